@@ -1,4 +1,5 @@
 #include "clients/Address.h"
+#include "platform/entity/FillIn.h"
 
 using namespace entity;
 
@@ -32,24 +33,28 @@ Field PostalFields(const QString& s)
                    {"State :", s + ".State", Recalls, Words}}};
 }
 
-Rule Pins(const QString& set)
+namespace {
+void FollowCity(Row address)
 {
-    return {{set + ".City"}, [](Row address) {
-                if (!address.Has("City")) return address.Offer("Zip", {});
-                QSqlQuery known =
-                    Db().Run("select distinct Zip, State, District from Address where City = :city and Zip is not null and Zip <> '' order by Zip",
-                             {{"city", address.Value("City")}});
-                Codes pins;
-                QSet<QString> missing = address.Woke("City") ? QSet<QString>{"State", "District"} : QSet<QString>();
-                while (known.next()) {
-                    missing.removeIf([&](const QString& field) {    // Some addresses say only the city.
-                        const QString value = known.value(field).toString();
-                        if (!value.isEmpty()) address[field] = value;
-                        return !value.isEmpty();
-                    });
-                    const QString pin = known.value(0).toString();
-                    if (pins.empty() || pins.back().first != pin) pins.push_back({pin, pin});
-                }
-                address.Offer("Zip", pins);
-            }};
+    const Codes* former = address.In().host->Offered(address, "Zip");
+    if (address.Woke("City") && former && std::ranges::count(*former, address.Value("Zip"), &Codes::value_type::second)) address["Zip"] = QVariant();
+    QSqlQuery known =
+        Db().Run("select distinct Zip, State, District from Address where City = :city and Zip <> '' order by Zip", {{"city", address.Text("City")}});
+    Codes pins;
+    QVariant state, district;    // Some addresses say only the city.
+    while (known.next()) {
+        if (state.toString().isEmpty()) state = known.value(1);
+        if (district.toString().isEmpty()) district = known.value(2);
+        const QString pin = known.value(0).toString();
+        if (pins.empty() || pins.back().first != pin) pins.push_back({pin, pin});
+    }
+    for (const auto& [column, value] : {std::pair{"State", state}, {"District", district}})
+        if (address.Woke("City") && !value.toString().isEmpty())
+            address[column] = value;
+        else
+            FillIn(address, column, value);
+    address.Offer("Zip", pins);
 }
+}
+
+Rule Pins(const QString& set) { return {{set + ".City"}, FollowCity}; }

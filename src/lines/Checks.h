@@ -19,7 +19,7 @@ void CheckMode(const PlanLine& line);
 void CheckLeastSum(const PlanLine& line);
 void CheckAccident(const PlanLine& line);
 void CheckPensionAge(const PlanLine& line);
-void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder.
+void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder, and its sum those of all.
 void CheckProposer(const PlanLine& line);        // Where each line names its own: a minor has none until the user chooses him.
 void CheckPriced(const PlanLine& line);          // The line has a premium, and a pension an annuity.
 void CheckUnderwriting(const PlanLine& line);    // Asks whether to pass over what the plan objects to.

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
@@ -8,6 +9,7 @@
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 
 namespace lines {
@@ -54,8 +56,7 @@ void FollowHolder(const LineTable& table, Row row)
     const int holder = row.Int("HolderInternalNo");
     if (row.Woke("HolderInternalNo") && holder && table.people && !IsOffered(table.people(row), holder))
         Refuse(true, '"' + GetMemberName(holder) + "\" is not in the list", "HolderInternalNo");
-    if (row.Woke("HolderInternalNo") && holder && !row.Has("ProposerInternalNo") && GetMemberAge(false, holder, row.Date("CommencementDate")) >= 18)
-        row["ProposerInternalNo"] = holder;
+    entity::FillIn(row, "ProposerInternalNo", OwnProposer(holder, row.Date("CommencementDate")));
 }
 
 // Another date means another choice of plan.
@@ -168,7 +169,7 @@ void FollowTerms(const LineTable& table, Row row, PlanLine& line)
     if (row.Woke("Mode")) FollowMode(row, line);
     ShareOutExtra(row, line);
     if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
-    if (table.isQuotation && HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) RaiseRiders(line);
+    if (HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) table.isQuotation ? RaiseRiders(line) : CutRiders(line);
 }
 
 bool IsTyped(Row row, const char* column) { return row.Woke(column) && row.Has(column); }
@@ -204,12 +205,23 @@ std::optional<PlanLine> PriceFrom(Given given, Row row, PlanLine line)
     return priced || given != Given::Premium || IsPension(*line.Plan()) ? priced : Price(line);
 }
 
+// The user has emptied the figure that a pension was worked out from: nothing is known of it any more.
+bool IsEmptied(Row row)
+{
+    const char* const given = std::array{"SumAssured", "Premium", "Annuity", "MaturityAmount"}[size_t(row.Int("Given"))];
+    return row.Woke(given) && !row.Has(given) && row.Has("GivenAmount");
+}
+
 void PriceLine(const LineTable& table, Row row)
 {
     const bool termsChanged = table.Woke(row, ofPremium);
     if (!termsChanged && !IsTyped(row, "Premium") && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofMaturity)) return;
     PlanLine line = table.Read(row);
     if (!line.Plan()) return;
+    if (IsPension(*line.Plan()) && IsEmptied(row)) {
+        Empty(table, row, {"SumAssured", "Premium", "NCO", "Annuity", "MaturityAmount", "Given", "GivenAmount"});
+        return;
+    }
     KeepTyped(row);
     FollowTerms(table, row, line);
     const std::optional<Given> given = WhatLeads(table, row, line);

@@ -116,6 +116,15 @@ void ReadCoverInHand(const LineTable& table, Row row, const Sets& other, PlanLin
         if (others.contains(r.Int(table.key))) line.InHand.push_back({r.Int("RiderInternalNo"), r.Amount("SumAssured")});
 }
 
+// Where the table has no column for it, the bonus after the paying term is the declared one.
+void CompleteBonus(PlanLine& line)
+{
+    if (!line.Plan() || !line.Lacks.contains("BonusRateAfterPPT")) return;
+    plans::BenefitArgs usual = line;
+    SetBonusRates(usual);
+    line.BonusRateAfterPPT = usual.BonusRateAfterPPT;
+}
+
 // A table that can't keep a plan's option has the usual one.
 void NoteWhatIsLacking(const LineTable& table, Row row, PlanLine& line)
 {
@@ -207,8 +216,12 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
         line.Key = row.Int(key);
         ReadCoverInHand(*this, row, other, line);
     }
+    // A plan for several lives covers the holder alone where the table keeps no others.
+    if (lives.isEmpty() && line.HolderInternalNo && line.Plan() && line.Plan()->traits.switches.FMultiMember)
+        line.Members = {{.HolderInternalNo = line.HolderInternalNo, .Relationship = "P", .SumAssured = line.SumAssured}};
     plans::LoadLives(line);
     if (line.Plan() && line.HolderBirthDate.isValid()) line.MaturityAge = line.Age() + line.Term;
+    CompleteBonus(line);
     if (quoted && !HasColumn(row, Column("ServiceTax"))) line.ServiceTax = FirstYearTax(line);
     return line;
 }
@@ -238,6 +251,8 @@ void LineTable::Write(Row row, const PlanLine& line) const
     WriteParts(*this, row, topUps, TopUpRows(line), 1);
     for (const auto& [column, value] : changes) Store(row, column, value);
 }
+
+std::vector<Row> LineTable::RidersOf(Row row) const { return PartsOf(*this, row, riders, ModuleSets(row)); }
 
 Row LineTable::Add(RecordSet& set, const PlanLine& line) const
 {

@@ -28,6 +28,7 @@ struct LineTable {
     PlanLine Read(Row row) const;
     // Sets what differs from the row. The rules wake as if it had been typed; wrap it in RecordSet::Quietly to store the line as it is.
     void Write(Row row, const PlanLine& line) const;
+    std::vector<Row> RidersOf(Row row) const;               // In the order of PlanLine::Riders.
     Row Add(RecordSet& set, const PlanLine& line) const;    // Appends the line as it is, without waking a rule.
     void Describe(Row row, const PlanLine& line) const;     // Sets OptionDetail to as much of the OptionText as fits.
     void Remove(Row row) const;                             // With its riders, lives and top-ups.

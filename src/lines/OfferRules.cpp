@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 
 namespace lines {
@@ -15,7 +16,9 @@ void FollowMembers(const LineTable& table, Row row)
     if (!line.Plan() || !line.Plan()->traits.switches.FMultiMember) {
         if (members.empty()) return;
         members.clear();
-    } else if (line.HolderInternalNo) {
+    } else if (!line.HolderInternalNo) {
+        std::erase_if(members, [](const auto& m) { return m.Relationship == "P"; });
+    } else {
         std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && m.Relationship != "P"; });
         auto principal = std::ranges::find(members, "P", &plans::THolderDetail::Relationship);
         if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});
@@ -45,7 +48,10 @@ void OfferTerms(const LineTable& table, Row row)
 {
     const PlanLine line = table.Read(row);
     const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed();
-    if (!terms) return row.Suggest("Term", {});
+    if (!terms) {
+        entity::FillIn(row, "Term", {});    // It may have been the only one of another plan.
+        return row.Suggest("Term", {});
+    }
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
@@ -97,6 +103,32 @@ void OfferAnnuities(const LineTable& table, Row row)
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
     offer("AnnuityMode", AllowedAnnuityModes);
 }
+}
+
+bool FitRiders(const LineTable& table, Row row)
+{
+    const bool otherTerms = table.Woke(
+        row, {"PlanInternalNo", "HolderInternalNo", "CommencementDate", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"});
+    if (!otherTerms && !row.Woke(table.riders + ".SumAssured")) return false;
+    const PlanLine line = table.Read(row);
+    if (!line.Plan()) return false;
+    bool isChanged = false;
+    for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
+        const plans::TRider& now = line.Riders[i++];
+        const plans::TRider most = MostOfRider(line, now.HolderInternalNo, now.RiderInternalNo);
+        const auto fit = [&](const char* column, auto is, auto usual, auto highest) {
+            if (usual <= 0 || highest <= 0) return;    // The save tells what the plan has against it.
+            entity::FillIn(rider, column, QVariant::fromValue(usual));
+            if (is > highest) rider[column] = usual;
+            isChanged |= rider.Value(column) != QVariant::fromValue(is);
+        };
+        // A waiver has terms of its own, and its sum is the premium.
+        const bool isWaiver = IsWaiver(now.RiderInternalNo);
+        fit("Term", now.RiderTerm, most.RiderTerm, isWaiver ? INT_MAX : line.Term);
+        fit("PremiumPayingTerm", now.RiderPremiumPayingTerm, most.RiderPremiumPayingTerm, isWaiver ? INT_MAX : line.PremiumPayingTerm);
+        if (!isWaiver) fit("SumAssured", now.RiderSumAssured, most.RiderSumAssured, most.RiderSumAssured);
+    }
+    return isChanged;
 }
 
 std::vector<entity::Rule> OfferRules(const LineTable& table)

@@ -32,6 +32,7 @@ void ChoosePlan(PlanLine& line, int planNo)
     line.FundInternalNo = plan && plan->traits.unitLinked ? plan->GetDefaultFund() : 0;
     line.NAV = line.FundInternalNo ? plan->GetNAV(line.FundInternalNo) : Money();
     line.AnnualReturn = line.FundInternalNo ? plan->GetAnnualReturn(line.FundInternalNo) : Money();
+    line.AnnualReturn2 = line.AnnualReturn3 = line.AnnualReturn4 = 0;
     line.AnnuityOptionInternalNo = pension ? plan->GetDefaultAnnuityOption() : 0;
     line.AnnuityMode = pension ? plan->traits.usualMode : "";
     line.LoyaltyRate = line.BonusIncreaseRate = 0;

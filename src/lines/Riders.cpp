@@ -46,18 +46,37 @@ std::vector<int> RidersOfPlan(int plan)
     return riders;
 }
 
-std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int no)
+plans::TRider MostOfRider(const PlanLine& line, int life, int no)
 {
     const plans::TDMPlan& plan = *line.Plan();
-    if (no == plans::accidentRider && line.AccidentAmount >= 1) return {};
     const plans::TPolicyDetail policy = Without(line, life, no);
     plans::TRider rider = RiderOn(line, life, no);
     rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);
     rider.RiderPremiumPayingTerm = plan.GetRiderDefaultPPT(policy, rider);
     rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider, line.InHand));
+    return rider;
+}
+
+std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int no)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (no == plans::accidentRider && line.AccidentAmount >= 1) return {};
+    const plans::TPolicyDetail policy = Without(line, life, no);
+    plans::TRider rider = MostOfRider(line, life, no);
     if (!plan.ValidateRider(policy, rider).empty()) return {};
     rider.RiderPremium = RoundAmount(plan.CalcRiderPremium(policy, rider));
     return rider.RiderPremium > 0 ? std::optional(rider) : std::nullopt;
+}
+
+void CutRiders(PlanLine& line)
+{
+    for (plans::TRider& rider : line.Riders) {
+        const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
+        if (IsWaiver(rider.RiderInternalNo) || most.RiderTerm <= 0 || most.RiderSumAssured <= 0) continue;
+        rider.RiderTerm = most.RiderTerm;
+        rider.RiderPremiumPayingTerm = most.RiderPremiumPayingTerm;
+        rider.RiderSumAssured = std::min(rider.RiderSumAssured, most.RiderSumAssured);
+    }
 }
 
 void RaiseRiders(PlanLine& line, bool dropsRefused)
@@ -70,6 +89,16 @@ void RaiseRiders(PlanLine& line, bool dropsRefused)
         else
             line.Riders.erase(line.Riders.begin() + qsizetype(i));
     }
+}
+
+plans::Messages ObjectionsToRiders(const PlanLine& line)
+{
+    plans::Messages all;
+    for (const plans::TRider& rider : line.Riders) {
+        const plans::Messages messages = line.Plan()->ValidateRider(Without(line, rider.HolderInternalNo, rider.RiderInternalNo), rider, true);
+        all.insert(all.end(), messages.begin(), messages.end());
+    }
+    return all;
 }
 
 void PriceRiders(PlanLine& line)

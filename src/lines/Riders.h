@@ -12,10 +12,16 @@ QString RiderShortName(int rider);
 QString RiderSummary(RecordSet& riders);
 std::vector<int> RidersOfPlan(int plan);
 
+// The rider for this life with the plan's default terms and the largest sum allowed, whatever else the plan may have against it.
+plans::TRider MostOfRider(const PlanLine& line, int life, int rider);
 // The rider for this life with the plan's default terms, the largest sum allowed and its premium. None: the plan objects, or has no rate.
 std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int rider);
+// Takes from the riders what the line's terms and sum no longer allow.
+void CutRiders(PlanLine& line);
 // Gives each rider its LargestRider. A rider that has none stays as it is, or goes if `dropsRefused`.
 void RaiseRiders(PlanLine& line, bool dropsRefused = false);
+// What the plan has against the riders, each beside the others.
+plans::Messages ObjectionsToRiders(const PlanLine& line);
 // Prices the riders for the line's mode and terms. The sum of a waiver follows the premium; a rider without a rate keeps its figures.
 void PriceRiders(PlanLine& line);
 

@@ -7,6 +7,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "quotations/Parties.h"
@@ -37,22 +38,15 @@ std::vector<Row> LinesWithPlan(Row q)
     return rows;
 }
 
-// An adult proposes for himself until another proposer is chosen.
-void SuggestProposer(Row q)
-{
-    const int holder = q.Int("HolderInternalNo");
-    const bool isChosen = q.Has("ProposerInternalNo") && q.Value("ProposerInternalNo") != q.Value("SuggestedProposer");
-    if (holder && !isChosen && GetMemberAge(false, holder, DateOf(q)) >= fullAge) q["SuggestedProposer"] = q["ProposerInternalNo"] = holder;
-}
-
 void FollowHolder(Row q)
 {
     if (!q.Woke("HolderInternalNo")) return;
     if (!LinesWithPlan(q).empty() && !ask->MayLose("Changing Holder name will remove already existing plan details. Do you still want to continue"))
         throw Abort{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
-    SuggestProposer(q);
 }
+
+QVariant ProposerOf(Row q) { return OwnProposer(q.Int("HolderInternalNo"), DateOf(q)); }
 
 // Birth date and sex of all for whom the lines are priced.
 QString LivesOf(Row q)
@@ -112,7 +106,7 @@ void FollowOtherLives(Row q)
 void FollowPeople(Row q, const QVariantList&)
 {
     if (q.Text("Lives") == LivesOf(q)) return;
-    SuggestProposer(q);
+    FillIn(q, "ProposerInternalNo", ProposerOf(q));
     q.In().Quietly([&] {
         for (const Row& row : LinesWithPlan(q)) {
             RenewWaivers(row);
@@ -155,6 +149,7 @@ std::vector<Rule> Rules()
     const QString date = "InsuranceTransaction.Date";
     std::vector<Rule> rules{{{"QuotationNo"}, TakeNumber},
                             {{"HolderInternalNo"}, FollowHolder},
+                            FilledIn("ProposerInternalNo", {"HolderInternalNo"}, ProposerOf),
                             {{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo", date}, ShowAges},
                             {{"HolderIncomeTaxSlab"}, OfferTaxSlabs},
                             {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives},
@@ -234,8 +229,7 @@ Entity Quotation()
 {
     return {.name = "Quotation",
             .caption = "Presentation",
-            .tables = {{.name = "Quotation",
-                        .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"SuggestedProposer", Type::Int}, {"Lives", Type::Text}}},
+            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"Lives", Type::Text}}},
                        LineSet(quotationLines, {CheckPlan, CheckBonus, CheckJointLife, CheckSex, CheckInBuiltAccident, CheckMode, CheckPrincipal,
                                                 CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
                        {"QuotationDetailRider"},

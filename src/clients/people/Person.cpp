@@ -1,6 +1,5 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
-#include "core/People.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/People.h"
 #include "platform/entity/Entity.h"
 
 // Chooses a member for a policy or a proposal: holder, proposer or joint life. Asks for a birth date that is missing and offers to make
@@ -15,5 +16,4 @@ inline const entity::Names clientNames{"select Name from Member m join Client c 
     nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};
 // Opens the member who bears the name in this column, or a new one.
 entity::Press OpenMemberNamed(const char* column);
-inline constexpr int fullAge = 18;
 bool NeedsAppointee(Row row);    // The nominee is a minor.

@@ -5,6 +5,7 @@
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
 #include "lines/Offers.h"
+#include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Tr.h"
@@ -131,7 +132,8 @@ void CheckPolicy(Row p)
     CheckUnitsHeld(p);
     plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
     besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
-    const plans::Messages messages = plan->ValidatePolicy(besideOthers);
+    plans::Messages messages = plan->ValidatePolicy(besideOthers);
+    if (p.IsNew()) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(lines::IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");

@@ -1,13 +1,23 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 
+using entity::FillIn;
+using entity::IsTyped;
 using lines::WokeAny;
 
 namespace {
+QDate BirthDateOf(const QVariant& client)
+{
+    return Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
+                     {{"name", client.toString()}});
+}
+
 // Other insurers' policies have no development officer.
 void SetOfficer(Row p, const QVariant& code)
 {
@@ -17,9 +27,12 @@ void SetOfficer(Row p, const QVariant& code)
 
 void OfferTaxBenefit(Row p)
 {
-    p.Suggest("TaxBenefitTo", codes::Of(Db().Run("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
-                                                 "where m.MemberInternalNo = :holder order by o.Name",
-                                                 {{"holder", p.Int("HolderInternalNo")}})));
+    const Codes family = codes::Of(Db().Run("select o.Name, o.Name from Member m join Member o on o.FamilyInternalNo = m.FamilyInternalNo "
+                                            "where m.MemberInternalNo = :holder order by o.Name",
+                                            {{"holder", p.Int("HolderInternalNo")}}));
+    const bool isOfFamily = std::ranges::count(family, p.Value("TaxBenefitTo"), &Codes::value_type::second) > 0;
+    if (p.Woke("HolderInternalNo") && !isOfFamily) p["TaxBenefitTo"] = QVariant();
+    p.Suggest("TaxBenefitTo", family);
 }
 
 void CheckJointLife(Row p)
@@ -47,13 +60,22 @@ void CheckFirstUnpaid(Row p, QDate commencement)
            "LastUnPaidPremium");
 }
 
+void DropOwnNominee(Row p)
+{
+    if (p.Woke("HolderInternalNo") && p.Has("Nominee") && p.Text("Nominee") == GetMemberName(p.Int("HolderInternalNo"))) p["Nominee"] = QVariant();
+}
+
+// What was said of a client isn't true of the next nominee. A name that is nobody's may only have been spelt anew, so what was typed for it stays.
 void FollowNominee(Row p)
 {
-    if (!WokeAny(p, {"Nominee", "AgeOfNominee"})) return;
-    const QDate birthDate = Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
-                                      {{"name", p.Text("Nominee")}});
-    if (p.Woke("Nominee") && birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
-    if (p.Int("AgeOfNominee") >= fullAge) p["Appointee"] = QVariant();
+    if (p.Woke("Nominee")) {
+        const bool wasClient = p.IsNew() ? p.Has("AgeOfNominee") && !IsTyped(p, "AgeOfNominee") : BirthDateOf(p.Before("Nominee")).isValid();
+        const QDate birthDate = BirthDateOf(p.Value("Nominee"));
+        if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
+        if (!p.Has("Nominee")) p["Appointee"] = QVariant();
+        if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+    }
+    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && p.Int("AgeOfNominee") >= fullAge) p["Appointee"] = QVariant();
 }
 
 QVariant OnlyAgency()
@@ -69,7 +91,10 @@ void TakeAgency(Row p, const QVariant& key)
     p["AgencyInternalNo"] = key;
     p["AgencyCode"] = agency.value(0);
     SetOfficer(p, agency.value(1));
-    if (!agency.value(2).isNull()) p["BranchInternalNo"] = agency.value(2);
+    if (agency.value(2).isNull())
+        FillIn(p, "BranchInternalNo", {});
+    else
+        p["BranchInternalNo"] = agency.value(2);
 }
 
 void FollowAgency(Row p)
@@ -83,7 +108,10 @@ void FollowAgency(Row p)
     p["IsOutsideAgent"] = outside;
     if (!p.Woke("AgencyInternalNo")) return;
     p["SubAgencyInternalNo"] = QVariant();
-    if (known && !outside) TakeAgency(p, key);
+    if (known && !outside)
+        TakeAgency(p, key);
+    else
+        FillIn(p, "BranchInternalNo", {});
     // The codes of an own agency can't be his.
     if (outside && Db().Int("select count(*) from Agency where AgencyCode = :code", {{"code", p.Text("AgencyCode")}})) {
         p["AgencyCode"] = QVariant();

@@ -1,10 +1,12 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -47,12 +49,14 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
-// As much accident cover as the life can still take. Another mode or date may allow less, but leaves a smaller amount as it was typed.
+// As much accident cover as the life can still take. Another mode or date may allow more or less, but leaves a smaller amount that was typed.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
-    if (!plan || !p.Has("HolderInternalNo") || (!anew && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))) return;
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"}) || !IsTyped(p, "AccidentAmount");
+    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"}) && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))
+        return;
+    if (!plan || !p.Has("HolderInternalNo")) return;
     if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}})) {
         p["AccidentAmount"] = Money();
     } else if (p.Has("SumAssured")) {
@@ -66,7 +70,8 @@ void SuggestRiders(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !p.Has("Mode")) return;
-    const bool otherRate = p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
+    const bool isFitted = p.IsNew() && FitRiders(policyLine, p);
+    const bool otherRate = isFitted || p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
     const TPolicyDetail policy = PolicyInput(p);
     const std::vector<Row> rows = p.Lines("PolicyProposalRider").Rows();
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -82,7 +87,7 @@ void SuggestRiders(Row p)
 
 void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
 
-bool HasTypedSum(Row p) { return p.Has("SumAssured") && p.Value("SumAssured") != p.Value("SuggestedNCO"); }
+bool HasTypedSum(Row p) { return p.Has("SumAssured") && IsTyped(p, "SumAssured"); }
 
 // A pension is worked out from its price; without one from its premium, else from the annuity wanted.
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
@@ -106,9 +111,12 @@ bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Ha
 void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
 {
     const QString suggested = "Suggested" + column;
-    const bool followed = p.IsNew() && p.Has(suggested) && p.Value(suggested) == p.Value(column);
     p[suggested] = amount > 0 ? QVariant::fromValue(amount) : QVariant();
-    if (!p.Woke(column) && (followed || (amount > 0 && (overTyped || !p.Has(column))))) p[column] = p.Value(suggested);
+    if (p.Woke(column)) return;
+    if (amount > 0 && (overTyped || !p.Has(column)))
+        p[column] = amount;
+    else if (p.IsNew())
+        FillIn(p, column, p.Value(suggested));
 }
 
 // What a premium depends on, without and with its riders, and what only an annuity does.
@@ -138,10 +146,7 @@ void SuggestPrice(Row p)
     bool lacksRate = false;
     if (plan && CanPrice(p)) {
         plans::BenefitArgs args = PricedInput(p, *plan);
-        if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) {
-            p["SuggestedNCO"] = args.NCO;
-            p["SumAssured"] = args.NCO;
-        }
+        if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) p["SumAssured"] = args.NCO;
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
         lacksRate = !HasRate(*plan, open);
@@ -181,7 +186,7 @@ std::vector<Rule> PriceRules()
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
-        {ofBarePremium, SuggestRiders},
+        {ofBarePremium + QStringList("PolicyProposalRider.SumAssured"), SuggestRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},
         {{"PlanInternalNo", "Premium", date}, FollowPremium},

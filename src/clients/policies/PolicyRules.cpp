@@ -6,6 +6,7 @@
 #include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -18,28 +19,23 @@ void CheckNumbers(Row p) { lines::CheckTypedNumbers(p, {"Term", "PremiumPayiTerm
 
 void FollowLifeAssured(Row p)
 {
-    const int holder = p.Int("HolderInternalNo");
+    const QVariant holder = p.Int("HolderInternalNo");
     OfferTaxBenefit(p);
-    if (!holder || !p.Woke("HolderInternalNo")) return;
+    if (!p.Woke("HolderInternalNo")) return;
     p["AgeProof"] = Db().Value("select nullif(AgeProof, '') from Client where MemberInternalNo = :holder", {{"holder", holder}});
     QSqlQuery latest = Db().Run("select EmployeeCode, PaysheetCode from PolicyProposal join InsuranceTransaction "
                                 "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder order by Date desc limit 1",
                                 {{"holder", holder}});
-    if (latest.next()) {
-        p["EmployeeCode"] = latest.value(0);
-        p["PaysheetCode"] = latest.value(1);
+    const bool isKnown = latest.next();
+    for (int i = 0; const char* code : {"EmployeeCode", "PaysheetCode"}) {
+        if (isKnown)
+            p[code] = latest.value(i++);
+        else
+            FillIn(p, code, {});
     }
 }
 
-// An adult proposes for himself, until another proposer is chosen.
-void SuggestProposer(Row p)
-{
-    if (!p.Woke("HolderInternalNo") && !(p.IsNew() && p.Woke("InsuranceTransaction.Date"))) return;
-    if (p.Has("ProposerInternalNo") && !(p.IsNew() && p.Value("ProposerInternalNo") == p.Value("SuggestedProposer"))) return;
-    const int holder = p.Int("HolderInternalNo");
-    if (holder && GetMemberAge(false, holder, p.In("InsuranceTransaction").Date("Date")) >= fullAge)
-        p["SuggestedProposer"] = p["ProposerInternalNo"] = holder;
-}
+QVariant ProposerOf(Row p) { return OwnProposer(p.Int("HolderInternalNo"), p.In("InsuranceTransaction").Date("Date")); }
 
 void FollowAppointee(Row p)
 {
@@ -98,9 +94,10 @@ std::vector<Rule> PolicyRules()
     const std::vector<Rule> first{
         {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
-        {{"HolderInternalNo", "InsuranceTransaction.Date"}, SuggestProposer},
+        FilledIn("ProposerInternalNo", {"HolderInternalNo", "InsuranceTransaction.Date"}, ProposerOf),
         {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
+        {{"HolderInternalNo"}, DropOwnNominee},
         {{"Nominee", "AgeOfNominee"}, FollowNominee},
         {{"Appointee"}, FollowAppointee},
         {{"AgencyInternalNo"}, FollowAgency},

@@ -3,6 +3,7 @@
 #include "ledger/Schedule.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -34,6 +35,7 @@ void FollowPlan(Row p)
     for (const Row& unit : units.Rows()) units.Remove(unit);
     for (const char* column : {"FundInternalNo", "SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"})
         p[column] = QVariant();
+    FillIn(p, "SumAssured", {});    // A pension may have found it.
     p["BonusRateAfterPPT"] = Money();
     if (plan && !plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
     if (!plan || !IsPension(*plan)) p["Annuity"] = QVariant();
@@ -47,11 +49,12 @@ void FollowMode(Row p)
     const QString mode = p.Text("Mode");
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
     if (p.Woke("InsuranceTransaction.Date")) p["CompletionDate"] = doc;
-    if (mode.isEmpty() || !WokeAny(p, {"Mode", "InsuranceTransaction.Date"})) return;
-    if (p.IsNew() && (p.Woke("Mode") || p.Date("LastUnPaidPremium") == p.Date("ProposedFUP"))) {
-        p["ProposedFUP"] = mode == "P" ? QDate() : AddOneInstalment(mode, doc);
-        p["LastUnPaidPremium"] = p.Value("ProposedFUP");
-    }
+    if (!WokeAny(p, {"Mode", "InsuranceTransaction.Date"})) return;
+    const QVariant next = mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, doc);
+    if (p.IsNew() && p.Woke("Mode"))
+        p["LastUnPaidPremium"] = next;
+    else if (p.IsNew())
+        FillIn(p, "LastUnPaidPremium", next);
     if (p.Woke("Mode") && (p.IsNew() || GetModeMonths(mode) == 1)) p["ECS"] = ledger::IsCollected(mode);
 }
 

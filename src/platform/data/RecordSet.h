@@ -155,6 +155,8 @@ public:
         virtual const Codes* Offered(Row row, const QString& field) const = 0;
         virtual void OpenOther(const QVariant& key) = 0;
         virtual void Quietly(const std::function<void()>& fill) = 0;
+        virtual bool IsTyped(Row row, const QString& field) const = 0;    // by the user
+        virtual void NoteFilledIn(Row row, const QString& field) = 0;
     };
     Host* host = nullptr;
 

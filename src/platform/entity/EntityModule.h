@@ -1,6 +1,5 @@
 #pragma once
-#include "platform/entity/Entity.h"
-#include <map>
+#include "platform/entity/FillIn.h"
 
 // Edits one record of an entity without a screen. It holds a set of rows for each table, runs the rules when a value changes, and has the
 // four operations of every entity: new, show, save and delete.
@@ -48,6 +47,8 @@ protected:
     void Offer(Row row, const QString& field, const Codes& choices, bool select) override;
     void OpenOther(const QVariant& other) override;
     void Quietly(const std::function<void()>& fill) override;
+    bool IsTyped(Row row, const QString& field) const override { return typedValues.Has(row, field); }
+    void NoteFilledIn(Row row, const QString& field) override { typedValues.Note(row, field, false); }
 
 private:
     struct Part;
@@ -97,6 +98,7 @@ private:
     };
     std::optional<Unanswered> unanswered;
     std::map<std::pair<const void*, QString>, Codes> offers;
+    entity::TypedValues typedValues;
 };
 
 // The entity's own module if it has one, else a plain one.

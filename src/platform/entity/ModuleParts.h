@@ -45,9 +45,11 @@ struct EntityModule::Wave {
         Row row;
         QString set, column;
         QVariant old;
+        bool IsIn(Row other, const QString& field) const { return row == other && column.compare(field, Qt::CaseInsensitive) == 0; }
     };
     std::vector<Step> steps;
-    QVariant other{};    // the record to open in place of this one
+    bool isEmptied = false;    // The user has emptied the value with which the wave began.
+    QVariant other{};          // the record to open in place of this one
     bool showing = false;
     bool filledQuietly = false;    // A rule has added rows that no rule has seen; they are shown when the wave is over.
 

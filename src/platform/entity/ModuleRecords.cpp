@@ -34,6 +34,7 @@ void EntityModule::Load(const std::function<void()>& read)
 {
     const AskOnce once;
     offers.clear();
+    typedValues = {};
     for (auto& part : parts) {
         part->entered.clear();
         part->linesEntered = false;
@@ -198,6 +199,7 @@ void EntityModule::FormSave()
         throw;
     }
     key = saved;
+    typedValues = {};    // The rows were read anew.
 }
 
 void EntityModule::FormDelete()

@@ -23,13 +23,19 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     if (unanswered) unanswered->changedSince = true;
     const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
     const Wave::Step step{row, (*part)->Name(), column, old};
-    if (wave) return wave->steps.push_back(step);
+    if (wave) {    // What a rule makes of a value that the user has just typed is still his.
+        if (!wave->showing && !column.isEmpty() && (wave->isEmptied || !wave->steps.front().IsIn(row, column))) typedValues.Note(row, column, false);
+        return wave->steps.push_back(step);
+    }
+    const entity::TypedValues typedBefore = typedValues;
+    if (!column.isEmpty()) typedValues.Note(row, column, true);
     if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
     const bool isSame = IsAmong(entity.same, row, column);
     const bool leaves =
         !IsNew() && !column.isEmpty() && row.Value(column) != old && ((found && IsAmong(found->by, row, column)) || (entity.sameIsFixed && isSame));
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
+    wave->isEmptied = !column.isEmpty() && !row.Has(column);
     try {
         if (isSame) OpenSame();
         if (wave->other.isNull()) leaves ? AskForLines() : RunRules();
@@ -39,6 +45,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
             for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
                 if (!s->column.isEmpty()) s->row[s->column] = s->old;
         }
+        typedValues = typedBefore;
         wave.reset();
         emit Waved();
         throw;

@@ -1,7 +1,9 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "plans/premium/Commission.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Tr.h"
+#include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
 
 using namespace entity;
@@ -17,17 +19,40 @@ void OfferYears(Row receipt)
            "Bill Year must be between 1900 and 9999", "Year");
 }
 
+// The fill has added the line, and nobody has corrected it.
+bool IsAsFilled(Row line)
+{
+    return line.In().ColumnIndex("IsFilled") >= 0 && line.Bit("IsFilled") && !IsTyped(line, "CommissionAmount") && !IsTyped(line, "Bonus");
+}
+
 // A bill holds premiums of its own agency only, also when the agency is corrected after they were entered.
 void RefuseLinesOfOthers(Row receipt)
 {
     if (!receipt.Woke("AgencyInternalNo")) return;
-    QVariantList policies;
+    QVariantList policies, advances;
     for (const char* set : {"CommissionDetail", "CommissionRecovery"})
-        for (const Row& line : receipt.Lines(set).Rows()) policies << line.Value("PolicyPropInternalNo");
+        for (const Row& line : receipt.Lines(set).Rows())
+            if (!IsAsFilled(line)) policies << line.Value("PolicyPropInternalNo");
+    for (const Row& deduction : receipt.Lines("CommissionDeduction").Rows()) advances << deduction.Value("AgencyAdvanceInternalNo");
     Refuse(!policies.isEmpty() &&
                Db().Int("select count(*) from PolicyProposal where PolicyPropInternalNo in (:policies) and AgencyInternalNo <> :agency",
                         {{"policies", policies}, {"agency", receipt.Int("AgencyInternalNo")}}),
            "The premiums entered belong to another agency. Please begin a new receipt for this one.", "AgencyInternalNo");
+    Refuse(!advances.isEmpty() &&
+               Db().Int("select count(*) from AgencyAdvance where AgencyAdvanceInternalNo in (:advances) and AgencyInternalNo <> :agency",
+                        {{"advances", advances}, {"agency", receipt.Int("AgencyInternalNo")}}),
+           "The deductions entered belong to another agency. Please remove them first.", "AgencyInternalNo");
+}
+
+// The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
+void RefillLines(Row receipt)
+{
+    if (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year")) return;
+    std::vector<Row> filled = receipt.Lines("CommissionDetail").Rows();
+    std::erase_if(filled, [](Row line) { return !IsAsFilled(line); });
+    if (filled.empty()) return;
+    for (const Row& line : filled) line.In().Remove(line);
+    if (receipt.Has("AgencyInternalNo") && BillMonth(receipt).isValid()) FillPendingCommission(receipt);
 }
 
 // Bills of a month are numbered from 1. Choosing the agency last opens its first bill of that month, unless lines would be lost.
@@ -40,9 +65,7 @@ void SetNextBillNo(Row receipt)
     if (bills.Count() && receipt.Woke("AgencyInternalNo") && !receipt.Lines("CommissionDetail").Count())
         return receipt.OpenOther(bills.At(0).Value("CommissionInternalNo"));
     const int next = bills.Count() ? bills.At(bills.Count() - 1).Int("BillNo") + 1 : 1;
-    if (receipt.Int("BillNo") == receipt.Int("ProposedBillNo") || !receipt.Has("BillNo"))
-        receipt["BillNo"] = next <= BillMonth(receipt).daysInMonth() ? QVariant(next) : QVariant();
-    receipt["ProposedBillNo"] = next;
+    FillIn(receipt, "BillNo", next <= BillMonth(receipt).daysInMonth() ? QVariant(next) : QVariant());
 }
 
 // A bill is dated on the day of its month that equals its number.
@@ -128,6 +151,7 @@ std::vector<Rule> BillRules()
             {{"AgencyInternalNo", "Month", "Year"}, OfferYears},
             {{"AgencyInternalNo", "Month", "Year"}, SetNextBillNo},
             {{"AgencyInternalNo", "Month", "Year", "BillNo"}, SetBillDate},
+            {{"AgencyInternalNo", "Month", "Year"}, RefillLines},
             {{"ReceivedOn"}, [](Row receipt) { receipt.Woke("ReceivedOn") ? CheckReceivedOn(receipt) : void(); }}};
 }
 

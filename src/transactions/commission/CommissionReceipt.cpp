@@ -138,7 +138,7 @@ List CommissionReceiptRegister()
 
 Figures ReceiptFigures()
 {
-    Figures figures{{"NoOfRecords", Type::Text}, {"ProposedBillNo", Type::Int}};
+    Figures figures{{"NoOfRecords", Type::Text}};
     for (const char* total :
          {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned", "CurrentMonthBonus",
           "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission", "AmountAsPerBill"})

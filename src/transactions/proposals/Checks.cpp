@@ -2,6 +2,7 @@
 #include "clients/policies/Policy.h"
 #include "clients/policies/PolicyParties.h"
 #include "lines/Price.h"
+#include "lines/Riders.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -76,7 +77,9 @@ void Check(Row p)
     Refuse(std::ranges::any_of(p.Lines("Questions").Rows(), [](Row question) { return question.Bit("Compulsory") && !question.Has("Remark"); }),
            "Some Compulsory Medical details should be entered ", "Questions");
     p.In().CheckValues(p);
-    lines::WarnOfUnderwriting(line.Plan()->ValidatePolicy(line));
+    plans::Messages messages = line.Plan()->ValidatePolicy(line);
+    std::ranges::copy(lines::ObjectionsToRiders(line), std::back_inserter(messages));
+    lines::WarnOfUnderwriting(messages);
 }
 
 void ConfirmDeletion(const QVariant& policy, const QString& first)

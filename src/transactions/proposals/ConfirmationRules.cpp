@@ -186,6 +186,9 @@ void Check(Row policy)
 
 void Recheck(Row policy)
 {
+    // The dues would stay where the deposit has found them.
+    Refuse(!policy.IsNew() && policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
+           "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     for (const QString& field : {first, second}) {
         if (!policy.Has(field)) continue;
         const StoredProposal p(policy.Int(field));

@@ -3,6 +3,9 @@
 #include "lines/Offers.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ProposalRules.h"
 
@@ -96,6 +99,23 @@ void SetPersonalHistory(Row question)
     answer["Remark"] = question.Value("Remark");
 }
 
+// Earlier applications and answers are those of one life. Nothing goes without a question, since much of it was typed.
+void FollowHolder(Row p)
+{
+    const int former = p.Int("HistoryOf");
+    p["HistoryOf"] = p.Value("HolderInternalNo");
+    if (!former || former == p.Int("HolderInternalNo")) return;
+    std::vector<Row> history;
+    for (const char* set : {"PendingApplications", "DecidedApplications", "ProposalPersonalHistory", "ProposalMinorRelationship"})
+        for (const Row& row : p.Lines(set).Rows())
+            if (!row.IsUntouched()) history.push_back(row);
+    if (history.empty()) return;
+    if (!ask->MayLose(Tr("The earlier applications and the medical answers entered are those of %1. They will be removed. Do you want to continue ?")
+                          .arg(GetMemberName(former))))
+        throw Abort{};
+    for (const Row& row : history) row.In().Remove(row);
+}
+
 // ---- Other proposals and revivals
 
 // The number of one of the holder's own policies brings the rest of its line.
@@ -110,10 +130,16 @@ void FollowOtherNumber(Row other)
     other.Suggest("No", numbers);
     const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
     other["IsOwnPolicy"] = bool(policy);
-    if (!policy || !other.Woke("No")) return;
-    other["PolicyProposal"] = "P";
-    other["Year"] = policy.Date("Date").year();
-    for (const char* column : {"BranchInternalNo", "SumAssured", "PlanInternalNo", "Term"}) other[column] = policy.Value(column);
+    if (!other.Woke("No")) return;
+    const auto take = [&](const char* column, const QVariant& value) {
+        if (policy)
+            other[column] = value;
+        else
+            FillIn(other, column, {});    // Another policy had filled it in.
+    };
+    take("PolicyProposal", "P");
+    take("Year", policy.Date("Date").year());
+    for (const char* column : {"BranchInternalNo", "SumAssured", "PlanInternalNo", "Term"}) take(column, policy.Value(column));
 }
 
 void OfferOtherTerms(Row other)
@@ -121,15 +147,22 @@ void OfferOtherTerms(Row other)
     const Row p = other.In("Proposal");
     const plans::TDMPlan* plan = other.Bit("IsOwnPolicy") ? nullptr : plans::FindPlan(other.Int("PlanInternalNo"));
     const QDate day = document::DateOf(p);
-    other.Offer("Term", plan ? lines::Numbers(plan->GetTermList(plan->GetAge(GetMemberBirthDate(p.Int("HolderInternalNo")), day), day)) : Codes());
+    std::vector<int> terms;
+    if (plan) terms = plan->GetTermList(plan->GetAge(GetMemberBirthDate(p.Int("HolderInternalNo")), day), day);
+    std::erase_if(terms, [](int term) { return term < 0; });    // He is too old for it.
+    other.Offer("Term", lines::Numbers(terms));
 }
 }
 
 Rules HistoryRules()
 {
-    Rules rules{{{"HolderInternalNo", date}, ListHolder},        {{"HolderInternalNo", "ProposalFemale.HusbandInternalNo", date}, ListHusband},
-                {{"HolderInternalNo", "BackDating"}, FindMinor}, {{"ProposalFemale.IsPregnant", "ProposalFemale.WeekPregnant"}, FollowPregnancy},
-                {{"RelationWithHolder"}, ListQuestions},         {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
+    Rules rules{{{"HolderInternalNo"}, FollowHolder},
+                {{"HolderInternalNo", date}, ListHolder},
+                {{"HolderInternalNo", "ProposalFemale.HusbandInternalNo", date}, ListHusband},
+                {{"HolderInternalNo", "BackDating"}, FindMinor},
+                {{"ProposalFemale.IsPregnant", "ProposalFemale.WeekPregnant"}, FollowPregnancy},
+                {{"RelationWithHolder", "HolderInternalNo"}, ListQuestions},
+                {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
         rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});

@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -25,6 +26,13 @@ struct First : RecordSet {
         for (const char* name : names) row[name] = (*this)[name].isNull() ? row.In().Stored(row.In().ColumnIndex(name))->start : (*this)[name];
     }
 };
+
+// What an earlier proposal says. Without one, what another had said goes, and what was typed stays.
+void TakeKnown(Row p, First& earlier, std::initializer_list<const char*> names)
+{
+    if (earlier.Count()) return earlier.CopyTo(p, names);
+    for (const char* name : names) FillIn(p, name, {});
+}
 
 // The latest other proposal that meets a condition.
 First Earlier(Row p, const QString& condition, Values values)
@@ -55,6 +63,8 @@ void ApplyProposalFor(Row p)
     const bool isChosen = p.Woke(holderKey) || p.Woke(proposerKey);
     if (isChosen && p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey) && p.Text(relation) != "J") p[relation] = "S";
     if (p.Woke(relation) && p.Text(relation) != "J") p["JointHolderInternalNo"] = QVariant();
+    const bool isHisOwn = p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey);
+    if (p.Woke(relation) && p.Has(relation) && !QStringList{"S", "J"}.contains(p.Text(relation)) && isHisOwn) p[holderKey] = QVariant();
     if (p.Text(relation) != "S") return;
     if (p.Woke(proposerKey) || !p.Has(holderKey))
         p[holderKey] = p.Value(proposerKey);
@@ -64,7 +74,11 @@ void ApplyProposalFor(Row p)
 
 void ShareEmployment(Row p)
 {
-    if (p.Text(relation) != "S") return;
+    if (p.Text(relation) != "S") {    // Each has his own.
+        FillIn(p, "HolderEmploymentType", {});
+        FillIn(p, "ProposerEmploymentType", {});
+        return;
+    }
     const bool ofProposer = p.Woke("ProposerEmploymentType") || !p.Has("HolderEmploymentType");
     p[ofProposer ? "HolderEmploymentType" : "ProposerEmploymentType"] = p.Value(ofProposer ? "ProposerEmploymentType" : "HolderEmploymentType");
 }
@@ -80,12 +94,12 @@ void TakeMemberData(Row p)
 void FollowHolder(Row p)
 {
     p["HolderSex"] = GetMemberSex(p.Int(holderKey));
-    if (!p.Woke(holderKey) || !p.Has(holderKey)) return;
+    if (!p.Woke(holderKey)) return;
     TakeMemberData(p);
     First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
     earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
                        "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
-    if (earlier.Count()) earlier.CopyTo(p, {"EmployeeCode", "PaysheetCode"});
+    TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
     First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
         .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation",
                                          "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
@@ -118,11 +132,13 @@ int AgeOf(Row p, const QString& column, int member) { return GetMemberAge(false,
 void FollowNominee(Row p)
 {
     const int member = MemberNamed(p, "Nominee");
+    const bool wasMember = p.Bit("IsNomineeAgeKnown");
     p["IsNomineeAgeKnown"] = GetMemberBirthDate(member).isValid();
     if (!p.Woke("Nominee")) return;
     p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", member)) : QVariant();
+    if (wasMember || !p.Has("Nominee")) p["NomineeRelationWithHolder"] = QVariant();    // That was another person's.
     First earlier = Earlier(p, "Nominee = :nominee and NomineeRelationWithHolder <> ''", {{"nominee", p.Text("Nominee")}});
-    if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"NomineeRelationWithHolder"});
+    if (p.Has(holderKey)) TakeKnown(p, earlier, {"NomineeRelationWithHolder"});
 }
 
 void FollowAppointee(Row p)
@@ -132,7 +148,7 @@ void FollowAppointee(Row p)
     p["ApointeeAge"] = AgeOf(p, "Appointee", MemberNamed(p, "Appointee"));
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
                             {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
-    if (earlier.Count() && p.Has(holderKey)) earlier.CopyTo(p, {"AppointeeRelationWithNominee"});
+    if (p.Has(holderKey)) TakeKnown(p, earlier, {"AppointeeRelationWithNominee"});
 }
 }
 
@@ -157,6 +173,7 @@ Rules PartyRules()
             {{proposerKey}, FollowProposer},
             {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
             {{"CompanyPACodeInternalNo"}, FollowPACode},
+            {{holderKey}, DropOwnNominee},
             {{"Nominee", "NomineeAge"}, FollowNominee},
             {{"NomineeAge", "Appointee"}, FollowAppointee}};
 }

@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -63,9 +64,9 @@ void FollowPlan(Row p)
 
 void FollowSum(Row p)
 {
-    if (!PlanOf(p) || !WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
+    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
     const PlanLine line = planLine.Read(p);
-    const bool covers = line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
+    const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
     p["AccidentAmount"] = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
 }
 
@@ -97,6 +98,7 @@ bool IsPriceStale(Row p)
 void PriceRiders(Row p)
 {
     if (!CanPrice(p) || !p.Lines("ProposalRider").Count() || !IsPriceStale(p)) return;
+    lines::FitRiders(planLine, p);
     PlanLine line = planLine.Read(p);
     lines::PriceRiders(line);
     planLine.Write(p, line);
@@ -105,14 +107,20 @@ void PriceRiders(Row p)
 // The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed.
 void RecalcPremium(Row p)
 {
-    if (IsPension(p)) return;
+    if (IsPension(p)) {
+        if (p.Woke("PlanInternalNo")) FillIn(p, "Premium", {});
+        return;
+    }
     PlanLine line = planLine.Read(p);
     const bool isChosen = line.Plan() && line.Plan()->traits.unitLinked;    // The client chooses the premium of a unit-linked plan.
     line.Premium = 0;
     const bool hasRate = CanPrice(p) && line.SumAssured > 0 && lines::HasRate(*line.Plan(), line);
     p["SuggestedPremium"] = hasRate ? QVariant::fromValue(line.Plan()->CalcPremiumWithWorking(line)) : QVariant();
     p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
-    if (IsPriceStale(p) && !(isChosen && p.Has("Premium") && !p.Woke("PlanInternalNo"))) p["Premium"] = p.Value("SuggestedPremium");
+    if (isChosen && !p.Woke("PlanInternalNo"))
+        FillIn(p, "Premium", p.Value("SuggestedPremium"));
+    else if (IsPriceStale(p))
+        p["Premium"] = p.Value("SuggestedPremium");
 }
 
 // A pension follows from whichever the user typed last: its price, its premium or its annuity. None: it can't be worked out.
@@ -127,7 +135,8 @@ std::optional<PlanLine> PricedPension(Row p)
 void RecalcAnnuity(Row p)
 {
     if (!IsPension(p)) return;
-    Refuse(p.Woke("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"), "Member not not selected");
+    Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
+           "Member not not selected");
     for (const char* column : {"SumAssured", "Premium", "Annuity"})
         if (p.Has(column) && (p.Woke(column) || !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure")))) p["GivenFigure"] = column;
     const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;
@@ -170,7 +179,7 @@ Rules PremiumRules()
     for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
     rules.insert(rules.end(),
                  {{{"SumAssured", "PlanInternalNo", "HolderInternalNo"}, FollowSum},
-                  {ofPremium, PriceRiders},
+                  {ofPremium + QStringList("ProposalRider.SumAssured"), PriceRiders},
                   {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
                   {ofPremium + QStringList("ProposalRider"), RecalcPremium},
                   {ofPremium + QStringList{"ProposalRider", "Premium", "Annuity", "AnnuityMode", "AnnuityOptionInternalNo"}, RecalcAnnuity},

@@ -86,6 +86,7 @@ Entity Proposal()
                                     {"OptionDetail", Type::Text},
                                     {"HolderSex", Type::Text},
                                     {"IsMinor", Type::Bit},
+                                    {"HistoryOf", Type::Int},
                                     {"IsNomineeAgeKnown", Type::Bit}}},
                        {.name = "ProposalFemale", .figures = {{"IsPregnant", Type::Bit}}},
                        {"DocumentStatus"},

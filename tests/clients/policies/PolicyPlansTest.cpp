@@ -222,6 +222,7 @@ TEST_P(PolicyPlans, AWaiverFollowsThePremiumThatItWaives)
                                "2\t832\t2\t30\t20\t5\t1900-01-01\t9999-12-31"});
     const Row p = Begin(834);
     p["HolderInternalNo"] = 13;
+    p["ProposerInternalNo"] = client;
     p["SurvivalBenefitOption"] = Money(4);
     p["Term"] = 23;
     p["PremiumPayiTerm"] = 18;

@@ -387,8 +387,9 @@ TEST_P(PolicyEntry, AnAgencyBringsItsCodesAndItsHelpers)
     };
     EXPECT_EQ(choose(1), "0123A|D12|1||Sonar");
     p["SubAgencyInternalNo"] = 5;
-    EXPECT_EQ(choose(2), "0456B||1||Rane") << "without a branch of its own it leaves the one that was chosen";
-    EXPECT_EQ(choose(3), "||1|") << "the code of an own agency is not that of a stranger";
+    EXPECT_EQ(choose(2), "0456B||||Rane") << "the branch was that of the other agency";
+    p["BranchInternalNo"] = 1;
+    EXPECT_EQ(choose(3), "||1|") << "the code of an own agency is not that of a stranger, but the branch was chosen";
 
     p["HolderInternalNo"] = client;
     QStringList payers;

@@ -1,0 +1,34 @@
+#pragma once
+#include "platform/entity/Entity.h"
+#include <map>
+
+// What follows from a choice is filled in: the proposer from the life assured, the pin from the city. When the choice changes it is filled in
+// anew, or emptied where nothing follows from the new one. What the user has typed stays.
+//
+//     FilledIn("ProposerInternalNo", {"HolderInternalNo"}, [](Row p) { return IsAdult(p) ? p.Value("HolderInternalNo") : QVariant(); })
+//
+// A stored value counts as typed, unless it is what the stored choice fills in: therefore the rules fill in while a record is being shown, too.
+namespace entity {
+
+// The rule for one column.
+Rule FilledIn(const QString& column, const QStringList& choices, std::function<QVariant(Row)> value);
+// The same for a rule that finds several values at once.
+void FillIn(Row row, const QString& column, const QVariant& value);
+// The user has typed the value himself.
+bool IsTyped(Row row, const QString& column);
+
+// Which values of a record were typed, and which were filled in. The module notes every change here.
+class TypedValues {
+public:
+    void Note(Row row, const QString& column, bool byUser) { cells[{row.Id(), column.toLower()}] = byUser && !row.Value(column).isNull(); }
+    bool Has(Row row, const QString& column) const
+    {
+        const auto known = cells.find({row.Id(), column.toLower()});
+        return known == cells.end() ? !row.IsNew() && row.Has(column) : known->second;
+    }
+
+private:
+    std::map<std::pair<const void*, QString>, bool> cells;
+};
+
+}

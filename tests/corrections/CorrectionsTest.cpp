@@ -1,0 +1,260 @@
+#include "clients/policies/Policy.h"
+#include "corrections/Typist.h"
+#include "fixtures/SampleTest.h"
+#include "lines/LineGrid.h"
+#include "lines/Riders.h"
+#include "lines/options/PlanOptions.h"
+#include "presentations/goals/BestCombination.h"
+#include "presentations/goals/Goal.h"
+#include "presentations/goals/GoalDialog.h"
+#include "presentations/planning/Planning.h"
+#include "quotations/Quotation.h"
+#include "support/Answers.h"
+#include "transactions/commission/CommissionReceipt.h"
+#include "transactions/proposals/ProposalRules.h"
+#include "transactions/proposals/Proposals.h"
+
+using namespace corrections;
+using sample::Dice;
+
+namespace {
+// Answers the rider dialog: these riders of the life assured are ticked, at their most, and no others.
+struct RiderDesk : Screens {
+    RiderDesk(const lines::PlanLine& line, const QStringList& riders) : line(line), riders(riders) {}
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    void Fill(const Entity& entity, bool, const Begin& begin) override
+    {
+        const auto dialog = MakeModule(Db(), entity);
+        dialog->FormRefresh();
+        if (begin) begin(*dialog);
+        if (std::ranges::any_of(entity.pages, [](const entity::Page& page) {
+                return std::ranges::any_of(page.fields, [](const Field& field) { return field.column == "Rider"; });
+            }))
+            for (const Row& rider : dialog->Set("Rider").Rows()) {
+                const QString no = rider.Text("RiderInternalNo");
+                const auto wanted = std::ranges::find_if(riders, [&](const QString& one) { return one.section(':', 0, 0) == no; });
+                if (rider.Bit("Selected") != (wanted != riders.end())) rider["Selected"] = wanted != riders.end();
+                if (wanted == riders.end()) continue;
+                if (const QString sum = wanted->section(':', 1); !sum.isEmpty())
+                    rider["SumAssured"] = Money(sum.toInt());
+                else if (!rider.Has("SumAssured"))
+                    rider["SumAssured"] = lines::MostOfRider(line, line.HolderInternalNo, no.toInt()).RiderSumAssured;
+            }
+        dialog->FormSave();
+    }
+    const lines::PlanLine line;
+    const QStringList riders;
+};
+
+// The line of a document, whose first row is the one in edit.
+Row LineOf(EntityModule& module, const lines::LineTable& table)
+{
+    RecordSet& set = module.Set(table.name);
+    return set.Current() ? set.Current() : set.Add();
+}
+
+Input Riders(const lines::LineTable& table)
+{
+    return {.name = "Riders",
+            .pick = [&table](EntityModule& module, Dice& dice) -> QVariant {
+                const lines::PlanLine line = table.Read(LineOf(module, table));
+                if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line)) return {};
+                const std::vector<int> riders = lines::RidersOfPlan(line.PlanInternalNo);
+                return riders.empty() ? QVariant() : QVariant(QString::number(dice.Pick(riders)));
+            },
+            .often = 40,
+            .read = [&table](EntityModule& module) -> QVariant {
+                QStringList riders;
+                // In plans for a whole family the agent looks after the sums himself.
+                const bool hasOwnSum = table.quoted && !table.isQuotation;
+                for (const plans::TRider& rider : table.Read(LineOf(module, table)).Riders)
+                    riders << QString::number(rider.RiderInternalNo) + (hasOwnSum ? ':' + rider.RiderSumAssured.ToText() : QString());
+                riders.sort();
+                return riders.join(' ');
+            },
+            .type =
+                [&table](EntityModule& module, const QVariant& riders) {
+                    const Row line = LineOf(module, table);
+                    RiderDesk desk(table.Read(line), riders.toString().split(' ', Qt::SkipEmptyParts));
+                    table.quoted ? lines::EditOptions(table, line, desk) : lines::EditPlanOptions(table, line, desk);
+                }};
+}
+
+const Pick client = AnyFrom("select c.MemberInternalNo from Client c join Member m on m.MemberInternalNo = c.MemberInternalNo "
+                            "where BirthDate is not null order by 1");
+const Pick agency = AnyFrom("select AgencyInternalNo from Agency where InUse = 1 and coalesce(CompanyShortName, 'LIC') = 'LIC' order by 1");
+const Pick sum = AnyOf({1'00'000, 2'00'000, 5'00'000, 10'00'000, 25'00'000});
+const Pick nominee = [](EntityModule& module, Dice& dice) {
+    return dice.Chance(30) ? AnyOf({"Baby Aarav", "Kamala Devi"})(module, dice)
+                           : AnyFrom("select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by 1")(module, dice);
+};
+const Pick premiumOfFund = [](EntityModule& module, Dice& dice) -> QVariant {    // The client chooses what he pays into a unit-linked plan.
+    const plans::TDMPlan* plan = plans::FindPlan(module.Set().Current().Int("PlanInternalNo"));
+    return plan && plan->traits.unitLinked ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
+};
+
+Input Offered(const QString& column, int often = 100) { return {column, AnyOffered(column), often}; }
+
+template<Entity (*entity)()> std::unique_ptr<EntityModule> Module() { return MakeModule(Db(), entity()); }
+
+Document Policies()
+{
+    return {"Policy",
+            Module<Policy>,
+            {{"InsuranceTransaction.Date", AnyDay(700)},
+             {"HolderInternalNo", client},
+             {"ProposerInternalNo", client, 10},
+             Offered("PlanInternalNo"),
+             Offered("Term"),
+             {"SumAssured", sum},
+             Offered("PremiumPayiTerm"),
+             Offered("Mode"),
+             Riders(lines::policyLine),
+             {"Premium", premiumOfFund},
+             Offered("AnnuityOptionInternalNo"),
+             Offered("AnnuityMode"),
+             {"AgencyInternalNo", agency},
+             Offered("SubAgencyInternalNo", 30),
+             {"Nominee", nominee, 60},
+             {"RelationWithNominee", AnyOf({"Wife", "Son", "Brother"}), 30},
+             Offered("TaxBenefitTo", 30)}};
+}
+
+Document Proposals()
+{
+    return {"Proposal",
+            Module<Proposal>,
+            {{"InsuranceTransaction.Date", AnyDay(300)},
+             {"AgencyInternalNo", agency},
+             {"RelationWithHolder", AnyOf({"S", "S", "C", "W", "O"})},
+             {"ProposerInternalNo", client},
+             {"ProposerEmploymentType", AnyOf({"EMG", "OTH", "SEL"}), 50},
+             {"HolderInternalNo", client},
+             {"Nominee", nominee, 60},
+             {"NomineeRelationWithHolder", AnyOf({"Wife", "Son", "Brother"}), 30},
+             Offered("PlanInternalNo"),
+             Offered("Term"),
+             Offered("PremiumPayingTerm"),
+             Offered("Mode"),
+             Offered("AnnuityOptionInternalNo"),
+             Offered("AnnuityMode"),
+             {"SumAssured", sum},
+             Riders(proposal::planLine),
+             {"Premium", premiumOfFund, 50},
+             Offered("PendingApplications.No", 20)}};
+}
+
+Document Bills()
+{
+    static struct : Screens {
+        void Show(const QString&) override {}
+        void Open(const QString&, const QVariant&) override {}
+        bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    } screens;
+    return {"Commission bill",
+            [] { return MakeModule(Db(), CommissionReceipt(screens)); },
+            {{"AgencyInternalNo", agency},
+             {"Month", AnyOf({"JAN", "MAR", "MAY", "AUG", "NOV", "DEC"})},
+             {"Year", AnyOf({2027, 2028})},
+             {"Fill", [](EntityModule&, Dice&) { return QVariant(true); }, 80,
+              [](EntityModule& module) { return QVariant(module.Set("CommissionDetail").Count() > 0); },
+              [](EntityModule& module, const QVariant& filled) {
+                  if (filled.toBool()) return FillPendingCommission(module.Set().Current());
+                  for (const Row& line : module.Set("CommissionDetail").Rows()) line.In().Remove(line);
+              }},
+             {"TDS", AnyOf({100, 250}), 40}}};
+}
+
+std::vector<Input> LineInputs(const lines::LineTable& table)
+{
+    const auto column = [&](const QString& usual) { return table.name + '.' + table.Column(usual); };
+    return {Offered(column("PlanInternalNo")), Offered(column("Term")),     Offered(column("PremiumPayiTerm")),
+            Offered(column("Mode")),           {column("SumAssured"), sum}, Riders(table)};
+}
+
+// The line must pass its checks: a line that is not complete isn't stored.
+std::function<void(EntityModule&)> Post(const lines::LineTable& table)
+{
+    return [&table](EntityModule& module) { module.Set(table.name).Post(LineOf(module, table)); };
+}
+
+Document Quotations()
+{
+    Document document{"Quotation", Module<Quotation>, {{"HolderInternalNo", client}, {"ProposerInternalNo", client, 10}}};
+    for (const Input& input : LineInputs(quotationLines)) document.inputs.push_back(input);
+    document.finish = Post(quotationLines);
+    return document;
+}
+
+Document GroupPresentations()
+{
+    const QString line = planning::groupLines.name + '.';
+    Document document{"Group presentation",
+                      Module<planning::GroupPresentation>,
+                      {{"FamilyInternalNo", AnyFrom("select FamilyInternalNo from Family order by 1")}, Offered(line + "HolderInternalNo")}};
+    for (const Input& input : LineInputs(planning::groupLines)) document.inputs.push_back(input);
+    document.finish = Post(planning::groupLines);
+    return document;
+}
+
+std::vector<Document> Goals()
+{
+    std::vector<Document> documents;
+    for (const auto& goal : goals::Goals()) {
+        Document document{"Goal " + QString::number(goal->row.no),
+                          [&goal] { return MakeModule(Db(), goals::GoalDialog(*goal)); },
+                          {},
+                          [](EntityModule& module) { module.entity.check(module.Set().Current()); }};
+        for (const Field& field : goal->Inputs()) {
+            if (field.column.isEmpty() || field.Is(entity::ReadOnly)) continue;
+            const bool isPerson = field.column.endsWith("InternalNo") && field.column != "PlanInternalNo";
+            const bool isAmount = QStringList{"Amount", "Budget", "RegularAmount", "RequiredRiskCover"}.contains(field.column);
+            const bool isTick = QStringList{"IncludeAccidentBenefit", "ProposeMinPlan", "IncludeTermRider"}.contains(field.column);
+            document.inputs.push_back({field.column,
+                                       isPerson   ? client
+                                       : isAmount ? sum
+                                       : isTick   ? AnyOf({true, false})
+                                                  : AnyOffered(field.column),
+                                       field.column == "Budget" ? 20 : 100});
+            if (field.column == "Amount" || field.column == "Budget")    // What the plans reach takes the place of what was asked for.
+                document.inputs.back().read = [asked = "Asked" + field.column](EntityModule& module) { return module.Set().Current().Value(asked); };
+        }
+        documents.push_back(document);
+    }
+    return documents;
+}
+}
+
+class Corrections : public sample::SampleTest {
+protected:
+    void Try(const std::vector<Document>& documents, int records)
+    {
+        const bool isLong = qEnvironmentVariableIsSet("CORRECTIONS");
+        if (isLong) records = qEnvironmentVariableIntValue("CORRECTIONS");
+        const int first = qEnvironmentVariableIntValue("SEED");
+        std::map<QString, int> kinds;
+        for (int i = first; i < first + records; ++i) {
+            const Document& document = documents[size_t(i) % documents.size()];
+            Answers answers;
+            QStringList story;
+            const QStringList differences = Differences(document, unsigned(i), story);
+            if (differences.isEmpty()) continue;
+            if (!isLong) ADD_FAILURE() << qPrintable("SEED=" + QString::number(i) + "\n" + (story + differences).join('\n'));
+            for (const QString& difference : differences) ++kinds[document.name + ": " + difference.section(" = ", 0, 0)];
+            if (isLong && qEnvironmentVariableIsSet("STORY")) std::cout << qPrintable((story + differences).join('\n')) << std::endl;
+        }
+        for (const auto& [kind, count] : kinds) std::cout << count << "  " << qPrintable(kind) << std::endl;
+        EXPECT_TRUE(kinds.empty());
+    }
+    Answers answers;
+};
+BOTH_ENGINES(Corrections);
+
+TEST_P(Corrections, OfAPolicy) { Try({Policies()}, 60); }
+TEST_P(Corrections, OfAProposal) { Try({Proposals()}, 60); }
+TEST_P(Corrections, OfACommissionBill) { Try({Bills()}, 20); }
+TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 60); }
+TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 60); }
+TEST_P(Corrections, OfAGoal) { Try(Goals(), 60); }

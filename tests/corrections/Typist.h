@@ -1,0 +1,169 @@
+#pragma once
+#include "fixtures/Dice.h"
+#include "platform/data/Show.h"
+#include "platform/entity/EntityModule.h"
+#include "platform/system/Today.h"
+#include "support/Refusal.h"
+
+// An agent enters a record from a paper. Typed at once it must be the same as after any number of slips that he has put right.
+namespace corrections {
+
+// What an agent might type into a field now. Null: he leaves it alone.
+using Pick = std::function<QVariant(EntityModule&, sample::Dice&)>;
+
+// A field that the agent types, or something that he does in a dialog.
+struct Input {
+    QString name;    // "Term", or "InsuranceTransaction.Date" for a field of another set.
+    Pick pick;
+    int often = 100;    // The percentage of the records in which he types it.
+    std::function<QVariant(EntityModule&)> read{};
+    std::function<void(EntityModule&, const QVariant&)> type{};
+};
+
+struct Document {
+    QString name;
+    std::function<std::unique_ptr<EntityModule>()> module;
+    std::vector<Input> inputs;                      // From the top of the dialog to its end.
+    std::function<void(EntityModule&)> finish{};    // What the save does before it stores the record.
+};
+
+inline Row RowOf(EntityModule& module, const QString& column)
+{
+    RecordSet& set = module.SetOf(column);
+    return set.Current() ? set.Current() : set.Add();
+}
+
+inline QString Shown(const QVariant& value)
+{
+    return value.isNull()                           ? "empty"
+           : value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText()
+           : value.typeId() == QMetaType::QDate     ? FormatDate(value.toDate())
+                                                    : '"' + value.toString() + '"';
+}
+
+// The record in edit, and which fields the agent has typed into it.
+struct Entry {
+    Entry(const Document& document, QStringList& story) : of(document), story(story), module(document.module()) { module->FormRefresh(); }
+
+    QVariant Read(const Input& input) { return input.read ? input.read(*module) : RowOf(*module, input.name)[EntityModule::ColumnOf(input.name)]; }
+
+    void Type(size_t field, const QVariant& value)
+    {
+        const Input& input = of.inputs[field];
+        const QString refusal = RefusalOf([&] {
+            if (input.type)
+                input.type(*module, value);
+            else
+                RowOf(*module, input.name)[EntityModule::ColumnOf(input.name)] = value;
+        });
+        story << "    " + input.name + " = " + Shown(value) + (refusal.isEmpty() ? "" : "    refused: " + refusal);
+        if (refusal.isEmpty()) typed.insert(field);
+    }
+
+    void TypeAny(size_t field, sample::Dice& dice)
+    {
+        if (const QVariant value = of.inputs[field].pick(*module, dice); !value.isNull()) Type(field, value);
+    }
+
+    void TypeAll(sample::Dice& dice)
+    {
+        for (size_t field = 0; field < of.inputs.size(); ++field)
+            if (dice.Chance(of.inputs[field].often)) TypeAny(field, dice);
+    }
+
+    // All that would be stored, but for the keys of the rows.
+    QStringList Stored()
+    {
+        QStringList all;
+        std::vector<entity::Table> tables = module->entity.tables;
+        if (!module->entity.document.isEmpty()) tables.push_back({"InsuranceTransaction"});
+        const auto isOwn = [&](const QString& table) { return std::ranges::count(tables, table, &entity::Table::name) > 0; };
+        for (const entity::Table& table : tables) {
+            const QString name = table.as.isEmpty() ? table.name : table.as;
+            QStringList rows;
+            for (const Row& row : module->Set(name).Rows()) {
+                QStringList cells;
+                for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns)
+                    if (!isOwn(column.refTable) && !column.key && row.Has(column.name)) cells << column.name + " = " + Shown(row.Value(column.name));
+                if (!cells.isEmpty()) rows << name + ": " + cells.join(", ");
+            }
+            // A table with one row tells its values one by one.
+            all += rows.size() == 1 ? rows[0].replace(", ", "\n" + name + ": ").split('\n') : rows;
+        }
+        all.sort();
+        return all;
+    }
+
+    const Document& of;
+    QStringList& story;
+    std::unique_ptr<EntityModule> module;
+    std::set<size_t> typed;
+};
+
+// Enters one record twice, and tells what the second one has that the first one lacks, and the other way round. `story` gets all that was typed.
+inline QStringList Differences(const Document& document, unsigned seed, QStringList& story)
+{
+    sample::Dice dice(seed);
+    story << document.name + ", typed at once:";
+    Entry right(document, story);
+    right.TypeAll(dice);
+
+    story << "with corrections:";
+    Entry corrected(document, story);
+    for (size_t field = 0; field < document.inputs.size(); ++field)
+        if (right.typed.contains(field) && dice.Chance(60))
+            corrected.Type(field, right.Read(document.inputs[field]));
+        else if (dice.Chance(document.inputs[field].often))
+            corrected.TypeAny(field, dice);
+    for (int slips = dice.Roll(0, 3); slips > 0; --slips) corrected.TypeAny(size_t(dice.Roll(0, int(document.inputs.size()) - 1)), dice);
+    // At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
+    for (int round = 0; round < 3; ++round)
+        for (size_t field = 0; field < document.inputs.size(); ++field) {
+            if (!right.typed.contains(field) && !corrected.typed.contains(field)) continue;
+            const QVariant wanted = right.Read(document.inputs[field]);
+            if (const QVariant is = corrected.Read(document.inputs[field]); is != wanted || is.isNull() != wanted.isNull())
+                corrected.Type(field, wanted);
+        }
+
+    if (document.finish) {
+        const QString refusal = RefusalOf([&] { document.finish(*right.module); });
+        if (refusal != RefusalOf([&] { document.finish(*corrected.module); })) return {"refused  " + refusal};
+        if (!refusal.isEmpty()) return {};
+    }
+    const QStringList one = right.Stored(), other = corrected.Stored();
+    QStringList differences;
+    for (const QString& value : one)
+        if (!other.contains(value)) differences << "lost     " + value;
+    for (const QString& value : other)
+        if (!one.contains(value)) differences << "stayed   " + value;
+    return differences;
+}
+
+inline Pick AnyOf(const QVariantList& values)
+{
+    return [values](EntityModule&, sample::Dice& dice) { return dice.Pick(values); };
+}
+
+inline Pick AnyFrom(const QString& sql)
+{
+    return [sql](EntityModule& module, sample::Dice& dice) {
+        RecordSet rows(module.Base(), sql);
+        rows.Open();
+        return rows.Count() ? rows.Value(dice.Roll(0, rows.Count() - 1), 0) : QVariant();
+    };
+}
+
+inline Pick AnyOffered(const QString& column)
+{
+    return [column](EntityModule& module, sample::Dice& dice) {
+        const Codes* offered = module.Offered(RowOf(module, column), column);
+        return offered && !offered->empty() ? dice.Pick(*offered).second : QVariant();
+    };
+}
+
+inline Pick AnyDay(int daysAgo)
+{
+    return [daysAgo](EntityModule&, sample::Dice& dice) { return QVariant(Today().addDays(-dice.Roll(0, daysAgo))); };
+}
+
+}
