@@ -216,6 +216,7 @@ void SetSum(PlanLine& line, Money sum)
 {
     const TDMPlan& plan = *line.Plan();
     line.SumAssured = SoldSum(line, sum);
+    if (line.Lacks.contains("Lives") && line.Members.size() == 1) line.Members[0].SumAssured = line.SumAssured;
     const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, plans::accidentRider);
     const Money most = covered ? std::min(line.SumAssured, AccidentLimit(line)) : Money(), step = plan.GetSAStep();
     line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;

@@ -21,9 +21,8 @@ void Take(Line& line, Row o)
 void Fill(const Line& line, Row o)
 {
     for (const plans::THolderDetail& member : line.of.Members) {
-        const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship},
-                                             {"IDB", QVariant::fromValue(line.plan->GetIDBFromSA(member.SumAssured))},
-                                             {"SumAssured", QVariant::fromValue(member.SumAssured)}});
+        const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship}, {"SumAssured", QVariant::fromValue(member.SumAssured)}});
+        if (line.plan->traits.switches.FMemberDailyBenefit) m["IDB"] = line.plan->GetIDBFromSA(member.SumAssured);
         m["HolderInternalNo"] = member.HolderInternalNo;    // afterwards: a line that nobody typed into would go again
     }
 }
