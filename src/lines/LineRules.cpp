@@ -190,6 +190,9 @@ std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& 
 {
     const plans::TDMPlan& plan = *line.Plan();
     if (IsPension(plan)) return Given(row.Int("Given"));
+    // In a unit-linked plan the sum goes by the premiums of a year.
+    const bool choosesPremium = plan.traits.unitLinked && Given(row.Int("Given")) == Given::Premium && row.Has("GivenAmount");
+    if (choosesPremium && row.Woke("Mode")) return Given::Premium;
     if (table.Woke(row, ofPremium)) return Given::Sum;
     if (!table.isQuotation && !plan.traits.unitLinked) return {};
     return IsTyped(row, "Premium") ? std::optional(Given::Premium) : IsTyped(row, "MaturityAmount") ? std::optional(Given::Maturity) : std::nullopt;

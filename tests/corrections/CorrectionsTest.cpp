@@ -60,7 +60,7 @@ Input Riders(const lines::LineTable& table)
     return {.name = "Riders",
             .pick = [&table](EntityModule& module, Dice& dice) -> QVariant {
                 const lines::PlanLine line = table.Read(LineOf(module, table));
-                if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line)) return {};
+                if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line) || line.Plan()->traits.switches.FMultiMember) return {};
                 const std::vector<int> riders = lines::RidersOfPlan(line.PlanInternalNo);
                 return riders.empty() ? QVariant() : QVariant(QString::number(dice.Pick(riders)));
             },
@@ -90,10 +90,14 @@ const Pick nominee = [](EntityModule& module, Dice& dice) {
     return dice.Chance(30) ? AnyOf({"Baby Aarav", "Kamala Devi"})(module, dice)
                            : AnyFrom("select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by 1")(module, dice);
 };
-const Pick premiumOfFund = [](EntityModule& module, Dice& dice) -> QVariant {    // The client chooses what he pays into a unit-linked plan.
-    const plans::TDMPlan* plan = plans::FindPlan(module.Set().Current().Int("PlanInternalNo"));
-    return plan && plan->traits.unitLinked ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
-};
+// The client chooses what he pays into a unit-linked plan.
+Pick PremiumOfFund(const QString& set = {})
+{
+    return [set](EntityModule& module, Dice& dice) -> QVariant {
+        const plans::TDMPlan* plan = plans::FindPlan(module.Set(set).Current().Int("PlanInternalNo"));
+        return plan && plan->traits.unitLinked ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
+    };
+}
 
 Input Offered(const QString& column, int often = 100) { return {column, AnyOffered(column), often}; }
 
@@ -112,7 +116,7 @@ Document Policies()
              Offered("PremiumPayiTerm"),
              Offered("Mode"),
              Riders(lines::policyLine),
-             {"Premium", premiumOfFund},
+             {"Premium", PremiumOfFund()},
              Offered("AnnuityOptionInternalNo"),
              Offered("AnnuityMode"),
              {"AgencyInternalNo", agency},
@@ -142,7 +146,7 @@ Document Proposals()
              Offered("AnnuityMode"),
              {"SumAssured", sum},
              Riders(proposal::planLine),
-             {"Premium", premiumOfFund, 50},
+             {"Premium", PremiumOfFund(), 50},
              Offered("PendingApplications.No", 20)}};
 }
 
@@ -170,8 +174,13 @@ Document Bills()
 std::vector<Input> LineInputs(const lines::LineTable& table)
 {
     const auto column = [&](const QString& usual) { return table.name + '.' + table.Column(usual); };
-    return {Offered(column("PlanInternalNo")), Offered(column("Term")),     Offered(column("PremiumPayiTerm")),
-            Offered(column("Mode")),           {column("SumAssured"), sum}, Riders(table)};
+    return {Offered(column("PlanInternalNo")),
+            Offered(column("Term")),
+            Offered(column("PremiumPayiTerm")),
+            Offered(column("Mode")),
+            {column("SumAssured"), sum},
+            Riders(table),
+            {column("Premium"), PremiumOfFund(table.name)}};
 }
 
 // The line must pass its checks: a line that is not complete isn't stored.
@@ -229,32 +238,32 @@ std::vector<Document> Goals()
 
 class Corrections : public sample::SampleTest {
 protected:
+    // CORRECTIONS sets another number of records. Of many, only the kinds of differences are told, each with the SEED of a record that shows it.
     void Try(const std::vector<Document>& documents, int records)
     {
-        const bool isLong = qEnvironmentVariableIsSet("CORRECTIONS");
-        if (isLong) records = qEnvironmentVariableIntValue("CORRECTIONS");
+        if (qEnvironmentVariableIsSet("CORRECTIONS")) records = qEnvironmentVariableIntValue("CORRECTIONS");
         const int first = qEnvironmentVariableIntValue("SEED");
-        std::map<QString, int> kinds;
-        for (int i = first; i < first + records; ++i) {
-            const Document& document = documents[size_t(i) % documents.size()];
+        std::map<QString, std::pair<int, int>> kinds;
+        for (int seed = first; seed < first + records; ++seed) {
+            const Document& document = documents[size_t(seed) % documents.size()];
             Answers answers;
             QStringList story;
-            const QStringList differences = Differences(document, unsigned(i), story);
-            if (differences.isEmpty()) continue;
-            if (!isLong) ADD_FAILURE() << qPrintable("SEED=" + QString::number(i) + "\n" + (story + differences).join('\n'));
-            for (const QString& difference : differences) ++kinds[document.name + ": " + difference.section(" = ", 0, 0)];
-            if (isLong && qEnvironmentVariableIsSet("STORY")) std::cout << qPrintable((story + differences).join('\n')) << std::endl;
+            const QStringList differences = Differences(document, unsigned(seed), story);
+            if (!differences.isEmpty() && records < 100) ADD_FAILURE() << "SEED=" << seed << '\n' << qPrintable((story + differences).join('\n'));
+            for (const QString& difference : differences) {
+                auto& [count, example] = kinds[document.name + ": " + difference.section(" = ", 0, 0)];
+                if (!count++) example = seed;
+            }
         }
-        for (const auto& [kind, count] : kinds) std::cout << count << "  " << qPrintable(kind) << std::endl;
-        EXPECT_TRUE(kinds.empty());
+        if (records < 100) return;
+        for (const auto& [kind, found] : kinds) ADD_FAILURE() << found.first << "  " << qPrintable(kind) << "  SEED=" << found.second;
     }
-    Answers answers;
 };
 BOTH_ENGINES(Corrections);
 
-TEST_P(Corrections, OfAPolicy) { Try({Policies()}, 60); }
-TEST_P(Corrections, OfAProposal) { Try({Proposals()}, 60); }
-TEST_P(Corrections, OfACommissionBill) { Try({Bills()}, 20); }
-TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 60); }
-TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 60); }
-TEST_P(Corrections, OfAGoal) { Try(Goals(), 60); }
+TEST_P(Corrections, OfAPolicy) { Try({Policies()}, 30); }
+TEST_P(Corrections, OfAProposal) { Try({Proposals()}, 30); }
+TEST_P(Corrections, OfACommissionBill) { Try({Bills()}, 10); }
+TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 30); }
+TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 30); }
+TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }

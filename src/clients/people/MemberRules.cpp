@@ -59,6 +59,12 @@ void TakeFromProspect(Row member)
     if (isMarried) client["WeddingAnniversary"] = prospect->WeddingAnniversary;
     for (const auto& [column, value] : {std::pair("Cellular", prospect->Cellular), {"Pager", prospect->Pager}, {"Email", prospect->Email}})
         if (!value.isEmpty()) office[column] = value;
+    // His own address goes with the prospect. The family that he joins may live elsewhere.
+    RecordSet known(Db(), "select * from Address where AddressInternalNo = :address");
+    known.Open({{"address", prospect->AddressInternalNo}});
+    if (const Row permanent = member.In("Permanent"); known.Count())
+        for (const char* column : {"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Phone1", "Phone2", "Fax"})
+            if (known.At(0).Has(column)) permanent[column] = known.At(0).Value(column);
 }
 
 void FollowName(Row member)

@@ -39,4 +39,10 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
     address["Zip"] = QVariant();
     address["City"] = "Nashik";
     EXPECT_EQ(address.Text("District") + ' ' + address.Text("Zip"), "422001 ") << "of two pins the user chooses";
+    address["Zip"] = "422002";
+    address["City"] = "Pune";
+    EXPECT_EQ(address.Text("District") + address.Text("State") + address.Text("Zip"), "") << "they were those of Nashik";
+    address["Zip"] = "411030";
+    address["City"] = "Poona";
+    EXPECT_EQ(address.Text("Zip"), "411030");
 }

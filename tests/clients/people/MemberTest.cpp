@@ -199,7 +199,7 @@ TEST_P(MemberRecord, OneBankAccountIsTheUsualOne)
 
 TEST_P(MemberRecord, AProspectBecomesAClient)
 {
-    Put(*db, "Address", {{"AddressInternalNo", 70}, {"City", "Satana"}});
+    Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}, {"Phone1", "24001"}});
     Put(*db, "Member",
         {{"MemberInternalNo", 77}, {"Name", "Vijay More"}, {"PrintName", "Vijay More"}, {"Sex", "M"}, {"BirthDate", QDate(1990, 1, 2)}});
     Put(*db, "ProspectiveClient",
@@ -226,4 +226,6 @@ TEST_P(MemberRecord, AProspectBecomesAClient)
     EXPECT_EQ(db->Int("select count(*) from Client join Address on AddressInternalNo = OfficeAddressInternalNo where MemberInternalNo = 77"), 1);
     EXPECT_EQ(db->Int("select count(*) from ProspectiveClient"), 0);
     EXPECT_EQ(db->Int("select count(*) from Member"), 1);
+    EXPECT_EQ(db->Value("select Add1 || ', ' || City || ', ' || Phone1 from Client join Address on AddressInternalNo = PermanentAddressInternalNo"),
+              "12 Station Road, Satana, 24001");
 }

@@ -47,6 +47,22 @@ protected:
 };
 BOTH_ENGINES(Options);
 
+// Only some plans for several lives have a daily benefit.
+TEST_P(Options, EveryPlanForSeveralLivesShowsThem)
+{
+    for (const int plan : {197, 901, 904}) {
+        PlanLine line = Line(plan);
+        line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 5'00'000}};
+        int shown = 0;
+        desk.user = [&](EntityModule& module) {
+            shown = module.Set("Member").Count();
+            return false;
+        };
+        EXPECT_EQ(RefusalOf([&] { EditPlanOptions(line, desk); }), "") << plan;
+        EXPECT_EQ(shown, 1) << plan;
+    }
+}
+
 TEST_P(Options, RidersAreTickedPricedAndChecked)
 {
     PlanLine line = Line();

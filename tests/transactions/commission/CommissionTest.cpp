@@ -104,6 +104,28 @@ TEST_P(Commissions, ABillKeepsTheAgencyOfItsLines)
     EXPECT_EQ(db->Int("select AgencyInternalNo from Commission"), agency);
 }
 
+TEST_P(Commissions, WhatWasFilledInIsThatOfTheBillsAgencyAndMonth)
+{
+    const int policy = AddPolicy({2024, 10, 15}, {2026, 10, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 10, 15)}, {policyKey, policy}});
+    BeginBill("NOV");
+    FillPendingCommission(bill.Set().Current());
+    const qsizetype filled = Lines().size();
+    Fill(bill, {{"Month", "SEP"}});
+    EXPECT_EQ(Lines().size(), filled - 1) << "in September nobody had paid it";
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
+    Fill(bill, {{"Month", "NOV"}, {"AgencyInternalNo", 2}});
+    EXPECT_EQ(Lines(), QStringList());
+
+    const int advance = Add(AgencyLoan(), {{"AgencyInternalNo", agency}, {"AdvanceInternalNo", 3}, {"NoOfInstallment", 5}, {"Interest", 8}});
+    BeginBill();
+    AddLine("CommissionDeduction", {{"AgencyAdvanceInternalNo", advance}, {"Amount", 200}});
+    EXPECT_EQ(RefusalOf([&] {
+                  Fill(bill, {{"AgencyInternalNo", 2}});
+              }),
+              "The deductions entered belong to another agency. Please remove them first.");
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});

@@ -262,6 +262,54 @@ TEST_P(Proposals, KnowTheHoldersPolicies)
     EXPECT_EQ(proposal.Set("DecidedApplications").Count() * 10 + proposal.Set("PendingApplications").Count(), 10);
 }
 
+TEST_P(Proposals, WhatWasAnsweredForOneLifeIsNotSaidOfAnother)
+{
+    AddPolicy();
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"Nominee", "Sunita Patil"}});
+    proposal.Set("PendingApplications").Add()["No"] = "958999001";
+    proposal.Set("Questions").At(0)["Remark"] = "Fever in June";
+    const auto entered = [&] { return proposal.Set("PendingApplications").Count() + proposal.Set("ProposalPersonalHistory").Count(); };
+    EXPECT_EQ(entered(), 2);
+    answers.yes = false;
+    EXPECT_EQ(RefusalOf([&] { p["ProposerInternalNo"] = wife; }), "stopped");
+    EXPECT_EQ(Texts(p, {"HolderInternalNo", "ProposerInternalNo", "Nominee"}), "11 11 Sunita Patil");
+    EXPECT_EQ(entered(), 2);
+    answers.yes = true;
+    p["ProposerInternalNo"] = wife;
+    EXPECT_EQ(entered(), 0);
+    EXPECT_FALSE(proposal.Set("Questions").At(0).Has("Remark"));
+    EXPECT_FALSE(p.Has("Nominee")) << "nobody is the nominee of his own life";
+    p["RelationWithHolder"] = "C";
+    EXPECT_FALSE(p.Has("HolderInternalNo")) << "nobody is his own child";
+}
+
+// In an earlier proposal's line, another number is another policy.
+TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
+{
+    AddPolicy();
+    Begin(proposal, Usual());
+    const Row other = proposal.Set("PendingApplications").Add();
+    other["No"] = "958999001";
+    other["No"] = "77";
+    EXPECT_EQ(Texts(other, {"BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}).trimmed(), "");
+}
+
+TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
+{
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"SumAssured", 10'00'000}});
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] :
+         Values{{"HolderInternalNo", client}, {"RiderInternalNo", 11}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 10'00'000}})
+        rider[column] = value;
+    const QStringList terms{"Term", "PremiumPayingTerm", "SumAssured"};
+    Fill(proposal, {{"Term", 15}, {"SumAssured", 2'00'000}});
+    EXPECT_EQ(Texts(rider, terms), "15 15 200000");
+    rider["SumAssured"] = 1'00'000;
+    Fill(proposal, {{"SumAssured", 5'00'000}});
+    EXPECT_EQ(Texts(rider, terms), "15 15 100000") << "the client wanted less";
+}
+
 TEST_P(Proposals, OfAWifeKnowHerHusbandsPolicies)
 {
     AddPolicy();
@@ -326,6 +374,19 @@ TEST_P(Proposals, APremiumThatChangesLaterDoesSoInThePolicy)
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"PlanInternalNo", 187}, {"Premium", 12'000}})}});
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
     EXPECT_EQ(db->Amount("select min(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
+}
+
+TEST_P(Proposals, TheDuesOfAConfirmedPolicyDontMoveUnderItsDeposits)
+{
+    const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
+    const auto move = [&](QDate day) {
+        confirmation.FormShowRecord(policy);
+        confirmation.Set("InsuranceTransaction").Current()["Date"] = day;
+        return Save(confirmation);
+    };
+    EXPECT_EQ(move({2025, 6, 5}), "");
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 5)}, {policyKey, policy}});
+    EXPECT_EQ(move({2025, 6, 10}), "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
 }
 
 TEST_P(Proposals, ConfirmationsAreChecked)
