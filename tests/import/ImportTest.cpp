@@ -216,6 +216,7 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     line.paise = 6'00'000;
     line.fup = {2027, 3, 1};
     EXPECT_EQ(import(line.Text()), "7|Y|0|6000|0|20") << "the client pays himself again";
+    EXPECT_EQ(RowsOf(*db, "select distinct PremiumAmount from PremiumDue"), QStringList("6000"));
 }
 
 TEST_P(Imports, AWholeLifePolicyWithoutATermRunsToTheAgeOf100)

@@ -1,3 +1,4 @@
+#include "core/Modes.h"
 #include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
@@ -77,6 +78,9 @@ bool Apply(const PolicyChange& change, const std::vector<int>& members, bool may
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
         const bool isCollected = ledger::IsCollected(change.NewMode());
         if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
+        // A later premium that was entered for the mode before is none in this one.
+        if (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode))
+            corrected.emplace_back("Premium2", 0);
     }
     if (change.HasNewNominee()) corrected.emplace_back("Nominee", CapitaliseWords(change.record.nominee).left(50));
     if (!hasHistory && (paid < 0 || (change.Converts() && change.ConvertsFrom() != change.stored.firstUnpaid)))
