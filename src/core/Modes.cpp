@@ -119,12 +119,12 @@ Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate ch
     return sum;
 }
 
+InstalmentCounter::InstalmentCounter(QAnyStringView mode) : months(std::max(1, GetModeMonths(mode))) {}
+
 int InstalmentCounter::Next(QDate due)
 {
     if (!number) first = due;
-    const int since = MonthsBetween(first, due);
-    if (number == 1) months = std::max(1, since);
-    return number = std::max(number + 1, number ? since / months + 1 : 1);
+    return number = std::max(number + 1, MonthsBetween(first, due) / months + 1);
 }
 
 QDate RoundToReminderDay(QDate date)

@@ -35,14 +35,15 @@ int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate);
 Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium);
 
 // Numbers the premiums that a deposit may pay, by their due dates from the first unpaid one on: a deposit of n instalments pays those up to
-// number n. The time to the second one is an instalment, and a later due that covers more stands for several.
+// number n. They are counted in the mode of the first one, so that a later due which covers more stands for several.
 class InstalmentCounter {
 public:
+    explicit InstalmentCounter(QAnyStringView mode);
     int Next(QDate due);
 
 private:
+    int months, number = 0;    // of one instalment; of the last due
     QDate first;
-    int months = 0, number = 0;    // of one instalment; of the last due
 };
 
 // The reminder day of a due date paid by ECS: the 7th, the 15th or the 28th.

@@ -2,6 +2,7 @@
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
+#include "platform/data/SqlFunctions.h"
 
 namespace ledger {
 namespace {
@@ -46,16 +47,16 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
     return entries;
 }
 
-// The policy's own, as they were before its first conversion. A second premium that stands on the policy in place of one that a conversion
-// ended was entered for the new mode.
-Terms OpeningTerms(Row policy, const Rows& history, std::vector<Entry>& entries)
+// The policy's own, as they were before its first conversion. The row shows the terms in force on the first unpaid premium. A second premium that
+// stands there in place of one that a conversion ended was entered for the new mode.
+Terms OpeningTerms(Row policy, const Rows& history, QDate unpaid, std::vector<Entry>& entries)
 {
     Terms terms = TermsOf(policy);
     for (auto before = history.rbegin(); before != history.rend(); ++before) {
-        const bool hasEnded =
-            !before->Value("Premium2").isNull() && terms.mode != before->Text("Mode") && terms.premium2 != before->Amount("Premium2");
+        const bool isAhead = unpaid.isValid() && MonthsBetween(unpaid, before->Date("ApplicableTo").addDays(1)) > 0;
         for (Entry& entry : entries)
-            if (hasEnded && entry.IsConversion() && entry.key == before->Int("ConversionInternalNo")) entry.premium2 = terms.premium2;
+            if (!isAhead && !before->Value("Premium2").isNull() && entry.IsConversion() && entry.key == before->Int("ConversionInternalNo"))
+                entry.premium2 = terms.premium2;
         terms = TermsBefore(terms, *before);
     }
     return terms;
@@ -172,14 +173,15 @@ void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
     KeepUnits(db, book.units, policy, book.units.Of(key), deposits);
     const QDate commencement = policy.Date("Date");
     if (!commencement.isValid()) return;
+    const std::vector<Due> stored = Stored(rows);
+    const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
     std::vector<Entry> entries = Entries(deposits, conversions);
-    const Terms terms = OpeningTerms(policy, history, entries);
-    const Schedule made =
-        MakeSchedule({.commencement = commencement,
-                      .opening = OpeningDate(Stored(rows), !deposits.empty(), policy.Date("LastUnPaidPremium"), commencement, terms.mode),
-                      .terms = terms,
-                      .entries = std::move(entries)},
-                     tax);
+    const Terms terms = OpeningTerms(policy, history, unpaid == stored.end() ? QDate() : unpaid->date, entries);
+    const Schedule made = MakeSchedule({.commencement = commencement,
+                                        .opening = OpeningDate(stored, !deposits.empty(), policy.Date("LastUnPaidPremium"), commencement, terms.mode),
+                                        .terms = terms,
+                                        .entries = std::move(entries)},
+                                       tax);
     KeepDues(book.dues, key, rows, made.dues);
     KeepHistory(book.history, policy, history, conversions, made);
     policy["PlanInternalNo"] = made.terms.plan;

@@ -87,7 +87,7 @@ private:
 
     void Pay(const Entry& deposit)
     {
-        InstalmentCounter counter;
+        InstalmentCounter counter(Now().mode);
         while (open.isValid() && counter.Next(open) <= deposit.instalments) Take(deposit);
     }
 

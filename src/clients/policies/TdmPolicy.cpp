@@ -32,6 +32,13 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
                               {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
     FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
+    // The mode may have changed with the premiums that the deposit has paid.
+    if (exceptDeposit)
+        if (const QVariant before = Db().Value("select Mode from ConversionHistory where PolicyPropInternalNo = :policy and ApplicableTo >= :day "
+                                               "order by ConversionInternalNo limit 1",
+                                               {{"policy", key}, {"day", FUP}});
+            !before.isNull())
+            Mode = before.toString();
     FindShiftedDue(*this, FUP);
 }
 
@@ -45,7 +52,7 @@ QDate TdmPolicy::GetMaturityDate() const
 
 int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
 {
-    InstalmentCounter counter;
+    InstalmentCounter counter(Mode);
     int count = 0;
     for (const plans::Flow& due : Dues)
         if (due.Date <= asOn) count = counter.Next(due.Date);
@@ -56,7 +63,7 @@ int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 
 
 QDate TdmPolicy::GetLastDueDate(int count) const
 {
-    InstalmentCounter counter;
+    InstalmentCounter counter(Mode);
     QDate last;
     for (const plans::Flow& due : Dues)
         if (counter.Next(due.Date) <= count) last = due.Date;
