@@ -145,6 +145,33 @@ TEST_P(LineRulesTest, AnExtraPremiumIsSharedOutOverTheInstalments)
     EXPECT_EQ(line.Amount("Premium"), premium);
 }
 
+// The table of a group presentation has no column for the bonus after the paying term, and none for further lives.
+TEST_P(LineRulesTest, AnotherModeAndBackChangesNothingOfAFamilysLine)
+{
+    const Row line = Type(false, 845, 65, 0);
+    line["PremiumPayingTerm"] = 30;
+    line["SumAssured"] = 3'00'000;
+    const Money maturity = line.Amount("MaturityAmount");
+    EXPECT_GT(maturity, 0);
+    for (const char* mode : {"H", "Y"}) line["Mode"] = mode;
+    EXPECT_EQ(line.Amount("MaturityAmount"), maturity);
+    EXPECT_GT(Type(false, 904, 20, 5'00'000).Amount("Premium"), 0);
+}
+
+TEST_P(LineRulesTest, TheSumOfAUnitLinkedLineGoesByThePremiumsOfAYear)
+{
+    const auto sumOf = [&](const QStringList& modes) {
+        const Row line = Type(true, 835, 20, 0);
+        line["Mode"] = modes[0];
+        line["Premium"] = 15'000;
+        line["Mode"] = modes.last();
+        EXPECT_EQ(line.Amount("Premium"), 15'000);
+        return line.Amount("SumAssured");
+    };
+    EXPECT_GT(sumOf({"Q"}), 0);
+    EXPECT_EQ(sumOf({"E", "Q"}), sumOf({"Q"}));
+}
+
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
 {
     for (const bool inQuotation : {true, false}) {

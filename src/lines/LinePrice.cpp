@@ -1,0 +1,209 @@
+#include "lines/LinePrice.h"
+#include "core/Amounts.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "lines/Riders.h"
+#include "platform/entity/Entity.h"
+
+namespace lines {
+namespace {
+
+const QStringList ofTerms{"PlanInternalNo", "HolderInternalNo", "Term", "PremiumPayiTerm"};
+const QStringList ofPremium = ofTerms + QStringList{"ProposerInternalNo",
+                                                    "JointHolderInternalNo",
+                                                    "Mode",
+                                                    "SumAssured",
+                                                    "AccidentAmount",
+                                                    "CashOption",
+                                                    "ExtraPremium",
+                                                    "HandicapChildAge",
+                                                    "ClassType",
+                                                    "SurvivalBenefitOption",
+                                                    "CancerCoverOption"};
+const QStringList ofMaturity{"Bonus", "BonusIncreaseRate", "BonusRateAfterPPT", "LoyaltyAddition", "AnnualReturn"};
+
+// Without a rate the figures of the terms before must not stay.
+void ClearPrice(PlanLine& line)
+{
+    if (!line.Plan()->traits.unitLinked) line.Premium = 0;
+    line.Premium2 = line.Annuity = line.MaturityAmount = 0;
+    line.ServiceTax = FirstYearTax(line);
+}
+
+// The premium stays as it was typed or stored.
+void KeepPrice(PlanLine& line)
+{
+    line.ServiceTax = FirstYearTax(line);
+    if (!IsPension(*line.Plan())) {
+        line.MaturityAmount = line.Premium > 0 ? MaturityOf(line) : Money();
+        return;
+    }
+    line.Annuity = line.MaturityAmount;
+    line.NCO = line.SumAssured;
+}
+
+bool HasTerms(const PlanLine& line) { return line.PremiumPayingTerm > 0 && !line.Mode.isEmpty(); }
+
+void Store(const LineTable& table, Row row, const PlanLine& line)
+{
+    table.Write(row, line);
+    if (line.Premium <= 0)
+        Empty(table, row, {"Premium"});
+    else
+        row["MaturityAmount"] = line.MaturityAmount;
+}
+
+// What was planned for the terms before goes.
+void DropPlanned(const LineTable& table, Row row, PlanLine& line)
+{
+    if (table.Woke(row, {"Term", "PremiumPayiTerm", "Mode"})) line.AdvanceInstallment.clear();
+    if (row.Woke("Term")) line.SBPostpones.clear();
+    if (table.isQuotation && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};
+}
+
+// Accident cover and bonus go by the sum assured.
+void FollowSum(const LineTable& table, Row row, PlanLine& line, TypedFigures& typed)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (!row.Woke("SumAssured") && !row.Woke("HolderInternalNo")) {
+        if (table.Woke(row, ofTerms)) SetBonusRates(line);
+        return;
+    }
+    const int objection = table.isQuotation && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
+    if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
+    SetSum(line, line.SumAssured);
+    typed.accident = line.AccidentAmount > 0 || plan.Row().AccidentDeathBenefit < 1 ? line.AccidentAmount : line.SumAssured;
+    if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
+}
+
+void FollowAccident(Row row, PlanLine& line, TypedFigures& typed)
+{
+    if (row.Woke("AccidentAmount")) typed.accident = line.AccidentAmount;
+    if (typed.accident <= 0) typed.accident = line.AccidentAmount;
+    if (row.Woke("Mode") && typed.accident > 0 && !HasRider(line, plans::accidentRider))
+        line.AccidentAmount = std::min(typed.accident, AccidentLimit(line));
+}
+
+void ShareOutExtra(Row row, PlanLine& line, const TypedFigures& typed)
+{
+    if (row.Woke("Mode") && typed.extraOfYear != 0 && !line.Mode.isEmpty())
+        line.ExtraPremium = RoundAmount(typed.extraOfYear / GetInstalmentsInYears(line.Mode, 1));
+}
+
+void FollowRiders(const LineTable& table, Row row, PlanLine& line)
+{
+    if (line.AccidentAmount > 0) std::erase_if(line.Riders, [](const plans::TRider& rider) { return rider.RiderInternalNo == plans::accidentRider; });
+    if (HasTerms(line) && table.Woke(row, {"Term", "PremiumPayiTerm", "Mode", "SumAssured"})) table.isQuotation ? RaiseRiders(line) : CutRiders(line);
+}
+
+const std::pair<const char*, Given> figures[]{{"SumAssured", Given::Sum}, {"Premium", Given::Premium}, {"MaturityAmount", Given::Maturity}};
+
+bool IsTyped(Row row, const char* column) { return row.Woke(column) && row.Has(column); }
+
+// False: the user has emptied the figure that the others were worked out from.
+bool TakeTyped(Row row, TypedFigures& typed)
+{
+    for (const auto& [column, given] : figures)
+        if (IsTyped(row, column)) {
+            typed.given = given;
+            typed.amount = row.Amount(column);
+        } else if (row.Woke(column) && given == typed.given && typed.amount > 0) {
+            return false;
+        }
+    return true;
+}
+
+// The figure from which the line is priced. A pension follows the one that was typed last, and so does the sum of a unit-linked plan, which goes
+// by the premiums of a year. Any other line follows its sum, which a premium or a maturity amount finds when it is typed. None: sum and premium
+// stand beside each other, as they were typed or stored.
+std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line, const TypedFigures& typed)
+{
+    const plans::TDMPlan& plan = *line.Plan();
+    if (IsPension(plan)) return typed.given;
+    if (plan.traits.unitLinked && row.Woke("Mode") && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
+    if (table.Woke(row, ofPremium)) return Given::Sum;
+    if (!table.isQuotation && !plan.traits.unitLinked) return {};
+    return IsTyped(row, "Premium") ? std::optional(Given::Premium) : IsTyped(row, "MaturityAmount") ? std::optional(Given::Maturity) : std::nullopt;
+}
+
+std::optional<PlanLine> PriceFrom(Given given, const TypedFigures& typed, PlanLine line)
+{
+    if (!HasTerms(line)) return {};
+    if (given == Given::Premium) line.Premium = typed.amount;
+    if (given == Given::Maturity) line.MaturityAmount = typed.amount;
+    std::optional<PlanLine> priced = Price(line, given);
+    // Health plans find no sum for a premium. Theirs is the price of the benefits chosen.
+    return priced || given != Given::Premium || IsPension(*line.Plan()) ? priced : Price(line);
+}
+}
+
+TypedFigures::TypedFigures(Row row)
+    : given(Given(row.Int("Given"))), amount(row.Amount("GivenAmount")), accident(row.Amount("AccidentWanted")),
+      extraOfYear(row.Amount("ExtraOfYear")), lackedTerms(row.Bit("LackedTerms"))
+{
+}
+
+void TypedFigures::ForgetAmount(Row row)
+{
+    given = Given::Sum;
+    amount = 0;
+    Keep(row);
+}
+
+void TypedFigures::Keep(Row row) const
+{
+    row["Given"] = int(given);
+    row["GivenAmount"] = amount;
+    row["AccidentWanted"] = accident;
+    row["ExtraOfYear"] = extraOfYear;
+    row["LackedTerms"] = lackedTerms;
+}
+
+void Empty(const LineTable& table, Row row, const QStringList& columns)
+{
+    for (const QString& usual : columns)
+        if (row.In().ColumnIndex(table.Column(usual)) >= 0) row[table.Column(usual)] = QVariant();
+}
+
+void PriceLine(const LineTable& table, Row row)
+{
+    const bool termsChanged = table.Woke(row, ofPremium);
+    if (!termsChanged && !IsTyped(row, "Premium") && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofMaturity)) return;
+    PlanLine line = table.Read(row);
+    if (!line.Plan()) return;
+    TypedFigures typed(row);
+    if (!TakeTyped(row, typed) && IsPension(*line.Plan())) {
+        Empty(table, row, {"SumAssured", "Premium", "NCO", "Annuity", "MaturityAmount"});
+        return typed.ForgetAmount(row);
+    }
+    DropPlanned(table, row, line);
+    FollowSum(table, row, line, typed);
+    FollowAccident(row, line, typed);
+    ShareOutExtra(row, line, typed);
+    FollowRiders(table, row, line);
+    const std::optional<Given> given = WhatLeads(table, row, line, typed);
+    // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
+    const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
+    if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, typed, line) : std::nullopt)
+        line = *priced;
+    else
+        termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
+    typed.lackedTerms = !HasTerms(line);
+    typed.Keep(row);
+    Store(table, row, line);
+}
+
+void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate)
+{
+    const TypedFigures typed(row);
+    if (const std::optional<PlanLine> priced = PriceFrom(WhatLeads(table, row, line, typed).value_or(Given::Sum), typed, line))
+        line = *priced;
+    else
+        hadRate ? ClearPrice(line) : KeepPrice(line);
+    row.In().Quietly([&] {
+        Store(table, row, line);
+        table.Describe(row, line);
+    });
+}
+
+}
