@@ -45,6 +45,7 @@ struct EntityModule::Wave {
         Row row;
         QString set, column;
         QVariant old;
+        bool wasTyped = false;
         bool IsIn(Row other, const QString& field) const { return row == other && column.compare(field, Qt::CaseInsensitive) == 0; }
     };
     std::vector<Step> steps;

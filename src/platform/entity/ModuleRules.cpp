@@ -23,11 +23,15 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     if (unanswered) unanswered->changedSince = true;
     const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
     const Wave::Step step{row, (*part)->Name(), column, old};
-    if (wave) {    // What a rule makes of a value that the user has just typed is still his.
-        if (!wave->showing && !column.isEmpty() && (wave->isEmptied || !wave->steps.front().IsIn(row, column))) typedValues.Note(row, column, false);
-        return wave->steps.push_back(step);
+    if (wave) {
+        wave->steps.push_back(step);
+        if (wave->showing || column.isEmpty()) return;
+        wave->steps.back().wasTyped = typedValues.Has(row, column);
+        // What a rule makes of a value that the user has just typed is still his.
+        if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) typedValues.Note(row, column, false);
+        return;
     }
-    const entity::TypedValues typedBefore = typedValues;
+    const bool wasTyped = !column.isEmpty() && typedValues.Has(row, column);
     if (!column.isEmpty()) typedValues.Note(row, column, true);
     if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
     const bool isSame = IsAmong(entity.same, row, column);
@@ -35,6 +39,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
         !IsNew() && !column.isEmpty() && row.Value(column) != old && ((found && IsAmong(found->by, row, column)) || (entity.sameIsFixed && isSame));
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
+    wave->steps.back().wasTyped = wasTyped;
     wave->isEmptied = !column.isEmpty() && !row.Has(column);
     try {
         if (isSame) OpenSame();
@@ -43,9 +48,12 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
         {
             const QScopedValueRollback silent(quiet, true);
             for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
-                if (!s->column.isEmpty()) s->row[s->column] = s->old;
+                if (!s->column.isEmpty()) {
+                    s->row[s->column] = s->old;
+                    const bool isAsStored = !s->row.IsNew() && !s->row.Changed(s->column);
+                    typedValues.Note(s->row, s->column, s->wasTyped || isAsStored);
+                }
         }
-        typedValues = typedBefore;
         wave.reset();
         emit Waved();
         throw;

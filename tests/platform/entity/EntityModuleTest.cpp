@@ -282,3 +282,32 @@ TEST_P(EntityModuleRules, SettingsAreARowWithoutATable)
     EXPECT_TRUE(settings.Set().Current().Bit("address"));
     EXPECT_EQ(settings.Set().Count(), 1);
 }
+
+// The city "Pune" fills in its pin, "Agra" is refused, and no other city has a pin.
+TEST_P(EntityModuleRules, WhatFollowsFromAChoiceGoesWithItUnlessItWasTyped)
+{
+    const auto pinOf = [](Row address) { return address.Text("City") == "Pune" ? QVariant("411001") : QVariant(); };
+    EntityModule module(*db, BranchWith({FilledIn("Zip", {"Address.City"}, pinOf),
+                                         {{"Address.City"}, [](Row address) { Refuse(address.Text("City") == "Agra", "No branch there"); }}}));
+    module.FormRefresh();
+    const auto pinAfter = [&](const QStringList& cities) {
+        const Row address = module.Set("Address").Current();
+        for (const QString& city : cities) RefusalOf([&] { address["City"] = city; });
+        return address.Text("Zip");
+    };
+    EXPECT_EQ(pinAfter({"Pune"}), "411001");
+    EXPECT_EQ(pinAfter({"Agra"}), "411001") << "the refusal has brought it back";
+    EXPECT_EQ(pinAfter({"Satana"}), "");
+    module.Set("Address").Current()["Zip"] = "423301";
+    EXPECT_EQ(pinAfter({"Agra", "Pune", "Nashik"}), "423301");
+
+    pinAfter({"Pune"});
+    module.Set().Current()["BranchNo"] = "962";
+    for (const auto& [stored, next] : {std::pair{"411001", ""}, {"411030", "411030"}}) {
+        module.Set("Address").Current()["City"] = "Pune";
+        module.Set("Address").Current()["Zip"] = stored;
+        module.FormSave();
+        module.FormShowRecord(QVariant(module.Key()));
+        EXPECT_EQ(pinAfter({"Nashik"}), next);
+    }
+}
