@@ -24,7 +24,10 @@ INSTANTIATE_TEST_SUITE_P(BuiltIn, StoredFigures, testing::Values(Engine::BuiltIn
 TEST_P(StoredFigures, PremiumsAreThoseOfTheTariff)
 {
     int policies = 0;
-    for (QSqlQuery query = db.Run("select PolicyPropInternalNo from PolicyProposal"); query.next(); ++policies) {
+    // Where only the age of a life is known, its birth date is a guess, and so is the price.
+    for (QSqlQuery query = db.Run("select PolicyPropInternalNo from PolicyProposal where not exists (select 1 from Member "
+                                  "where MemberInternalNo in (HolderInternalNo, JointHolderInternalNo) and BirthDate is null)");
+         query.next(); ++policies) {
         const TdmPolicy policy(query.value(0).toInt());
         ASSERT_TRUE(policy.plan) << policy.PlanInternalNo;
         if (policy.plan->traits.unitLinked) continue;
