@@ -100,13 +100,14 @@ History Loans()
         return RoundAmount(Money::MulDiv(loan.Amount("Amount") * taken.daysTo(DateAddMonths(months, doc)), 9.5, 36'000));
     };
     return {"Loan Taken",
-            R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, n.FirstUnpaidLoanInstallmentDate from Loan as n
+            R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, (select min(DueDate) from LoanInterestDue as d
+                    where d.LoanInternalNo = n.LoanInternalNo and d.InterestPaymentInternalNo is null) as FUP from Loan as n
                 join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo
                 join InsuranceTransaction as t on t.TransactionInternalNo = n.PolicyPropInternalNo
                 where n.PolicyPropInternalNo in (:policies) and n.InterestPaymentInternalNo is null order by nt.Date)",
             {Plain("Loan Date", "Date"),
              Plain("Loan Amount", "Amount"),
-             Plain("1st Unpaid Loan Inst.", "FirstUnpaidLoanInstallmentDate"),
+             Plain("1st Unpaid Loan Inst.", "FUP"),
              {"1st Installment", first},
              {"Remaining Installment", [](Row loan) { return RoundAmount(Percent(loan.Amount("Amount"), 4.75)); }}}};
 }
