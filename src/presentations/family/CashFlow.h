@@ -32,8 +32,8 @@ struct CashFlowYear {
     Money opening{}, interest{}, total{}, fromBalance{}, fromOwnFund{}, closing{};
     QString Name() const;    // 26-27
 };
-// What the returns leave over after the premiums is carried on and grows at `rate` percent. Years in which nothing is paid or received have
-// a row only with `everyYear`.
+// Nobody goes on paying for a policy that has lapsed or is reduced. What the returns leave over after the premiums is carried on and grows at `rate`
+// percent. Years in which nothing is paid or received have a row only with `everyYear`.
 std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, const std::vector<Return>& returns, Money rate, bool everyYear);
 
 }
