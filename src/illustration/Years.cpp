@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Riders.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 
@@ -143,7 +144,7 @@ private:
     {
         const Money accident = AccidentCover();
         now.AccidentAmount = 0;
-        row.JointCoverBoth = row.NormalRiskCover = plan.CalcDeathClaimValue(now);
+        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, now);
         row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
         if (plan.Row().JointLife) {
             row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, 1);
@@ -152,7 +153,7 @@ private:
             row.JointCoverBoth = plan.CalcClaimValueOnDate(now, 4);
         }
         now.AccidentAmount = accident;
-        row.AccidentRiskCover = plan.CalcDeathClaimValueAlt(now);
+        row.AccidentRiskCover = CalcAccidentCoverInAll(plan, now);
     }
 
     void FillPremium()
