@@ -2,7 +2,7 @@
 #include "core/People.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
-#include "reports/common/Worth.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -65,7 +65,7 @@ void CompleteClaim(Row row)
 {
     row["MobileNo"] = row.Text("Mobile").remove(' ');
     try {
-        if (const reports::Figure amount = reports::PayoutOf(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")))
+        if (const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout())
             row["MaturityAmount"] = QVariant::fromValue(*amount);
     } catch (const DatabaseError&) {
     }
@@ -147,7 +147,7 @@ HomeList ClaimList()
                     {"Date", "MaturityDate"},
                     {"Claim Type", "ClaimType", Codes{{"Maturity", "Maturity"}, {"Survival Benefit", "Survival Benefit"}}},
                     {"S.A.", "SumAssured"},
-                    {"Claim Amount", "MaturityAmount"},
+                    {"Claim Amount", "MaturityAmount", Format{"#,0.00;n/a"}},
                     {"Phone1", "Phone1"},
                     {"Cellular", "MobileNo"},
                     {"Agency", "Agency"},

@@ -1,5 +1,6 @@
 #include "plans/Tariff.h"
 #include "core/ServiceTax.h"
+#include "plans/RateWatch.h"
 #include "plans/premium/Commission.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/AskOnce.h"
@@ -173,9 +174,14 @@ void Follow(Database& db)
 
 template<class Row> static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
 
-template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner)
+// Tables in which every plan that looks there has rates, so that none at all means that they aren't loaded. Final bonus and loyalty are
+// declared for some years only, and premiums are missed one by one (RateRow).
+template<class Row> constexpr bool mustBeLoaded = std::same_as<Row, Bonus> || std::same_as<Row, Surrender> || std::same_as<Row, SurrenderGsv> ||
+                                                  std::same_as<Row, SurrenderGsvBonus> || std::same_as<Row, BasicPremiumAnnuity> ||
+                                                  std::same_as<Row, AnnuityCashOption> || std::same_as<Row, Mortality>;
+
+template<class Row> static const std::vector<Row>& Read(const typename Row::Owner& owner)
 {
-    Follow(Db());
     if (const auto found = kept<Row>.find(owner); found != kept<Row>.end()) return found->second;
     const Source<Row>& source = SourceOf<Row>(owner);
     forget.insert(QString(source.table).toLower(), [] { kept<Row>.clear(); });
@@ -190,6 +196,14 @@ template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owne
     }
     std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.Key() < b.Key(); });
     return kept<Row>.emplace(owner, std::move(rows)).first->second;
+}
+
+template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner)
+{
+    Follow(Db());
+    const std::vector<Row>& rows = Read<Row>(owner);
+    if (mustBeLoaded<Row> && rows.empty()) RateWatch::Miss();
+    return rows;
 }
 
 template const std::vector<InsurancePlan>& Rows(const int&);

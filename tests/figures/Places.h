@@ -304,11 +304,11 @@ inline std::optional<Figures> AskFamily(Sale& sale)
 {
     const family::PolicyDetail detail = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, sale.policy})).at(0);
     Figures figures{{Premium, detail.instalment},
-                    {Maturity, lines::IsPension(*sale.plan) ? detail.annuity : detail.maturityAmount},
-                    {OnTheWay, detail.survivalAmount},
+                    {Maturity, lines::IsPension(*sale.plan) ? detail.annuity.value_or(0) : detail.maturityAmount.value_or(0)},
+                    {OnTheWay, detail.survivalAmount.value_or(0)},
                     {SurrenderValue, detail.surrenderValue.value_or(0)},
                     {Loan, detail.loanAvailable.value_or(0)},
-                    {RiskCover, detail.riskCover},
+                    {RiskCover, detail.riskCover.value_or(0)},
                     {VestedBonus, detail.vestedBonus.value_or(0)}};
     // A fund goes on from the units that it has, which no quotation could know.
     if (sale.plan->traits.unitLinked) figures.erase(Maturity);

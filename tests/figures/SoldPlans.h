@@ -58,7 +58,7 @@ protected:
     {
         const ClockAt lastDay{sixthPremium};    // bonus is declared up to then
         for (const QString table : {"BasicPremium", "BasicPremium905", "BasicPremiumAnnuity", "AnnuityCashOption", "RiderPremium", "Bonus",
-                                    "FinalAdditionalBonus", "Loyalty", "Surrender", "Mortality"})
+                                    "FinalAdditionalBonus", "Loyalty", "Surrender", "SurrenderGsv", "SurrenderGsvBonus", "Mortality"})
             ReplaceFile(upgrade::TariffFolder() + '/' + table + ".tsv", sample::TariffLines(table).join('\n').toUtf8());
         ReplaceFile(upgrade::TariffFolder() + "/Company.tsv", "CompanyShortName\tBonusVestedUpto\nLIC\t2031-03-31");
         upgrade::LoadTariffFiles(*db, {}, [] {});

@@ -3,7 +3,9 @@
 #include "core/Amounts.h"
 #include "fixtures/Products.h"
 #include "fixtures/SampleTest.h"
+#include "fixtures/Tariff.h"
 #include "lines/Offers.h"
+#include "platform/data/NewDatabase.h"
 #include "quotations/Keyman.h"
 #include "quotations/QuotationBook.h"
 
@@ -285,6 +287,39 @@ TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLack
     EXPECT_EQ(page.Text("Note"), "New Critical Illness : 1,00,000");
     page["PlanInternalNo"] = 820;
     EXPECT_EQ(page.Text("Note"), "");
+}
+
+TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt)
+{
+    Answers answers;
+    Calculator pages(db);
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
+                           "PolicyPropInternalNo where PlanInternalNo = 814 and PolicyStatus = 'I' and Mode <> 'P' and Date < '2020-01-01'");
+    db.Run("update PremiumDue set AdjustAmount = 0 where PolicyPropInternalNo = :key and DueDate > '2026-01-01'", {{"key", key}});
+    const auto page = [&](const char* name) { return PageOf(pages, name).Set().Current(); };
+    pages.ShowPolicy(key);
+    EXPECT_GT(page("tsSurrenderValue").Amount("SurrenderValue"), 0);
+    EXPECT_GT(page("tsLateFee").Amount("TotalDue"), 0);
+    db.Run("update PolicyProposal set PolicyStatus = 'S' where PolicyPropInternalNo = :key", {{"key", key}});
+    pages.ShowPolicy(key);
+    EXPECT_EQ(page("tsSurrenderValue").Amount("SurrenderValue"), 0);
+    EXPECT_EQ(page("tsLateFee").Amount("TotalDue"), 0);
+    EXPECT_EQ(RefusalOf([&] { PageOf(pages, "tsSurrenderValue").FormSave(); }), "This policy was surrendered, or its claim was paid");
+    db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyPropInternalNo = :key", {{"key", key}});    // Other tests read the book, too.
+}
+
+TEST_P(CalculatorOnPolicies, WithoutSurrenderFactorsItNamesNoValue)
+{
+    db.Run("delete from Surrender");
+    plans::ForgetTariff();
+    Calculator pages(db);
+    pages.ShowPolicy(db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 14 and PolicyStatus = 'I'"));
+    const Row page = PageOf(pages, "tsSurrenderValue").Set().Current();
+    EXPECT_TRUE(page.Value("SurrenderValue").isNull());
+    EXPECT_TRUE(page.Value("LoanAvailable").isNull());
+    EXPECT_TRUE(page.Text("Note").startsWith("The tariff lacks rates of plan 14."));
+    db.Transaction([&] { LoadRows(db, "Surrender", sample::TariffLines("Surrender")); });
+    plans::ForgetTariff();
 }
 
 TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)

@@ -5,7 +5,7 @@
 #include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
-#include "reports/common/Worth.h"
+#include "worth/Worth.h"
 
 namespace sms {
 namespace {
@@ -101,8 +101,9 @@ void AddLoanFigures(NamedValues& row)
 
 void AddMaturityAmount(NamedValues& row)
 {
-    if (row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"}))
-        row.SetAmount("MaturityAmount", reports::PayoutOf(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).value_or(0));
+    if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return;
+    const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout();
+    amount ? row.SetAmount("MaturityAmount", *amount) : row.Set("MaturityAmount", "n/a");
 }
 
 }

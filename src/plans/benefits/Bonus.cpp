@@ -191,10 +191,12 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
     return rule.form == Additions::Compound ? RoundAmount(grown - sum) : Money::MulDiv(shares, sum, 12'000);
 }
 
-Money CalcBonusOrAdditions(const TDMPlan& plan, const BenefitArgs& args)
+Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
 {
-    const Money bonus = plan.CalcVestedBonus(args);
-    return bonus != 0 ? bonus : plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
+    BenefitArgs bare = args;
+    bare.AccidentAmount = 0;
+    if (Timeline(args, plan.traits).status == "L" && plan.CalcPaidUpValue(bare) == 0 && plan.CalcDeathClaimValue(bare) == 0) return {};
+    return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 
 }

@@ -10,7 +10,9 @@ namespace {
 Money PaidLater(const TDMPlan& plan, const BenefitArgs& args)
 {
     const Timeline t(args, plan.traits);
-    if (!plan.traits.death.isPaidLater || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+    const Death& rule = plan.traits.death;
+    const bool goesOn = rule.sumPercent == 0 && rule.reduced == Death::Full;    // It pays nothing of the sum on death.
+    if (!goesOn || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
     if (t.IsInForce())
         if (const std::vector<Money> payouts = plan.FillPayoutSchedule(args); !payouts.empty())
             return std::accumulate(payouts.begin(), payouts.end(), Money()) - plan.CalcDeathClaimValue(args);

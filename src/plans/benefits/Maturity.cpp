@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
@@ -58,8 +59,14 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     const Money premiums = CountPremiums(args, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
-    const Money byTariff = inFull ? CalcPremiumWithWorking(args) : Money();
-    Money value = inFull                                   ? (byTariff > 0 ? byTariff : args.Premium) * premiums
+    const auto instalment = [&] {
+        RateWatch rates;
+        const Money byTariff = CalcPremiumWithWorking(args);
+        if (byTariff > 0) return byTariff;
+        if (args.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
+        return args.Premium;
+    };
+    Money value = inFull                                   ? instalment() * premiums
                   : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);

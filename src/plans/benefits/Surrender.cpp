@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
@@ -66,12 +67,14 @@ Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
     Facts facts = FactsOf(policy, 0);
     facts.count = year;
     if (const Money* own = Find(traits.gsv.rate, facts)) return *own;
+    if (Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term).empty()) RateWatch::Miss();
     const auto rows = Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term, year + 1);
     return rows.empty() ? Money() : rows.front().Rate;
 }
 
 Money TDMPlan::GetGSVBonusRate(const TPolicyDetail& policy) const
 {
+    if (Rows<tariff::SurrenderGsvBonus>(traits.gsvBonusPlan, policy.Term).empty()) RateWatch::Miss();
     const auto rows = Rows<tariff::SurrenderGsvBonus>(traits.gsvBonusPlan, policy.Term, CompletedYears(policy.DOC, policy.AsOnDate) + 1);
     return rows.empty() ? Money() : rows.front().Rate;
 }

@@ -5,7 +5,8 @@ namespace plans {
 class TDMPlan;
 struct BenefitArgs;
 
-// What the policy has earned up to its as-on date: its bonus or, where it has none, the additions that its plan guarantees.
-Money CalcBonusOrAdditions(const TDMPlan& plan, const BenefitArgs& args);
+// What the policy has earned up to its as-on date: its bonus, and the additions that its plan guarantees. Some have both, one after the other.
+// A policy that lapsed before it was worth anything has lost them.
+Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args);
 
 }

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "platform/data/Dates.h"
 #include <set>
 
@@ -34,7 +35,9 @@ const tariff::BasicPremium* TDMPlan::RateRow(const TPolicyDetail& policy, int ag
     };
     const auto rows = key.anyPpt ? Rows<Row>(traits.tariffPlan, term) : Rows<Row>(traits.tariffPlan, term, policy.PremiumPayingTerm);
     const auto found = std::ranges::find_if(rows, fits);
-    return found == rows.end() ? nullptr : &*found;
+    if (found != rows.end()) return &*found;
+    RateWatch::Miss();
+    return nullptr;
 }
 
 Money TDMPlan::GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fromYear) const
@@ -246,8 +249,12 @@ Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
 {
     TPolicyDetail basic = policy;
     basic.ClassType = 0;
+    RateWatch rates;
     const Money byTariff = CalcPremiumWithoutRiders(basic);
-    return byTariff > 0 ? byTariff : PaidForTheSum(*this, policy);
+    if (byTariff > 0) return byTariff;
+    const Money paid = PaidForTheSum(*this, policy);
+    if (paid > 0) rates.lacks = false;    // That is as good.
+    return paid;
 }
 
 Money TDMPlan::InstalmentOf(const TPolicyDetail& policy) const { return policy.Premium != 0 ? policy.Premium : CalcBasicInstalment(policy); }

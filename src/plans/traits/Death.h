@@ -22,7 +22,6 @@ struct Death {
     // Before the risk starts the premiums come back.
     Money interestBeforeRisk{};         // percent a year
     bool premiumsAsPaid = false;        // the policy's own, else what the sum assured alone costs
-    bool isPaidLater = false;           // The sum isn't paid on death: the policy goes on without premiums, and pays as if the holder lived.
     bool bonusOnlyWhilePaid = false;    // A lapsed or paid-up policy earns no bonus after its first unpaid premium.
 };
 

@@ -40,6 +40,7 @@ template<class Line, class Get, class... Special> Figure<Line> Shows(const QStri
                       : std::same_as<Value, int>   ? Type::Int
                                                    : Type::Text;
     if (std::same_as<Value, Money> && field.format.isEmpty()) field.traits.insert(Sum);
+    if (!std::same_as<Value, Result>) field.format = "#,0.00;n/a";
     return {field, type, [get](const Line& line) { return Plain(std::invoke(get, line)); }};
 }
 

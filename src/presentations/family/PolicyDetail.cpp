@@ -1,17 +1,23 @@
 #include "presentations/family/PolicyDetail.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "reports/common/Query.h"
-#include "reports/common/Worth.h"
 
 using namespace plans;
 
 namespace family {
 namespace {
+
+// Adds up what there is. Only a sum of missing figures is missing.
+void AddUp(Figure& sum, const Figure& more)
+{
+    if (more) sum = sum.value_or(0) + *more;
+}
 
 bool IsAlive(const StoredPolicy& policy)
 {
@@ -43,14 +49,16 @@ void AddPremiums(PolicyDetail& detail)
 }
 
 // What a policy pays before its maturity. Some go on paying when they are reduced.
-Money SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
+Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
 {
-    if (!policy.HasStopped()) return policy.plan->CalcSurvivalBenefit(before);
+    if (!policy.HasStopped()) return Rated([&] { return policy.plan->CalcSurvivalBenefit(before); });
     const std::vector<int> years = policy.plan->FillSurvivalBenefitMonths(before.Term);
-    Money total;
+    Figure total = 0;
     for (const int year : std::set(years.begin(), years.end()))
-        if (const QDate day = DateAddYears(year, policy.args.DOC); day <= before.AsOnDate)
-            total += policy.plan->CalcMaturityValue(policy.On(day, policy.Years()));
+        if (const QDate day = DateAddYears(year, policy.args.DOC); total && day <= before.AsOnDate) {
+            const Figure paid = policy.PaysOn(day);
+            total = paid ? *total + *paid : Figure();
+        }
     return total;
 }
 
@@ -59,22 +67,25 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    if (policy.status != "L") detail.maturityAmount = plan.CalcMaturityValue(before);
+    detail.maturityAmount = policy.status == "L" ? Money() : policy.PaysOn(detail.maturityDate);
     before.AsOnDate = DateAddYears(-1, detail.maturityDate);
     detail.survivalAmount = SurvivalBenefits(policy, before);
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
-    before.NCO = plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;
-    detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : plan.CalcAnnuityWithWorking(before);
+    detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
+        before.NCO = plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;
+        return plan.CalcAnnuityWithWorking(before);
+    });
 }
 
-// What an accident pays at an age. When the accident benefit has ended, that is what any other death pays.
-Money AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age)
+// What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.
+Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age)
 {
-    if (age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
-    return policy.plan->CalcDeathClaimValueAlt(args);
+    if (policy.status == "L" || age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
+    if (policy.HasStopped()) args.AccidentAmount = PaidShare(args, args.AccidentAmount);
+    return Rated([&] { return CalcAccidentCoverInAll(*policy.plan, args); });
 }
 
 void AddPresentValues(PolicyDetail& detail)
@@ -84,12 +95,11 @@ void AddPresentValues(PolicyDetail& detail)
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 
-    reports::Worth worth(today);
+    const Worth worth(today);
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
-    detail.riskCover = worth.RiskCover().value_or(0);
-    detail.lacksRates = worth.lacksRates;
+    detail.riskCover = worth.RiskCover();
     if (!policy.IsAnnuity()) today.Term = policy.Years();
     detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()));
 }
@@ -154,7 +164,9 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
                            .holderKey = policy.args.JointHolderInternalNo,
                            .birthDate = policy.args.JointHolderBirthDate,
                            .isJointRow = true,
-                           .sumAssured = details[i].sumAssured});
+                           .sumAssured = details[i].sumAssured,
+                           .riskCover = details[i].riskCover,
+                           .accidentCover = details[i].accidentCover});
     }
     Sort(details);
 }
@@ -162,32 +174,52 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
 {
     std::set<QString> plans;
-    for (const PolicyDetail& detail : details)
-        if (detail.lacksRates) plans.insert(detail.policy.planNo);
+    for (const PolicyDetail& d : details)
+        if (!d.isJointRow && !(d.maturityAmount && d.survivalAmount && d.riskCover && d.accidentCover && d.vestedBonus && d.surrenderValue &&
+                               d.loanAvailable && (d.annuity || !d.policy.IsAnnuity())))
+            plans.insert(d.policy.planNo);
     return plans;
+}
+
+Figure HolderSummary::Total() const
+{
+    Figure total;
+    AddUp(total, maturityAmount);
+    AddUp(total, survivalAmount);
+    return total;
 }
 
 std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& details, int withMembersOf)
 {
     std::vector<HolderSummary> holders;
     for (const PolicyDetail& detail : details) {
-        if (detail.isJointRow) continue;
         const auto known = std::ranges::find(holders, detail.holder, &HolderSummary::holder);
         HolderSummary& holder = known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holder, detail.birthDate});
+        AddUp(holder.riskCover, detail.riskCover);
+        AddUp(holder.accidentCover, detail.accidentCover);
+        AddUp(holder.maturityAmount, detail.isJointRow ? Money() : detail.maturityAmount);
+        AddUp(holder.survivalAmount, detail.isJointRow ? Money() : detail.survivalAmount);
+        if (detail.isJointRow) {    // Each of the two is covered, but the policy counts once.
+            holder.jointRisk += detail.riskCover.value_or(0);
+            holder.jointAccident += detail.accidentCover.value_or(0);
+            continue;
+        }
         ++holder.policies;
         holder.sumAssured += detail.sumAssured;
-        holder.riskCover += detail.riskCover;
-        holder.accidentCover += detail.accidentCover;
-        holder.maturityAmount += detail.maturityAmount;
-        holder.survivalAmount += detail.survivalAmount;
         holder.premium += detail.annualPremium;
     }
     if (!withMembersOf) return holders;
     reports::Query query;
-    for (const Row& member : query.Rows("select Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
+    for (const Row& member : query.Rows("select MemberInternalNo, Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
                                         "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
                                         {{"family", withMembersOf}}))
-        holders.push_back({member.Text("Name"), member.Date("BirthDate")});
+        if (std::ranges::find(details, member.Int("MemberInternalNo"), &PolicyDetail::holderKey) == details.end())
+            holders.push_back({.holder = member.Text("Name"),
+                               .birthDate = member.Date("BirthDate"),
+                               .riskCover = 0,
+                               .accidentCover = 0,
+                               .maturityAmount = 0,
+                               .survivalAmount = 0});
     std::ranges::stable_sort(holders, {}, &HolderSummary::birthDate);
     return holders;
 }
@@ -210,11 +242,10 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
             YearCover& cover =
                 known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.AgeOn(day)});
-            if (doc >= day) continue;
             BenefitArgs args = InYear(policy, term, year, day);
-            cover.accident += AccidentCover(policy, args, entryAge + year);
+            AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year) : Money());
             args.AccidentAmount = 0;
-            cover.normal += policy.plan->CalcDeathClaimValue(args);
+            AddUp(cover.normal, doc < day ? Rated([&] { return CalcCoverInAll(*policy.plan, args); }) : Money());
         }
     }
     const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };

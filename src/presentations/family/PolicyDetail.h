@@ -13,19 +13,18 @@ struct PolicyDetail {
     QDate birthDate{};
     bool isJointRow = false;
 
-    Money sumAssured{};                                     // Of a pension without one, its purchase price.
-    Money instalment{}, annualPremium{}, premiumPaid{};     // The annual premium is 0 once none falls due any more.
-    Money firstWithTax{}, renewalWithTax{};                 // One instalment of the first year and of the second; 0 without tax.
-    QDate maturityDate{}, lastPremiumDate{}, nextDue{};     // There is no next due once all premiums are paid.
-    Money maturityAmount{}, survivalAmount{}, annuity{};    // The annuity is one instalment.
-    Money riskCover{}, accidentCover{}, loanTaken{};
-    std::optional<Money> vestedBonus{}, surrenderValue{}, loanAvailable{};    // Empty where the tariff lacks the rates.
-    bool lacksRates = false;
+    Money sumAssured{};                                      // Of a pension without one, its purchase price.
+    Money instalment{}, annualPremium{}, premiumPaid{};      // The annual premium is 0 once none falls due any more.
+    Money firstWithTax{}, renewalWithTax{};                  // One instalment of the first year and of the second; 0 without tax.
+    QDate maturityDate{}, lastPremiumDate{}, nextDue{};      // There is no next due once all premiums are paid.
+    Figure maturityAmount{}, survivalAmount{}, annuity{};    // The annuity is one instalment.
+    Figure riskCover{}, accidentCover{}, vestedBonus{}, surrenderValue{}, loanAvailable{};
+    Money loanTaken{};
 };
 
 // The rows are in the order of their holders' birth, then of commencement.
 std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& policies);
-// Lists each joint-life policy under its joint holder as well, there without premiums and values.
+// Lists each joint-life policy under its joint holder as well, there with its covers alone.
 void AddJointHolderRows(std::vector<PolicyDetail>& details);
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details);    // By their numbers.
 
@@ -33,8 +32,10 @@ struct HolderSummary {
     QString holder;
     QDate birthDate;
     int policies = 0;
-    Money sumAssured{}, riskCover{}, accidentCover{}, maturityAmount{}, survivalAmount{}, premium{};
-    Money Total() const { return maturityAmount + survivalAmount; }
+    Money sumAssured{}, premium{};
+    Figure riskCover{}, accidentCover{}, maturityAmount{}, survivalAmount{};
+    Money jointRisk{}, jointAccident{};    // of the covers: those that stand under the other holder as well
+    Figure Total() const;                  // What his policies pay.
 };
 // One row for each name, the eldest first: people of one name share theirs. With a family given, its members who hold no policy get a row too.
 std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& details, int withMembersOf = 0);
@@ -45,7 +46,7 @@ struct YearCover {
     int holderKey;
     QDate date;
     int age;
-    Money normal{}, accident{};
+    Figure normal{}, accident{};
 };
 std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details);
 

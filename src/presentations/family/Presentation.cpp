@@ -103,12 +103,36 @@ public:
         return all;
     }
 
+    // Stands at the foot of each page.
+    QString Note() const
+    {
+        const std::set<QString> plans = PlansLackingRates(details);
+        return plans.empty() ? QString() : MissingRates(plans);
+    }
+
 private:
     // An option that only the family's form follows; the holder's form always shows what it stands for.
     bool Shows(const char* option) const { return !byFamily || settings.Bit(option); }
 
     // The star leads to the note that names the rates of tax.
     QString PremiumCaption() const { return isTaxed ? "Premium*" : "Premium"; }
+
+    // The total counts a joint policy once.
+    static Column<HolderSummary> Cover(const QString& caption, Figure HolderSummary::*cover, Money HolderSummary::*joint)
+    {
+        Column<HolderSummary> column = Figures<HolderSummary>(caption, cover, rupees);
+        column.adds = [=](const HolderSummary& holder) { return Cell((holder.*cover).value_or(0) - holder.*joint); };
+        return column;
+    }
+
+    // The row under a joint holder leaves it empty.
+    static Column<D> Value(const QString& caption, Figure D::*figure)
+    {
+        Column<D> column = Figures<D>(caption, figure, rupees);
+        column.value = [shown = column.value](const D& d) { return d.isJointRow ? Cell() : shown(d); };
+        column.adds = [added = column.adds](const D& d) { return d.isJointRow ? Cell() : added(d); };
+        return column;
+    }
 
     Block PolicyTable(const std::vector<Column<D>>& columns) const
     {
@@ -125,12 +149,12 @@ private:
                               {"Birth Date", &S::birthDate},
                               Amount<S>("No Of Policies", &S::policies, "0"),
                               Amount<S>("Sum Assured", &S::sumAssured),
-                              Amount<S>("Normal Risk Cover", &S::riskCover),
-                              Amount<S>("Accident Risk Cover", &S::accidentCover),
-                              Amount<S>("Maturity Amount", &S::maturityAmount),
-                              Amount<S>("Survival Benefit", &S::survivalAmount),
+                              Cover("Normal Risk Cover", &S::riskCover, &S::jointRisk),
+                              Cover("Accident Risk Cover", &S::accidentCover, &S::jointAccident),
+                              Figures<S>("Maturity Amount", &S::maturityAmount, rupees),
+                              Figures<S>("Survival Benefit", &S::survivalAmount, rupees),
                               Amount<S>(PremiumCaption(), &S::premium),
-                              Amount<S>("Total", &S::Total)},
+                              Figures<S>("Total", &S::Total, rupees)},
                              {}, "Family Total")};
     }
 
@@ -152,8 +176,7 @@ private:
                 c.Own("Premium With G.S.T|2nd Year", &D::renewalWithTax, paiseOrBlank)});
         Append(columns, true,
                {c.plan, c.mode, c.Of("SA/ NCO", &D::sumAssured, rupees, Add::OncePerKey), premium, c.Of("Maturity Date", &D::maturityDate),
-                c.Own("Maturity Amount", &D::maturityAmount, rupees, Add::EachRow), text("Nominee", &StoredPolicy::nominee),
-                text("Branch", &StoredPolicy::branchNo)});
+                Value("Maturity Amount", &D::maturityAmount), text("Nominee", &StoredPolicy::nominee), text("Branch", &StoredPolicy::branchNo)});
         Append(columns, byFamily, {text("Tax Benefit To", &StoredPolicy::taxBenefitTo), c.Of("Pay Upto", &D::lastPremiumDate)});
         Blocks blocks{PolicyTable(columns)};
         if (isTaxed) blocks.push_back({.text = '*' + Tr("IDS_39"), .role = Role::Note, .space = 1});
@@ -166,24 +189,16 @@ private:
         const auto status = [](const D& d) {
             return Cell(GetPolicyStatusText(d.policy.status), HasStoppedPaying(d.policy.status) ? QColor(Qt::red) : QColor());
         };
-        const auto value = [](const QString& caption, Figure D::*figure) {
-            Column<D> column = Figures<D>(caption, figure, rupees);
-            column.value = [shown = column.value](const D& d) { return d.isJointRow ? Cell() : shown(d); };
-            return column;
-        };
         std::vector<Column<D>> columns;
         Append(columns, byFamily, {c.holder.As("Name of Policy Holder").Once()});
         Append(columns, true,
                {c.number, c.commencement, c.Of("SA/NCO", &D::sumAssured, rupees, Add::OncePerKey), c.plan, c.mode, c.Of("Next Due", &D::nextDue),
-                c.Of("Status", status), c.Own("Total Prem. Paid", &D::premiumPaid, rupees, Add::EachRow),
-                c.Own("Risk Cover", &D::riskCover, rupees, Add::EachRow), value("Vested Bonus", &D::vestedBonus)});
-        Append(columns, Shows("SURRENDERDETAIL"), {value("Surr. Value", &D::surrenderValue)});
+                c.Of("Status", status), c.Own("Total Prem. Paid", &D::premiumPaid, rupees, Add::EachRow), Value("Risk Cover", &D::riskCover),
+                Value("Vested Bonus", &D::vestedBonus)});
+        Append(columns, Shows("SURRENDERDETAIL"), {Value("Surr. Value", &D::surrenderValue)});
         Append(columns, Shows("LOANDETAIL"),
-               {value("Loan Available", &D::loanAvailable), c.Own("Loan Taken", &D::loanTaken, rupeesOrBlank, Add::EachRow)});
-        Blocks blocks{PolicyTable(columns)};
-        if (const std::set<QString> plans = PlansLackingRates(details); !plans.empty())
-            blocks.push_back(MissingRatesNote(plans, "Values shown as n/a can't be worked out, and the others of such a policy may be too low."));
-        return blocks;
+               {Value("Loan Available", &D::loanAvailable), c.Own("Loan Taken", &D::loanTaken, rupeesOrBlank, Add::EachRow)});
+        return {PolicyTable(columns)};
     }
 
     Blocks Riders() const
@@ -212,9 +227,12 @@ private:
     Blocks ReturnList() const
     {
         using R = Return;
-        std::vector<Column<R>> columns{
-            {"Return Date", &R::date}, {"Policy No", &R::policyNo},           {"Holder Name", &R::holder}, {"Type", &R::type},
-            {"Age", &R::age},          Amount<R>("Return Amount", &R::amount)};
+        std::vector<Column<R>> columns{{"Return Date", &R::date},
+                                       {"Policy No", &R::policyNo},
+                                       {"Holder Name", &R::holder},
+                                       {"Type", &R::type},
+                                       {"Age", &R::age},
+                                       Figures<R>("Return Amount", &R::amount, rupees)};
         std::vector<Group<R>> groups;
         Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
         Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});
@@ -229,8 +247,8 @@ private:
                                                  {"Policy No", &A::policyNo},
                                                  {"Holder Name", &A::holder},
                                                  {"Mode", &A::mode},
-                                                 {"Annuity", &A::instalment, rupees},
-                                                 {"Yly Amount", &A::yearly, rupees}})};
+                                                 Figures<A>("Annuity", &A::instalment, rupees, Add::No),
+                                                 Figures<A>("Yly Amount", &A::yearly, rupees, Add::No)})};
     }
 
     Blocks CashFlow() const
@@ -313,8 +331,8 @@ private:
             for (size_t first = 0; first < years.size(); first += across) {
                 if (first) lines.push_back({first, "Date", date});    // Those of the first row are the headings.
                 lines.push_back({first, "Age", &YearCover::age});
-                lines.push_back({first, "Normal Risk Cover", &YearCover::normal});
-                lines.push_back({first, "Accident Risk Cover", &YearCover::accident});
+                lines.push_back({first, "Normal Risk Cover", [](const YearCover& year) { return Shown(year.normal); }});
+                lines.push_back({first, "Accident Risk Cover", [](const YearCover& year) { return Shown(year.accident); }});
             }
             std::vector<Column<Line>> columns{{"Date", &Line::caption}};
             for (size_t i = 0; i < std::min(across, years.size()); ++i)
@@ -368,12 +386,13 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
                                               {{"key", selection.key}});
     Refuse(found.empty(), "Name must be selected");
 
-    Blocks body = Presenter(selection, funds, settings).Sections();
+    const Presenter presenter(selection, funds, settings);
+    Blocks body = presenter.Sections();
     // Economy mode has no cover, so the first page bears the address.
     if (byFamily && settings.Bit("TransparentTitle") && !body.empty())
         body.insert(body.begin(), Addressed(found[0].Text("PrintName"), AddressLines(found[0], "Family")));
-    Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body)
-                             : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body);
+    Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body, presenter.Note())
+                             : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body, presenter.Note());
     report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
     if (settings.Bit("LetterHeadEveryPage")) HeadEveryPage(report);
     if (byFamily && !settings.Bit("TransparentTitle"))

@@ -39,9 +39,9 @@ public:
 private:
     BenefitArgs On(QDate day) const { return policy.On(day, years); }
 
-    void Add(QDate date, const QString& type, Money amount)
+    void Add(QDate date, const QString& type, const Figure& amount)
     {
-        if (amount > 0 && (options.past || date >= Today()))
+        if (amount.value_or(1) > 0 && (options.past || date >= Today()))
             returns.rows.push_back({date, policy.policyNo, policy.holder, type, policy.AgeOn(date), amount});
     }
 
@@ -64,8 +64,8 @@ private:
         const bool paysIncome = policy.plan->traits.switches.FIncomeAfterMaturity;
         bool isFirst = true;
         for (const QDate date : SurvivalDates()) {
-            const Money amount = policy.plan->CalcMaturityValue(On(date));
-            if (amount <= 0) continue;
+            const Figure amount = policy.PaysOn(date);
+            if (amount.value_or(1) <= 0) continue;
             if (paysIncome && detail && std::exchange(isFirst, false))
                 returns.annuities.push_back({DateAddYears(1, maturity), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
             if (!paysIncome || options.annuities || date <= maturity || policy.AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
@@ -75,10 +75,9 @@ private:
     // A few plans cover the holder after their maturity, and pay the sum assured once more when he has outlived that cover.
     void AddMaturity()
     {
-        Add(maturity, "Maturity", policy.plan->CalcMaturityValue(On(maturity)));
+        Add(maturity, "Maturity", policy.PaysOn(maturity));
         const QDate coverEnd = DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity);
-        if (coverEnd > maturity && !SurvivalDates().contains(coverEnd))
-            Add(coverEnd, "Survival Benefit", policy.plan->CalcMaturityValue(On(coverEnd)));
+        if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
     }
 
     void AddPension()
@@ -87,23 +86,23 @@ private:
         const TDMPlan& plan = *policy.plan;
         BenefitArgs vested = On(maturity);
         vested.AsOnDate = DateAddYears(1, maturity);
-        Money instalment = args.Annuity > 0 ? args.Annuity : plan.CalcMaturityValue(vested);
-        if (instalment <= 0 || !args.Term) instalment = detail->annuity;
-        if (instalment <= 0) return;
+        Figure instalment = args.Annuity > 0 ? args.Annuity : Worth(vested).Payout();
+        if (instalment.value_or(0) <= 0 || !args.Term) instalment = detail->annuity;
+        if (instalment.value_or(1) <= 0) return;
+        const auto yearly = [&](const Figure& amount) { return amount ? GetAnnualisedAmount(args.AnnuityMode, *amount) : Figure(); };
 
         const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), end = plan.CalcAnnuityInstalment(args);
-        const Money shown = detail->annuity > 0 ? detail->annuity : instalment;
-        returns.annuities.push_back({first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown,
-                                     GetAnnualisedAmount(args.AnnuityMode, shown)});
+        const Figure shown = detail->annuity.value_or(0) > 0 ? detail->annuity : instalment;
+        returns.annuities.push_back(
+            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown, yearly(shown)});
 
         const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
-        for (int year = 0; options.annuities && year < count; ++year)
-            Add(DateAddYears(year, first), "Pension", GetAnnualisedAmount(args.AnnuityMode, instalment));
+        for (int year = 0; options.annuities && year < count; ++year) Add(DateAddYears(year, first), "Pension", yearly(instalment));
 
         if (!policy.PaysPriceBack()) return;
         vested.AsOnDate = payingYears ? maturity : DateAddYears(count, first);
         vested.NCO = plan.CalcAnnuityAmount(vested);
-        Add(vested.AsOnDate, "Maturity", plan.CalcMaturityValue(vested));
+        Add(vested.AsOnDate, "Maturity", Worth(vested).Payout());
     }
 
     const StoredPolicy& policy;
@@ -119,7 +118,7 @@ void AddYearlyReturns(std::vector<Return>& rows)
 {
     Money sum;
     for (size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
-        sum += rows[i].amount;
+        sum += rows[i].amount.value_or(0);
         if (i + 1 == rows.size() || rows[i + 1].date.year() != rows[i].date.year()) rows[i].yearlyReturn = std::exchange(sum, 0);
     }
 }

@@ -8,14 +8,14 @@ struct Return {
     QDate date;
     QString policyNo, holder, type;
     int age;
-    Money amount;
+    Figure amount;
     Money yearlyReturn{};    // The last row of a calendar year has the sum of that year, unless it is the only row of all.
 };
 
 struct AnnuityReturn {
     QDate from, to;    // An annuity for life has no end.
     QString policyNo, holder, mode;
-    Money instalment, yearly;
+    Figure instalment, yearly;
 };
 
 struct Returns {

@@ -15,16 +15,16 @@ namespace {
 
 QString PolicySql()
 {
-    return "select " + reports::PolicyColumns() + ", " + reports::Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
+    return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
         joint.PrintName as JointHolder, i.PlanName, p.Nominee, p.TaxBenefitTo, p.LoyaltyAddition, p.LoyaltyBasedOn, p.BonusRateAfterPPT,
         p.CancerCoverOption, c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
-           reports::FromPolicy() + reports::Worth::Joins() +
+           reports::FromPolicy() + Worth::Joins() +
            " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
 }
 
 StoredPolicy PolicyOf(Row row)
 {
-    const reports::Worth worth(row, Today());
+    const Worth worth(row, Today());
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holder = row.Text("HolderName"),
@@ -119,6 +119,8 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     GrowFund(then);
     return then;
 }
+
+Figure StoredPolicy::PaysOn(QDate day) const { return Worth(On(day, Years())).Payout(); }
 
 void StoredPolicy::GrowFund(BenefitArgs& then) const
 {

@@ -1,8 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/Schedule.h"
-#include "plans/Plan.h"
-#include "platform/data/Database.h"
+#include "worth/Worth.h"
 
 // What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
 //
@@ -52,6 +51,7 @@ struct StoredPolicy {
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;
+    Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit
     void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };
 

@@ -268,9 +268,8 @@ void TfrmFamilyGlance::ShowPage()
     if (!declared.computed) return;
 
     const std::set<QString> lacking = PlansLackingRates(glance->Details());
-    const QStringList plans(lacking.begin(), lacking.end());
-    note->setText(Tr("The tariff lacks rates of plan " + plans.join(", ") + ". Its values are missing or too low."));
-    note->setVisible(!plans.isEmpty());
+    note->setText(Tr(MissingRates(lacking)));
+    note->setVisible(!lacking.empty());
 }
 
 void TfrmFamilyGlance::ShowDocument()

@@ -2,6 +2,7 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "quotations/calculator/Inputs.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -33,7 +34,9 @@ void ShowLateFee(Row page)
     Refuse(page.Int("InstallmentsPaid") < 0 || page.Int("InstallmentsPaid") > mostInstalments, "Invalid No of Installment", "InstallmentsPaid");
     RefuseNegative(page, {"Premium"});
     const lines::PlanLine line = LineOf(page);
-    const bool complete = HasAll(page, ofDues);
+    // Nobody pays for a policy that was surrendered or ended by a claim.
+    const bool isClosed = page.Has("PolicyPropInternalNo") && Worth::Of(page.Int("PolicyPropInternalNo"), Today()).isClosed;
+    const bool complete = HasAll(page, ofDues) && !isClosed;
     const plans::UnpaidPolicy policy = complete ? PolicyOf(page, line) : plans::UnpaidPolicy();
     page["InstallmentsDue"] = complete ? plans::GetArrears(policy, line.AsOnDate).Count : QVariant();
     if (!page.Woke("InstallmentsPaid")) page["InstallmentsPaid"] = page.Value("InstallmentsDue");

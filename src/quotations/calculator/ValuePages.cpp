@@ -1,9 +1,8 @@
-#include "plans/benefits/VestedBonus.h"
-#include "plans/premium/ValuedPremium.h"
-#include "plans/units/FundPrice.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "quotations/calculator/Inputs.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -27,55 +26,48 @@ Needs OfValue()
     return needs;
 }
 
-// Gives the line the stored policy's units and their price.
-void LoadFund(lines::PlanLine& line, int policy)
+// As long as the page shows the stored policy's contract, that policy is valued, as its letters do: with its own premium and units.
+Worth Valued(Row page)
 {
-    RecordSet held(Db(), "select FundInternalNo, Unit, AnnualReturn from PolicyProposal where PolicyPropInternalNo = :policy");
-    held.Open({{"policy", policy}});
-    const Row fund = held.Current();
-    line.FundInternalNo = fund.Int("FundInternalNo");
-    line.Units = fund.Amount("Unit");
-    plans::CompleteFund(*line.Plan(), line, fund.Amount("AnnualReturn"));
-}
-
-// As long as the page shows the stored policy's contract, that policy's own premium counts where the tariff has none, and so do its units.
-lines::PlanLine ValuedLine(Row page)
-{
-    lines::PlanLine line = LineOf(page);
-    if (!page.Has("PolicyPropInternalNo")) return line;
+    const lines::PlanLine line = LineOf(page);
+    if (!page.Has("PolicyPropInternalNo")) return Worth(line);
     const TdmPolicy policy(page.Int("PolicyPropInternalNo"));
     const auto contract = [](const plans::TPolicyDetail& p) {
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
-    if (!policy.plan || contract(line) != contract(policy)) return line;
-    line.Premium = policy.Premium;
-    line.AccidentAmount = policy.AccidentAmount;
-    line.Riders = policy.Riders;
-    if (line.FUP == policy.FUP) line.ShiftedDue = policy.ShiftedDue;
-    plans::UseValuedPremium(*policy.plan, line);
-    if (policy.plan->traits.unitLinked) LoadFund(line, policy.PolicyPropInternalNo);
-    return line;
+    if (!policy.plan || contract(line) != contract(policy)) return Worth(line);
+    Worth worth = Worth::Of(policy.PolicyPropInternalNo, line.AsOnDate);
+    if (line.FUP != policy.FUP) std::tie(worth.args.FUP, worth.args.ShiftedDue) = std::pair(line.FUP, QDate());
+    return worth;
 }
 
-void ShowBonus(Row page)
+QVariant Shown(const Figure& figure) { return figure ? QVariant::fromValue(*figure) : QVariant(); }
+
+// The results of a page, by their columns. They are 0 until all is entered that they need.
+void Show(Row page, const std::vector<std::pair<const char*, Figure>>& results)
 {
-    const lines::PlanLine line = ValuedLine(page);
-    page["VestedBonus"] = HasAll(page, OfValue()) ? plans::CalcBonusOrAdditions(*line.Plan(), line) : Money();
+    bool lacksRates = false;
+    for (const auto& [column, figure] : results) {
+        page[column] = Shown(figure);
+        lacksRates |= !figure;
+    }
+    page["Note"] = lacksRates ? Tr(MissingRates({plans::PlanRow(page.Int("PlanInternalNo")).PlanNo})) : QString();
 }
+
+void ShowBonus(Row page) { Show(page, {{"VestedBonus", HasAll(page, OfValue()) ? Valued(page).VestedBonus() : Money()}}); }
 
 void ShowSurrender(Row page)
 {
-    const lines::PlanLine line = ValuedLine(page);
-    page["SurrenderValue"] = HasAll(page, OfValue()) ? line.Plan()->CalcSurrenderValue(line) : Money();
-    page["LoanAvailable"] = HasAll(page, ofLoan) ? line.Plan()->CalcLoanAmount(line) : Money();
+    const Worth worth = Valued(page);
+    Show(page, {{"SurrenderValue", HasAll(page, OfValue()) ? worth.SurrenderValue() : Money()},
+                {"LoanAvailable", HasAll(page, ofLoan) ? worth.Loan() : Money()}});
 }
 
 void ShowWorking(Row page, Screens&)
 {
     if (!HasAll(page, OfValue())) return;
-    const lines::PlanLine line = ValuedLine(page);
     plans::Working working;
-    line.Plan()->CalcSurrenderValue(line, working);
+    Valued(page).SurrenderValue(working);
     ask->Show("Surrender Value Calculation", working.Lines());
 }
 
@@ -92,11 +84,14 @@ void CheckInputs(Row page)
 void CheckSurrenderInputs(Row page)
 {
     Require(page, OfValue());
-    const lines::PlanLine line = ValuedLine(page);
-    Refuse(line.Plan()->traits.unitLinked && line.Units * line.NAV <= 0,
+    const Worth worth = Valued(page);
+    Refuse(worth.isClosed, "This policy was surrendered, or its claim was paid", "PolicyPropInternalNo");
+    Refuse(worth.plan->traits.unitLinked && worth.args.Units * worth.args.NAV <= 0,
            "To value a unit linked plan, choose a stored policy that has units and whose fund has a NAV", "PolicyPropInternalNo");
     CheckInputs(page);
 }
+
+Field Value(const QString& caption, const QString& column) { return {caption, column, ReadOnly, NoAmount(), Format{"#,0.00;n/a"}}; }
 
 Entity ValuePage(const QString& name, const QString& caption, const Fields& results, void (*show)(Row), void (*calculate)(Row))
 {
@@ -115,7 +110,8 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
                   {"FUP :", "FUP", NoDate()},
                   {"Calculation Dt :", "CalculationDate", NoDate()},
                   {"", ""}};
-    for (const Fields& more : {results, UnseenFields()}) fields.insert(fields.end(), more.begin(), more.end());
+    const Fields note{{"", "Note", ReadOnly, Wide}};
+    for (const Fields& more : {results, note, UnseenFields()}) fields.insert(fields.end(), more.begin(), more.end());
     return {.name = name,
             .caption = caption,
             .newRow =
@@ -131,14 +127,14 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
 
 Page BonusPage()
 {
-    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Result("Vested Bonus :", "VestedBonus")}, ShowBonus, CheckInputs),
+    return {"&Vested Bonus", ValuePage("tsVestedBonus", "Vested Bonus", {Value("Vested Bonus :", "VestedBonus")}, ShowBonus, CheckInputs),
             LoadPolicy};
 }
 
 Page SurrenderPage()
 {
-    const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Link, Press{ShowWorking}},
-                         Result("Loan Available :", "LoanAvailable")};
+    const Fields results{{"Surrender Value :", "SurrenderValue", ReadOnly, NoAmount(), Format{"#,0.00;n/a"}, Link, Press{ShowWorking}},
+                         Value("Loan Available :", "LoanAvailable")};
     return {"&Surrender Val./Loan Avail.",
             ValuePage("tsSurrenderValue", "Surrender Value / Loan Available", results, ShowSurrender, CheckSurrenderInputs), LoadPolicy};
 }

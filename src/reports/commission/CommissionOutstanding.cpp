@@ -10,14 +10,13 @@ using namespace column;
 struct Unbilled : Row {
     int policyYear;
     Figure commission{}, bonus{};
-    bool lacksRates = true;
 };
 
 Unbilled Valued(Row due)
 {
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
     const auto earning = EarningOn(due, due.Text("Mode"), year, due.Amount("PremiumAmount"));
-    return earning ? Unbilled{due, year, earning->commission, earning->bonus, false} : Unbilled{due, year};
+    return earning ? Unbilled{due, year, earning->commission, earning->bonus} : Unbilled{due, year};
 }
 
 Report Make(Row settings)
@@ -48,7 +47,7 @@ Report Make(Row settings)
                                    agency});
     const Block list = MakeTable<Unbilled>(rows, columns, {byMonth ? group::Month("PaidOn", " Month Total") : group::Policy()}, "Grand Total");
     return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape,
-                      NoteMissingRates(list, rows));
+                      NoteMissingRates(list, rows, {&Unbilled::commission}));
 }
 
 }

@@ -13,7 +13,6 @@ using namespace column;
 struct MaturityRow : Row {
     Figure amount, bonus, finalBonus;
     Figure lessLoan;
-    bool lacksRates;
 };
 
 const QString maturityDate = "case when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end";
@@ -23,11 +22,10 @@ const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mod
 MaturityRow AtMaturity(Row policy)
 {
     const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
-    Worth worth = Worth::OnPayday(policy, end);
+    const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
-    return {policy,          amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(),
-            worth.lacksRates};
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
 // Principal is what was repaid after the date of the running loan.
@@ -63,7 +61,8 @@ Report Register(Row settings)
          Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
         {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
     return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
-                      NoteMissingRates(list, rows), "* Vested Bonus & Final Additional Bonus use current rates for future calculations");
+                      NoteMissingRates(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}),
+                      "* Vested Bonus & Final Additional Bonus use current rates for future calculations");
 }
 
 const Wording toHolder{"Maturity Intimation", "Dear Sir/Madam, ",
@@ -93,10 +92,10 @@ Report Letters(Row settings)
                                    Figures("Maturity Amount", &MaturityRow::amount),
                                    {byFamily ? "Bal. Loan" : "Balance Loan", balance, paiseOrBlank, Add::EachRow},
                                    Figures("Amount Receivable", &MaturityRow::lessLoan)});
-    return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
-                       [&](const std::vector<MaturityRow>& own) {
-                           return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own);
-                       });
+    return Intimations(
+        byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily, [&](const std::vector<MaturityRow>& own) {
+            return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own, {&MaturityRow::amount});
+        });
 }
 
 }

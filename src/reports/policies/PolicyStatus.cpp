@@ -10,7 +10,6 @@ struct StatusRow : Row {
     QDate unpaidFrom{};
     Money paid{}, loanTaken{};
     Figure cover = 0, bonus = 0, surrender = 0, loan = 0;
-    bool lacksRates = false;
 };
 
 // Nothing is left of a policy that was surrendered or claimed but the premiums paid.
@@ -19,8 +18,8 @@ StatusRow StatusOf(Row policy, Money paid, const std::vector<plans::TRider>& rid
     Worth worth(policy, Today());
     worth.args.Riders = riders;
     if (worth.isClosed) return {policy, {}, paid};
-    return {policy,       policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
-            worth.Loan(), worth.lacksRates};
+    return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
+            worth.Loan()};
 }
 
 struct Order {
@@ -64,7 +63,8 @@ Report Make(Row settings)
                                                {"Loan Taken", &StatusRow::loanTaken, paise, Add::EachRow},
                                                Figures("Tot.Loan Available", &StatusRow::loan)});
     return ListReport(order.title + " wise Policy Status", Landscape,
-                      NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows));
+                      NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows,
+                                       {&StatusRow::cover, &StatusRow::bonus, &StatusRow::surrender, &StatusRow::loan}));
 }
 
 }

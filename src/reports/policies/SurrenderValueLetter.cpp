@@ -71,11 +71,12 @@ Report Make(Row form)
                                                      {"Total Loan Available :", Shown(values.totalLoan)},
                                                      {"Loan Already Taken :", values.loanTaken},
                                                      {"Loan Available :", Shown(values.LoanAvailable())}})};
-    if (policy.worth.lacksRates) body.push_back(MissingRatesNote({planNo}, "These values may be too low."));
+    if (!values.paidUp || !values.vested) body.push_back(MissingRatesNote({planNo}));
     if (form.Has("remark"))
         body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
     const QString acquired = *values.surrender > 0 ? "has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/-"
-                                                   : QString("has not acquired a Surrender Value");
+                             : policy.worth.plan->traits.unitLinked ? "has no Surrender Value"    // Its fund may have come to an end.
+                                                                    : "has not acquired a Surrender Value";
     return OneLetter(policy.LetterTo("Loan/ Surrender Value",
                                      "This is to bring to your kind notice that the Policy " + acquired + " as on " + FormatDate(args.AsOnDate) +
                                          ". The Surrender Value details and Loan Amount is as follows :",

@@ -8,16 +8,11 @@ using namespace column;
 
 struct BenefitRow : Row {
     Figure amount;
-    bool lacksRates;
 };
 
 const QString benefitDate = "AddMonths(t.Date, s.Month)";
 
-BenefitRow WithAmount(Row benefit)
-{
-    const Figure amount = Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout();
-    return {benefit, amount, !amount};
-}
+BenefitRow WithAmount(Row benefit) { return {benefit, Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout()}; }
 
 // No benefit falls due after a claim of another kind.
 std::vector<BenefitRow> Benefits(Query& query, const QString& order)
@@ -55,7 +50,7 @@ Report Register(Row settings)
     Query query(settings);
     const std::vector<BenefitRow> rows = Benefits(query, order.sql);
     return ListReport(order.title + " wise Survival Benefit" + Period(settings), Landscape,
-                      NoteMissingRates(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total"), rows));
+                      NoteMissingRates(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total"), rows, {&BenefitRow::amount}));
 }
 
 const Wording toHolder{"Survival Benefit Intimation",
@@ -86,7 +81,8 @@ Report Letters(Row settings)
                 benefitDate + ')');
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
                        [&](const std::vector<BenefitRow>& own) {
-                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own);
+                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,
+                                                   {&BenefitRow::amount});
                        });
 }
 

@@ -2,30 +2,20 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
-#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 using namespace document;
 
 namespace {
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
-
-Money CalcTotalLoanAvailable(const TdmPolicy& policy, QDate day)
-{
-    if (!policy.plan || !day.isValid() || QStringList{"S", "C"}.contains(policy.GetCurrentStatus())) return {};
-    plans::BenefitArgs args{policy};
-    args.AsOnDate = day;
-    plans::UseValuedPremium(*policy.plan, args);
-    args.Units = Db().Amount("select Unit from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy.PolicyPropInternalNo}});
-    args.NAV = GetFundNAVOnDate(policy.PlanInternalNo, policy.FundInternalNo, day);
-    return policy.plan->CalcLoanAmount(args);
-}
 
 struct PreviousLoan {
     Money amount{};
@@ -53,7 +43,9 @@ void FollowPolicy(Row loan)
     const QDate day = DateOf(loan);
     const PreviousLoan previous = FindPreviousLoan(loan);
     ShowPolicy(loan, policy);
-    loan["TotalLoan"] = CalcTotalLoanAvailable(policy, day);
+    const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
+    loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
+    loan["Lacking"] = total ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
     if (loan.Woke(policyKey) || (loan.IsNew() && loan.Woke(date))) loan["Interest"] = Money();
@@ -200,7 +192,8 @@ Entity Loan()
                                                       {"PreviousAmount", Type::Money},
                                                       {"PrevLoanTaken", Type::Money},
                                                       {"LoanAvailable", Type::Money},
-                                                      {"NetAmount", Type::Money}})}},
+                                                      {"NetAmount", Type::Money},
+                                                      {"Lacking", Type::Text}})}},
             .document = "PLN",
             .same = {policyKey, date},
             .newRow = [](Row loan) { loan["Amount"] = Money(); },
@@ -214,7 +207,8 @@ Entity Loan()
                        {{"Policy No :", policyKey, Policies(), Link},
                         {"Loan Date :", date},
                         PolicySummary(),
-                        {"Total Loan Available :", "TotalLoan", ReadOnly},
+                        {"Total Loan Available :", "TotalLoan", ReadOnly, Format{"#,0.00;n/a"}},
+                        {"", "Lacking", ReadOnly, Wide, If{[](Row loan) { return loan.Has("Lacking"); }, true}},
                         {"Less Prev Loan :", "PrevLoanTaken", ReadOnly},
                         {"Loan Granted :", "Amount"},
                         {"Int. On Prev. Loan :", "Interest"},

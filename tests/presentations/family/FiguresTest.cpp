@@ -3,6 +3,7 @@
 #include "presentations/family/GlancePages.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
+#include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
 
 using namespace family;
@@ -16,7 +17,7 @@ QStringList ReturnsOf(int policy, const ReturnOptions& options = {})
         rows << QString("%1 %2 %3 %4")
                     .arg(FormatDate(row.date), row.type)
                     .arg(row.age)
-                    .arg(row.type == "Maturity" ? "" : row.amount.ToText())
+                    .arg(row.type == "Maturity" ? "" : row.amount->ToText())
                     .trimmed();
     return rows;
 }
@@ -81,10 +82,10 @@ TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
 
 TEST_P(Figures, TheMaturityGoesByTheStatus)
 {
-    const Money full = DetailOf(Add({.plan = 14})).maturityAmount;
+    const Money full = *DetailOf(Add({.plan = 14})).maturityAmount;
     EXPECT_GE(full, 1'00'000);
     EXPECT_EQ(DetailOf(Add({.plan = 14, .status = "L", .fup = {2022, 6, 15}})).maturityAmount, 0);
-    const Money reduced = DetailOf(Add({.plan = 14, .status = "R", .fup = {2025, 6, 15}})).maturityAmount;
+    const Money reduced = *DetailOf(Add({.plan = 14, .status = "R", .fup = {2025, 6, 15}})).maturityAmount;
     EXPECT_TRUE(reduced >= 20'000 && reduced < full / 2) << "four premiums of twenty: " << reduced.ToDouble();
     EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
 }
@@ -104,7 +105,9 @@ TEST_P(Figures, TheRegisterNamesTheSameMaturity)
         const int policy = Add(held);
         db->Run("update PolicyProposal set SumAssured = 104167");
         const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addYears(30)}});
-        EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), FormatAmount("#,0.00", DetailOf(policy).maturityAmount)) << held.plan;
+        EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0),
+                  print::ShownText(reports::Shown(DetailOf(policy).maturityAmount).value, "#,0.00"))
+            << held.plan;
         db->Run("delete from PolicyProposal");
     }
 }
@@ -166,7 +169,7 @@ TEST_P(Figures, WhoStoppedPayingGetsNoLaterBenefits)
     EXPECT_EQ(early.maturityAmount, later.maturityAmount);
     const std::vector<YearCover> covers = BuildRiskCover({early}), covered = BuildRiskCover({running});
     ASSERT_EQ(covers.size(), covered.size());
-    EXPECT_LT(covers[4].normal, covered[4].normal * 3 / 4);
+    EXPECT_LT(covers[4].normal, *covered[4].normal * 3 / 4);
 }
 
 TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
@@ -174,7 +177,7 @@ TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
     const auto lastOf = [](int policy) {
         const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
         const std::vector<Return> rows = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
-        return rows.empty() ? QString() : FormatDate(rows.back().date) + ' ' + rows.back().type + ' ' + rows.back().amount.ToText();
+        return rows.empty() ? QString() : FormatDate(rows.back().date) + ' ' + rows.back().type + ' ' + rows.back().amount->ToText();
     };
     for (const int plan : {75, 147}) {
         const int policy = Add({.plan = plan, .doc = {2004, 8, 26}, .status = "M", .fup = {}});
@@ -198,7 +201,7 @@ TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
     const double today = 92'370.406 * 35;
     EXPECT_NEAR(detail.surrenderValue->ToDouble(), today, 1);
     // It matures in fourteen months, after two more premiums.
-    EXPECT_NEAR(detail.maturityAmount.ToDouble(), (today + 2 * 49'500) * 1.08, today * 0.02);
+    EXPECT_NEAR(detail.maturityAmount->ToDouble(), (today + 2 * 49'500) * 1.08, today * 0.02);
     const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
     EXPECT_EQ(BuildReturns(policies, {detail}).rows.back().amount, detail.maturityAmount);
 
@@ -271,7 +274,7 @@ TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
         const PolicyDetail detail = DetailOf(policy);
         EXPECT_EQ(detail.maturityAmount > 0, paysBack);
         EXPECT_EQ(detail.riskCover > 0, paysBack);
-        for (const YearCover& year : BuildRiskCover({detail})) EXPECT_EQ(year.normal, year.age < 100 ? detail.riskCover : Money()) << year.age;
+        for (const YearCover& year : BuildRiskCover({detail})) EXPECT_EQ(year.normal, year.age < 100 ? *detail.riskCover : Money()) << year.age;
         const QStringList end = ReturnsOf(policy).filter("Maturity");
         EXPECT_EQ(end, paysBack ? QStringList(FormatDate(detail.maturityDate) + " Maturity 100") : QStringList());
         EXPECT_EQ(ReturnsOf(policy, {.annuities = false}), end);
@@ -383,7 +386,7 @@ TEST_P(Figures, AReducedPolicyIsListedWithTheIncomeThatItGoesOnPaying)
     const std::vector<PolicyDetail> details = BuildPolicyDetail(policies);
     Money paid;
     for (const Return& one : BuildReturns(policies, details).rows)
-        if (one.type == "Survival Benefit") paid += one.amount;
+        if (one.type == "Survival Benefit") paid += *one.amount;
     EXPECT_GT(paid, 0);
     EXPECT_EQ(details[0].survivalAmount, paid);
 }
@@ -393,12 +396,55 @@ TEST_P(Figures, WhenTheAccidentBenefitHasEndedAnAccidentPaysWhatAnyDeathDoes)
     const Values covered{{"AccidentAmount", 1'00'000}};
     Add({.plan = 845, .doc = {2020, 6, 15}, .term = 0, .ppt = 15, .more = covered});
     for (const YearCover& year : BuildRiskCover(Details()))
-        EXPECT_EQ(year.accident - year.normal, year.date < QDate(2057, 4, 1) ? 1'00'000 : 0) << year.age;
+        EXPECT_EQ(*year.accident - *year.normal, year.date < QDate(2057, 4, 1) ? 1'00'000 : 0) << year.age;
 
     AddMember(31, "Baba Patil", {1950, 1, 1});
     const PolicyDetail old = DetailOf(Add({.plan = 845, .doc = {2004, 6, 15}, .term = 0, .ppt = 15, .holder = 31, .more = covered}));
     EXPECT_GT(old.riskCover, 0);
     EXPECT_EQ(old.accidentCover, old.riskCover);
+}
+
+TEST_P(Figures, WhoStoppedPayingCostsNothingMoreInTheYearsToCome)
+{
+    Add({});
+    const std::vector<PolicyDetail> paying = Details();
+    Add({.status = "L", .fup = {2022, 6, 15}});
+    const std::vector<PolicyDetail> details = Details();
+    const Premiums premiums = BuildPremiumDue(details), before = BuildPremiumDue(paying);
+    EXPECT_EQ(premiums.dues.size(), 2 * before.dues.size()) << "its dues are listed";
+    const auto out = [](const Premiums& of) {
+        Money sum;
+        for (const CashFlowYear& year : BuildCashFlow(of.dues, {}, 0, false)) sum += year.cashOut;
+        return sum;
+    };
+    EXPECT_EQ(out(premiums), out(before));
+}
+
+// Plan 833 goes on without premiums when the holder dies: ten percent of the sum each year, and its maturity.
+TEST_P(Figures, ACoverThatIsPaidByTheYearIsNamedInAll)
+{
+    const Values covered{{"AccidentAmount", 1'00'000}};
+    const PolicyDetail paying = DetailOf(Add({.plan = 833, .more = covered}));
+    EXPECT_GE(*paying.riskCover, 2'50'000);
+    EXPECT_EQ(*paying.accidentCover, *paying.riskCover + 1'00'000);
+    const PolicyDetail lapsed = DetailOf(Add({.plan = 833, .status = "L", .fup = {2022, 6, 15}, .more = covered}));
+    EXPECT_EQ(lapsed.riskCover, Money());
+    EXPECT_EQ(lapsed.accidentCover, Money()) << "its accident cover has lapsed, too";
+    EXPECT_EQ(lapsed.vestedBonus, Money()) << "nobody will get one";
+    const PolicyDetail reduced = DetailOf(Add({.plan = 833, .status = "R", .fup = {2025, 6, 15}, .more = covered}));
+    EXPECT_EQ(*reduced.accidentCover - *reduced.riskCover, 20'000) << "four premiums of twenty";
+}
+
+TEST_P(Figures, BothHoldersOfAJointPolicyAreCovered)
+{
+    Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});
+    std::vector<PolicyDetail> details = Details();
+    AddJointHolderRows(details);
+    const std::vector<HolderSummary> holders = BuildPolicySummary(details, 1);
+    ASSERT_EQ(holders.size(), 2u);
+    EXPECT_GT(*holders[0].riskCover, 0);
+    EXPECT_EQ(holders[0].riskCover, holders[1].riskCover);
+    EXPECT_EQ(holders[0].policies + holders[1].policies, 1);
 }
 
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
@@ -421,7 +467,7 @@ TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
     EXPECT_EQ(TDmFamilyGlance({Selection::Policy, priced}).Details().at(0).maturityAmount, BuildPolicyDetail(policies).at(0).maturityAmount)
         << "the window promises what the printed presentation does";
     const print::Report report = Make(reports::MaturityRegister(), {{"from", Today()}, {"to", Today().addYears(30)}});
-    EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), FormatAmount("#,0.00", BuildPolicyDetail(policies).at(0).maturityAmount));
+    EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), FormatAmount("#,0.00", *BuildPolicyDetail(policies).at(0).maturityAmount));
     policies = ReadPolicies({Selection::Policy, unpriced});
     const Money assumed = policies[0].AnnualReturn();
     UseFundValues(policies, values);

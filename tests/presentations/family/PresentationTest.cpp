@@ -117,9 +117,9 @@ TEST_P(EveryFamily, TotalsAreThoseOfItsHoldersAndOfTheirPoliciesAskedOneByOne)
                                      family))
             for (const PolicyDetail& one : BuildPolicyDetail(ReadPolicies({Selection::Policy, policy}))) {
                 expected["Sum"] += one.sumAssured;
-                expected["Cover"] += one.riskCover;
+                expected["Cover"] += *one.riskCover;
                 expected["Premium"] += one.annualPremium;
-                expected["Survival"] += one.survivalAmount;
+                expected["Survival"] += *one.survivalAmount;
             }
         if (expected.empty() || !BuildPlanNAVReturn({Selection::Family, family}).empty()) continue;
         SCOPED_TRACE(family);
@@ -146,8 +146,9 @@ TEST_P(EveryFamily, BalancesChainAndNoMoneyIsLost)
         const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
         const std::vector<Return> returns = BuildReturns(policies, details).rows;
         Money carried, open;
-        for (const PremiumDue& due : dues) open -= due.premium;
-        for (const Return& one : returns) open += one.date >= QDate(2026, 4, 1) ? one.amount : 0;
+        for (const PremiumDue& due : dues)
+            if (!due.detail->policy.HasStopped()) open -= due.premium;
+        for (const Return& one : returns) open += one.date >= QDate(2026, 4, 1) ? *one.amount : 0;
         for (const CashFlowYear& year : BuildCashFlow(dues, returns, 6.5, family % 2)) {
             EXPECT_EQ(year.opening, std::exchange(carried, year.closing)) << family;
             EXPECT_TRUE(year.closing == 0 || year.fromOwnFund == 0) << family;
@@ -197,8 +198,8 @@ TEST_P(EveryFamily, TheReturnsOfALivePolicyAddUpToItsMaturityAndSurvivalAmounts)
         Money sum, later;
         for (const Return& one : returns.rows)
             // What a lapsed policy is worth in the end stands among the returns alone.
-            if (policies[0].status != "L" || one.type != "Maturity") (one.date <= details.at(0).maturityDate ? sum : later) += one.amount;
-        EXPECT_EQ(sum, details[0].maturityAmount + details[0].survivalAmount);
+            if (policies[0].status != "L" || one.type != "Maturity") (one.date <= details.at(0).maturityDate ? sum : later) += *one.amount;
+        EXPECT_EQ(sum, *details[0].maturityAmount + *details[0].survivalAmount);
         const bool paysAgain = !policies[0].HasStopped() && QStringList{"149", "815"}.contains(policies[0].planNo);
         EXPECT_EQ(later, paysAgain ? details[0].sumAssured : Money());
         ++compared;

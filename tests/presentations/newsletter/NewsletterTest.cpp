@@ -163,7 +163,7 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
     EXPECT_THAT(PrintedColumn(report.body, "Sum Assured"), ElementsAre("2,00,000", "3,00,000", "10,00,000")) << "one has lapsed";
     for (const int row : {0, 1}) {
         const auto held = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, 9'000 + row}));
-        EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", held.at(0).maturityAmount)) << row;
+        EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", *held.at(0).maturityAmount)) << row;
     }
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
     EXPECT_THAT(PrintedColumn(report.body, "DOC"), ElementsAre("26/12/2026")) << "only the new plan can be had in another mode";

@@ -47,7 +47,7 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
             const bool isPension = line.plan->IsAnnuity() && !detail.policy.HasStopped();
             // The papers name what a lapsed policy still pays among its returns, not as its maturity amount.
             const Money paid = detail.policy.plan->CalcMaturityValue(detail.policy.On(detail.maturityDate, detail.policy.Years()));
-            EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity : paid));
+            EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity.value_or(0) : paid));
             ++compared[detail.policy.status];
         }
     }

@@ -74,9 +74,10 @@ TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
     EXPECT_EQ(Printed(report.body[0], "Risk Cover")[1], "n/a");
     EXPECT_TRUE(Says(report.body, "The tariff lacks rates of plan 14, 9999."));
 
-    const print::Report letter = Print(SurrenderValueLetter(), {{"record", policy}});
-    EXPECT_THAT(After(letter.body, "Special Surrender Value :"), ElementsAre("n/a"));
-    EXPECT_TRUE(Says(letter.body, "These values may be too low."));
+    EXPECT_EQ(Printed(report.body[0], "Surr. Value")[0], "n/a");
+    EXPECT_TRUE(Refused([&] {
+                    Print(SurrenderValueLetter(), {{"record", policy}});
+                }).startsWith("The tariff lacks the surrender factors of plan 14."));
 }
 
 TEST_P(PolicyLists, TheSurrenderLetterAsksForItsDate)
@@ -107,7 +108,7 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     Add("2", "Y", "31.7.2014", 10, 4'000, "31.7.2019", ten);
     Claim(Add("3", "Y", "15.7.2014", 10, 4'000, "15.7.2019", ten), "SU", "1.1.2020");
     Add("4", "Y", "1.8.2014", 10, 4'000, "1.8.2024", ten);
-    db->Run("delete from Bonus");
+    db->Run("update Bonus set Rate = 0");
 
     const print::Report list = Print(MaturityRegister(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(list, "Amount Receivable"), "50,000.00 25,000.00 75,000.00") << "half the premiums were paid on the second";
@@ -148,7 +149,7 @@ TEST_P(PolicyLists, TheClaimOfAPaidUpPolicyLeavesItsAmount)
 {
     const Values ended{{"SumAssured", 50'000}};
     const int half = Add("1", "Y", "1.6.2004", 20, 4'000, "1.6.2014", ended), whole = Add("2", "Y", "1.6.2004", 20, 4'000, "1.6.2024", ended);
-    db->Run("delete from Bonus");
+    db->Run("update Bonus set Rate = 0");
     const auto amounts = [&] { return Column(Print(MaturityRegister(), "1.6.2024", "30.6.2024"), "Amount Receivable"); };
     EXPECT_EQ(amounts(), "25,000.00 50,000.00 75,000.00");
     for (const int policy : {half, whole}) Claim(policy, "MA", "5.6.2024");
@@ -190,13 +191,25 @@ TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
         EXPECT_TRUE(Print(letters, "1.9.2024", "1.9.2024").body.empty()) << qPrintable(letters.name);
 }
 
+// Its sum stands in the tariff, which a new book doesn't have.
+TEST_P(PolicyLists, AMaturityWithoutItsRatesIsAnnouncedWithoutAnAmount)
+{
+    Add("1", "Y", "1.9.2014", 10, 1'000, "1.9.2024", {{"PlanInternalNo", 165}, {"Term", 10}});
+    const print::Report letters = Print(MaturityIntimation(), "1.9.2024", "1.9.2024");
+    ASSERT_EQ(letters.body.size(), 1u);
+    EXPECT_TRUE(Says(letters.body, "The tariff lacks rates of plan 165."));
+    const print::Report list = Print(MaturityRegister(), "1.9.2024", "1.9.2024");
+    EXPECT_EQ(Printed(list.body[0], "Amount Receivable").value(0), "n/a");
+}
+
 TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
 {
     const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2023", {{"Nominee", "Bela"}});
     Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2023");
     Deposit(policy, D("5.2.2023"), 1, {{"ChequeNo", 4}});
     Convert(policy, D("1.2.2024"), {{"SumAssured", 50'000.5}, {"Nominee", "Bela"}});
-    Lend(policy, "2.9.2023", 10'000, "1.2.2024", 0, 0);
+    Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 475);
+    db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate < '2024-08-01'");
     Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
     const auto column = [](const print::Report& report, const char* caption) {
         QStringList found;
@@ -210,6 +223,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
     EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
               "SumAssured 1,00,000.00 50,000.50");
+    EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");
     EXPECT_EQ(column(sheets, "1st Installment"), "401.00") << "152 days to 1 February";
     EXPECT_EQ(column(sheets, "Remaining Installment"), "475.00");
     EXPECT_FALSE(Says(sheets.body[1], "Loan Taken"));

@@ -1,4 +1,5 @@
 #include "reports/policies/Revival.h"
+#include "plans/Tariff.h"
 #include "reports/ReportBook.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
@@ -7,7 +8,17 @@
 using namespace reports;
 using testing::ElementsAre;
 
-class RevivalForm : public ReportBook {
+// With special surrender factors of 0, policies are worth what the plan guarantees.
+class GuaranteedValues : public ReportBook {
+protected:
+    GuaranteedValues()
+    {
+        Put(*db, "Surrender", {{"SurrenderInternalNo", 1}, {"FactorTable", "1A"}, {"PolicyTerm", 1}, {"Duration", 1}, {"SurrenderFactor", 0}});
+        plans::ForgetTariff();
+    }
+};
+
+class RevivalForm : public GuaranteedValues {
 protected:
     RevivalForm()
     {
@@ -175,7 +186,7 @@ TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)
     EXPECT_FALSE(Letter().body.empty());
 }
 
-class SurrenderForm : public ReportBook {
+class SurrenderForm : public GuaranteedValues {
 protected:
     static print::Report Letter(int policy, const char* date) { return Make(SurrenderValueLetter(), {{"record", policy}, {"date", D(date)}}); }
 };

@@ -157,7 +157,7 @@ PlanTraits Plan90()
     t.sumChecks = Plan14().sumChecks;
     t.death.sumPercent = 0;
     t.death.parts = WithAccident | WithTermRider;
-    t.death.isPaidLater = t.death.riderOfAnyLife = true;
+    t.death.riderOfAnyLife = true;
     t.death.lapsed = t.death.reduced = Death::Full;
     return t;
 }

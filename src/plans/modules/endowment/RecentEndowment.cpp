@@ -75,12 +75,7 @@ PlanTraits Plan833()
     t.policyChecks.push_back({.lines = {{77, Of::NearestBirthday, Is::Above, {50}}}});
     t.entryAge = {{"Minimum age for Plan is 18 years Last Birthday", Of::LastBirthday, Is::Below, {18}},
                   {"Maximum age for Plan is 50 years Near Birthday", Of::NearestBirthday, Is::Above, {50}}};
-    t.death = {.sumPercent = 0,
-               .parts = WithAccident | WithNewTermRider,
-               .rounded = true,
-               .lapsed = Death::Full,
-               .reduced = Death::Full,
-               .isPaidLater = true};
+    t.death = {.sumPercent = 0, .parts = WithAccident | WithNewTermRider, .rounded = true, .lapsed = Death::Full, .reduced = Death::Full};
     t.payoutList = ListTraits::IncomeAfterDeath;
     t.incomeAtEnd = true;
     t.loyaltyNotes = {"IDS_47"};

@@ -5,7 +5,7 @@
 
 QString ShownText(const Field& field, const QVariant& value)
 {
-    if (value.isNull()) return {};
+    if (value.isNull()) return field.format.section(';', 1);    // With the format "#,0.00;n/a" a missing amount shows so.
     for (const auto& [text, code] : field.codes)
         if (code == value) return Tr(text);
     switch (value.typeId()) {

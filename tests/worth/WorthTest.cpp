@@ -1,13 +1,17 @@
-#include "reports/common/Worth.h"
+#include "worth/Worth.h"
+#include "fixtures/Tariff.h"
 #include "plans/RiderNo.h"
+#include "platform/data/NewDatabase.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 
-// A new book has hardly any rates, so that values rest on the premiums that were typed.
-TEST(Worth, WithoutRatesCoverPaidForEarnsNothingEither)
+// A new book prices hardly any plan. With surrender factors, its values rest on the premiums that were typed.
+TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
 {
     const ClockAt clock{QDate(2026, 12, 26)};
     TestDatabase db(Engine::BuiltIn);
+    db->Transaction([&] { LoadRows(*db, "Surrender", sample::TariffLines("Surrender")); });
+    plans::ForgetTariff();
     int compared = 0;
     for (QSqlQuery query = db->Run("select PlanInternalNo from InsurancePlan where CompanyShortName = 'LIC'"); query.next();) {
         plans::BenefitArgs bare{{.PlanInternalNo = query.value(0).toInt(),
@@ -29,7 +33,7 @@ TEST(Worth, WithoutRatesCoverPaidForEarnsNothingEither)
         covered.Riders = {{.RiderInternalNo = plans::termRider, .RiderTerm = 20, .RiderSumAssured = 5'00'000, .RiderPremium = 2'000}};
         covered.Premium += 2'000 + (bare.Premium - plan->CalcPremiumWithoutDAB(covered, bare.Premium));
         const auto values = [](const plans::BenefitArgs& of) {
-            reports::Worth worth(of);
+            const Worth worth(of);
             return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan()};
         };
         EXPECT_EQ(values(covered), values(bare)) << "plan " << bare.PlanInternalNo;

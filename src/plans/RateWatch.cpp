@@ -1,0 +1,22 @@
+#include "plans/RateWatch.h"
+#include <utility>
+
+namespace plans {
+namespace {
+thread_local RateWatch* watching = nullptr;
+}
+
+RateWatch::RateWatch() : outer(std::exchange(watching, this)) {}
+
+RateWatch::~RateWatch()
+{
+    watching = outer;
+    if (lacks) Miss();
+}
+
+void RateWatch::Miss()
+{
+    if (watching) watching->lacks = true;
+}
+
+}

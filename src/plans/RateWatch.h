@@ -1,0 +1,25 @@
+#pragma once
+
+namespace plans {
+
+// Hears of every rate that a calculation looks up in vain while the watch lives, so that a figure can tell whether it rests on one. The
+// watch outside it hears of them as well, unless `lacks` was set back: a rule does so that has another good way to its figure.
+//
+//     RateWatch rates;
+//     const Money value = plan.CalcSurrenderValue(args);
+//     return rates.lacks ? std::nullopt : std::optional(value);
+class RateWatch {
+public:
+    RateWatch();
+    ~RateWatch();
+    RateWatch(const RateWatch&) = delete;
+
+    static void Miss();    // A rate is looked up that the tariff doesn't have.
+
+    bool lacks = false;
+
+private:
+    RateWatch* outer;
+};
+
+}

@@ -1,0 +1,231 @@
+#include "worth/Worth.h"
+#include "core/LookUps.h"
+#include "core/Modes.h"
+#include "core/People.h"
+#include "core/PolicyStatus.h"
+#include "plans/RateWatch.h"
+#include "plans/Status.h"
+#include "plans/benefits/CoverInAll.h"
+#include "plans/benefits/VestedBonus.h"
+#include "plans/premium/ValuedPremium.h"
+#include "plans/units/FundPrice.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+using namespace plans;
+
+namespace {
+
+BenefitArgs ArgsOf(Row p, QDate asOn)
+{
+    const auto born = [&](const char* birthDate, const char* age) { return GetBirthDateFor(p.Date(birthDate), p.Value(age)); };
+    BenefitArgs args{{.PlanInternalNo = p.Int("PlanInternalNo"),
+                      .HolderInternalNo = p.Int("HolderInternalNo"),
+                      .HolderBirthDate = born("BirthDate", "HolderAge"),
+                      .JointHolderBirthDate = born("JointBirthDate", "JointAge"),
+                      .ProposerBirthDate = born("ProposerBirthDate", "ProposerAge"),
+                      .HolderSex = p.Text("Sex"),
+                      .DOC = p.Date("DOC"),
+                      .AsOnDate = asOn,
+                      .FUP = p.Date("FUP"),
+                      .Term = p.Int("Term"),
+                      .PremiumPayingTerm = p.Int("PremiumPayiTerm"),
+                      .Mode = p.Text("Mode"),
+                      .SumAssured = p.Amount("SumAssured"),
+                      .AccidentAmount = p.Amount("AccidentAmount"),
+                      .Premium = p.Amount("Premium"),
+                      .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
+                      .FundInternalNo = p.Int("FundInternalNo"),
+                      .AnnuityMode = p.Text("AnnuityMode"),
+                      .Annuity = p.Amount("Annuity"),
+                      .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
+                      .CashOption = p.Bit("CashOption")},
+                     {}};
+    args.Units = p.Amount("Unit");
+    FindShiftedDue(args, args.FUP);
+    return args;
+}
+
+// Whether its premiums have ended before their time by the as-on date. Today's status doesn't tell of a day in the past, least of all after a claim.
+bool HadStoppedPaying(Row p, const BenefitArgs& args)
+{
+    if (args.AsOnDate > Today()) return HasStoppedPaying(p.Text("PolicyStatus"));
+    return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
+                                                                              .Term = args.Term,
+                                                                              .PremiumPayingTerm = args.PremiumPayingTerm,
+                                                                              .DOC = args.DOC,
+                                                                              .FUP = p.Date("FUP"),
+                                                                              .HolderBirthDate = args.HolderBirthDate,
+                                                                              .AsOnDate = args.AsOnDate}));
+}
+
+std::shared_ptr<RecordSet> Stored(int policy)
+{
+    const auto found = std::make_shared<RecordSet>(
+        Db(), "select p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, "
+              "p.AccidentAmount, p.Premium, " +
+                  Worth::Columns() +
+                  " from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                  "join Member as h on h.MemberInternalNo = p.HolderInternalNo" +
+                  Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
+    found->Open({{"policy", policy}});
+    return found;
+}
+
+}
+
+Figure Rated(const std::function<Money()>& rule)
+{
+    const RateWatch rates;
+    const Money value = rule();
+    return rates.lacks ? Figure() : value;
+}
+
+QString MissingRates(const std::set<QString>& planNumbers)
+{
+    return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +
+           ". Values shown as n/a can't be worked out, and totals leave them out.";
+}
+
+QString Worth::FirstUnpaid()
+{
+    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
+}
+
+QString Worth::Columns()
+{
+    return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
+        h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
+        p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
+           FirstPrice() + R"( as FirstNAV,
+        (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
+        (select sum(Amount) from Loan
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
+}
+
+QString Worth::Joins()
+{
+    return R"( left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
+        left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
+}
+
+Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
+{
+    isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
+    riderPremiums = policy.Amount("RiderPremiums");
+    // On a day in the past, later premiums had not been paid yet.
+    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
+    if (!plan) return;
+    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
+    if (!unitsAreKnown || args.Units == 0 || asOn >= Today()) return;
+    if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, asOn); price > 0) args.NAV = price;
+}
+
+Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
+{
+    args.FUP = PaidTo(args);
+    if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
+    if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
+}
+
+Worth Worth::Of(int policy, QDate asOn)
+{
+    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    return stored->Count() ? Worth(stored->At(0), asOn) : Worth(BenefitArgs());
+}
+
+Worth Worth::OnPayday(int policy, QDate date)
+{
+    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
+}
+
+Worth Worth::OnPayday(Row policy, QDate date)
+{
+    Worth worth(policy, date);
+    if (!HadStoppedPaying(policy, worth.args)) worth.args.FUP = date;
+    if (!worth.plan || date <= Today()) return worth;
+    const BenefitArgs today = Worth(policy, Today()).ForProjection();
+    GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
+    return worth;
+}
+
+bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAddYears(args.Term, args.DOC); }
+
+BenefitArgs Worth::ForProjection() const
+{
+    BenefitArgs policy = args;
+    if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    return policy;
+}
+
+// What is paid for accident cover and riders earns no value.
+BenefitArgs Worth::Saving() const
+{
+    BenefitArgs saving = args;
+    if (saving.Riders.empty() && riderPremiums > 0) saving.Riders = {{.RiderPremium = riderPremiums}};
+    UseValuedPremium(*plan, saving);
+    return saving;
+}
+
+Figure Worth::Ask(const std::function<Money()>& rule) const
+{
+    if (!plan || (args.Units > 0 && args.NAV == 0)) return {};    // Nobody knows the fund's price.
+    return Rated(rule);
+}
+
+Figure Worth::Left(const std::function<Money()>& rule) const { return isClosed ? Money() : Ask(rule); }
+
+// clang-format off
+Figure Worth::RiskCover() const       { return Left([&] { return CalcCover(); }); }
+Figure Worth::Payout() const          { return Ask([&] { return plan->CalcMaturityValue(args); }); }
+Figure Worth::VestedBonus() const     { return Left([&] { return CalcEarned(*plan, args); }); }
+Figure Worth::InterimBonus() const    { return Left([&] { return plan->CalcInterimBonus(args); }); }
+Figure Worth::PaidUpValue() const     { return Left([&] { return plan->CalcPaidUpValue(args); }); }
+Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(saving); }); }
+Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
+// clang-format on
+
+// The insurer lends on what a policy could be surrendered for.
+Figure Worth::Loan() const
+{
+    return Left([&] {
+        const BenefitArgs saving = Saving();
+        return plan->CalcSurrenderValue(saving) > 0 ? plan->CalcLoanAmount(saving) : Money();
+    });
+}
+
+Figure Worth::SurrenderValue(Working& working) const
+{
+    return Left([&] { return plan->CalcSurrenderValue(Saving(), working); });
+}
+
+Figure Worth::FinalBonus(int years) const
+{
+    BenefitArgs after = args;
+    after.Years = years;
+    return Ask([&] { return plan->CalcFinalAdditionalBonus(after); });
+}
+
+// The formulas give parts also while the policy has no value yet.
+Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
+{
+    return Left([&] {
+        const BenefitArgs saving = Saving();
+        {
+            RateWatch ofWhole;
+            if (plan->CalcSurrenderValue(saving) <= 0 && !ofWhole.lacks) return Money();
+            ofWhole.lacks = false;    // This part may need fewer rates.
+        }
+        return std::max(part(saving), Money());
+    });
+}
+
+// A whole life is covered up to the age of 100.
+Money Worth::CalcCover() const
+{
+    BenefitArgs covered = args;
+    covered.AccidentAmount = 0;
+    if (!covered.Term && !plan->IsAnnuity()) covered.Term = 100 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
+    return CalcCoverInAll(*plan, covered);
+}

@@ -1,0 +1,56 @@
+#pragma once
+#include "plans/Plan.h"
+#include "platform/data/RecordSet.h"
+
+// An amount that a plan's rules give. There is none where it rests on rates that the tariff doesn't have; every place then says "n/a".
+using Figure = std::optional<Money>;
+Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
+// Explains them, beside whatever shows some.
+QString MissingRates(const std::set<QString>& planNumbers);
+
+// What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
+class Worth {
+public:
+    // A query on the policy p, its header t and its holder h adds these columns and joins. They include FUP and LoanAmount, the running loan.
+    static QString Columns();
+    static QString Joins();
+    static QString FirstUnpaid();    // Of these, the date of the first unpaid premium; null when all are paid.
+
+    Worth(Row policy, QDate asOn);
+    explicit Worth(const plans::BenefitArgs& entered);
+    // A stored policy by its key. An unknown one is worth nothing.
+    static Worth Of(int policy, QDate asOn);
+    // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
+    static Worth OnPayday(Row policy, QDate date);
+    static Worth OnPayday(int policy, QDate date);
+
+    bool HasMatured() const;
+
+    // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
+    plans::BenefitArgs ForProjection() const;
+
+    Figure RiskCover() const;      // On a normal death.
+    Figure Payout() const;         // The maturity value or the survival benefit that falls due on the day.
+    Figure VestedBonus() const;    // With the guaranteed additions.
+    Figure InterimBonus() const;
+    Figure FinalBonus(int years) const;
+    Figure PaidUpValue() const;
+    Figure GuaranteedValue() const;
+    Figure SpecialValue() const;
+    Figure SurrenderValue(plans::Working& working = plans::NoWorking) const;
+    Figure Loan() const;
+
+    plans::BenefitArgs args;
+    const plans::TDMPlan* plan;
+    bool isClosed = false;    // It was surrendered or ended by a claim: nothing is left but what it paid before.
+
+private:
+    plans::BenefitArgs Saving() const;
+    Money CalcCover() const;
+    Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
+    Figure Ask(const std::function<Money()>& rule) const;
+    Figure Left(const std::function<Money()>& rule) const;    // 0 for a closed policy
+
+    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
+    bool unitsAreKnown = true;    // Or they were worked out from the premiums.
+};

@@ -1,0 +1,272 @@
+#include "core/Amounts.h"
+#include "figures/PolicyStates.h"
+#include "fixtures/SampleTest.h"
+#include "home/HomeList.h"
+#include "platform/system/Resource.h"
+#include "presentations/family/Returns.h"
+#include "transactions/loans/Loans.h"
+
+namespace {
+
+// What a place says of a policy, as it shows it: whole rupees, a date, or n/a. It leaves out what it doesn't tell.
+using Answers = std::map<QString, QString>;
+struct TellingPlace {
+    QString name;
+    std::function<Answers(int policy)> ask;
+};
+
+QString Whole(const QString& printed) { return printed == "n/a" ? printed : RoundAmount(places::Read(printed)).ToText(); }
+QString Whole(const Figure& figure) { return figure ? RoundAmount(*figure).ToText() : "n/a"; }
+QString Whole(Row row, Name column) { return row.Value(column).isNull() ? "n/a" : RoundAmount(row.Amount(column)).ToText(); }
+
+// What a list prints of the policy, under some of its captions. Nothing: it isn't listed.
+Answers Listed(const print::Blocks& body, const QString& numberCaption, int policy, const std::map<QString, QString>& captions)
+{
+    const QString number = Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}).toString();
+    for (const print::Sheet* table : TablesIn(body))
+        for (const auto& row : table->rows) {
+            QHash<QString, QString> texts;
+            for (size_t c = 0; c < table->columns.size(); ++c)
+                texts[table->columns[c].caption] = print::ShownText(row[c].value, table->columns[c].format);
+            if (texts[numberCaption] != number) continue;
+            Answers answers;
+            for (const auto& [question, caption] : captions) answers[question] = question.endsWith("date") ? texts[caption] : Whole(texts[caption]);
+            return answers;
+        }
+    return {};
+}
+
+bool IsPension(int policy) { return lines::IsPension(*TdmPolicy(policy).plan); }
+
+Answers AskFamily(int policy)
+{
+    const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
+    if (details.empty()) return {};
+    const family::PolicyDetail& d = details[0];
+    Answers answers{{"surrender value", Whole(d.surrenderValue)},
+                    {"loan", Whole(d.loanAvailable)},
+                    {"cover", Whole(d.riskCover)},
+                    {"bonus", Whole(d.vestedBonus)},
+                    {"maturity date", FormatDate(d.maturityDate)}};
+    if (!d.policy.IsAnnuity() && d.policy.status != "L") answers["maturity amount"] = Whole(d.maturityAmount);
+    return answers;
+}
+
+Answers AskReturns(int policy)
+{
+    const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
+    if (policies.empty() || policies[0].IsAnnuity() || policies[0].settled) return {};
+    for (const family::Return& row : family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows)
+        if (row.type == "Maturity") return {{"maturity amount", Whole(row.amount)}, {"maturity date", FormatDate(row.date)}};
+    return {{"maturity amount", "0"}};
+}
+
+Answers AskStatusReport(int policy)
+{
+    return Listed(Make(reports::PolicyStatus(), {{"policies", policy}, {"address", false}}).body, "Policy No", policy,
+                  {{"surrender value", "Surr. Value"}, {"loan", "Tot.Loan Available"}, {"cover", "Risk Cover"}, {"bonus", "Vested Bonus"}});
+}
+
+Answers AskSurrenderLetter(int policy)
+{
+    EntityModule letter(Db(), reports::SurrenderValueLetter());
+    letter.FormRefresh();
+    const Row form = letter.Set().Current();
+    form["record"] = policy;
+    return {{"surrender value", Whole(form.Text("surrender"))}, {"bonus", Whole(form.Text("vested"))}};
+}
+
+Answers AskCalculator(int policy)
+{
+    calculator::Calculator pages(Db());
+    pages.Refresh();
+    pages.ShowPolicy(policy);
+    const auto page = [&](const char* name) { return pages.Module(pages.IndexOf(name)).Set().Current(); };
+    return {{"surrender value", Whole(page("tsSurrenderValue"), "SurrenderValue")},
+            {"loan", Whole(page("tsSurrenderValue"), "LoanAvailable")},
+            {"bonus", Whole(page("tsVestedBonus"), "VestedBonus")}};
+}
+
+Answers AskLoanDialog(int policy)
+{
+    Answers answers;
+    RefusalOf([&] {
+        EntityModule loan(Db(), Loan());
+        loan.FormRefresh();
+        const Row row = loan.Set().Current();
+        row["PolicyPropInternalNo"] = policy;
+        answers["loan"] = Whole(row, "TotalLoan");
+    });
+    return answers;
+}
+
+Values AroundMaturity(int policy)
+{
+    const QDate day = TdmPolicy(policy).GetMaturityDate();
+    return {{"from", day}, {"to", day}};
+}
+
+Answers AskRegister(int policy)
+{
+    if (IsPension(policy)) return {};
+    return Listed(Make(reports::MaturityRegister(), AroundMaturity(policy)).body, "PolicyNo", policy,
+                  {{"maturity amount", "Amount Receivable"}, {"maturity date", "Maturity Date"}});
+}
+
+Answers AskMaturityLetter(int policy)
+{
+    if (IsPension(policy)) return {};
+    return Listed(Make(reports::MaturityIntimation(), AroundMaturity(policy)).body, "Policy No", policy, {{"maturity amount", "Maturity Amount"}});
+}
+
+// The list has what falls due in the current month.
+Answers AskHomePage(int policy)
+{
+    if (IsPension(policy) || TdmPolicy(policy).GetMaturityDate() != Today()) return {};
+    const HomeList list = ClaimList();
+    const auto set = list.MakeSet(Db());
+    list.read(*set, {{"Claim", 30}});
+    for (const Row& row : set->Rows())
+        if (row.Int("PolicyPropInternalNo") == policy && row.Text("ClaimType") == "Maturity")
+            return {{"maturity amount", Whole(row, "MaturityAmount")}, {"maturity date", FormatDate(row.Date("MaturityDate"))}};
+    return {{"maturity amount", "0"}};
+}
+
+const std::vector<TellingPlace> everywhere{
+    {"family", AskFamily},         {"family's returns", AskReturns}, {"status report", AskStatusReport}, {"surrender letter", AskSurrenderLetter},
+    {"calculator", AskCalculator}, {"loan dialog", AskLoanDialog},   {"maturity register", AskRegister}, {"maturity letter", AskMaturityLetter},
+    {"home page", AskHomePage}};
+
+struct AskedPolicy {
+    int key, plan;
+    QString state;
+    QDate today;
+};
+using Told = std::map<std::pair<int, QString>, QString>;    // by policy and question
+
+// One failure for each fault, with the plans and states that show it.
+class Complaints {
+public:
+    void Add(const QString& fault, const AskedPolicy& policy, const QString& how)
+    {
+        found[fault][policy.state] << QString::number(policy.plan) + " (" + how + ')';
+    }
+    ~Complaints()
+    {
+        for (const auto& [fault, states] : found) {
+            QStringList lines;
+            for (const auto& [state, plans] : states) lines << "  " + state + ": " + plans.join(", ");
+            ADD_FAILURE() << qPrintable(fault + '\n' + lines.join('\n'));
+        }
+    }
+
+private:
+    std::map<QString, std::map<QString, QStringList>> found;
+};
+
+// All places must give the answer of the first one.
+Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complaints)
+{
+    Told told;
+    for (const AskedPolicy& policy : policies) {
+        const ClockAt then(policy.today);
+        std::map<QString, QString> first;
+        for (const TellingPlace& place : everywhere)
+            for (const auto& [question, answer] : place.ask(policy.key)) {
+                const QString& right = told.try_emplace({policy.key, question}, answer).first->second;
+                const QString& before = first.try_emplace(question, place.name).first->second;
+                if (answer != right) complaints.Add(place.name + " and " + before + " on the " + question, policy, answer + " and " + right);
+            }
+    }
+    return told;
+}
+
+// Leaves only those rates that a new book has.
+void ForgetMostRates(Database& db)
+{
+    const std::vector<std::pair<QString, QStringList>> rates{{"BasicPremium", {"PlanInternalNo", "Age", "Term", "PremiumPayingTerm"}},
+                                                             {"BasicPremium905", {"CancerCoverOption", "Age", "Term"}},
+                                                             {"RiderPremium", {"RiderInternalNo", "Age", "Term"}},
+                                                             {"Bonus", {"BonusType"}},
+                                                             {"SurrenderGsv", {"PlanInternalNo", "Term"}},
+                                                             {"SurrenderGsvBonus", {"PlanInternalNo", "Term"}},
+                                                             {"Surrender", {}},
+                                                             {"Mortality", {}},
+                                                             {"BasicPremiumAnnuity", {}},
+                                                             {"AnnuityCashOption", {}},
+                                                             {"ChildRiderPremium", {}}};
+    for (const auto& [table, key] : rates) {
+        std::set<QStringList> carried;
+        const QStringList lines = key.isEmpty() ? QStringList("") : ResourceLines("tariff/" + table + ".tsv"), columns = lines[0].split('\t');
+        for (const QString& line : lines.mid(1)) {
+            QStringList cells;
+            for (const QString& column : key) cells << line.split('\t').value(columns.indexOf(column));
+            carried.insert(cells);
+        }
+        if (carried.empty()) {
+            db.Run("delete from " + table);
+            continue;
+        }
+        QStringList conditions;
+        for (const QString& column : key) conditions << column + " = :" + column;
+        std::vector<Values> missing;
+        for (QSqlQuery rows = db.Run("select distinct " + key.join(", ") + " from " + table); rows.next();) {
+            QStringList cells;
+            Values values;
+            for (int c = 0; c < key.size(); ++c) {
+                cells << rows.value(c).toString();
+                values.push_back({key[c], rows.value(c)});
+            }
+            if (!carried.contains(cells)) missing.push_back(values);
+        }
+        for (const Values& row : missing) db.Run("delete from " + table + " where " + conditions.join(" and "), row);
+    }
+    plans::ForgetTariff();
+}
+
+void ExpectOneAnswerOrNone(Database& db, const std::vector<AskedPolicy>& policies)
+{
+    Complaints complaints;
+    const Told told = AskEverywhere(policies, complaints);
+    for (const AskedPolicy& policy : policies)
+        for (auto at = told.lower_bound({policy.key, ""}); at != told.end() && at->first.first == policy.key; ++at)
+            if (at->second == "n/a") complaints.Add("no " + at->first.second + ", although all rates are loaded", policy, at->second);
+    ForgetMostRates(db);
+    const Told inANewBook = AskEverywhere(policies, complaints);
+    for (const AskedPolicy& policy : policies)
+        for (auto at = inANewBook.lower_bound({policy.key, ""}); at != inANewBook.end() && at->first.first == policy.key; ++at)
+            if (const QString right = told.contains(at->first) ? told.at(at->first) : "nothing"; at->second != "n/a" && at->second != right)
+                complaints.Add("a new book's " + at->first.second + " is neither right nor n/a", policy, at->second + " for " + right);
+}
+}
+
+class WhatAPolicyIsWorth : public PolicyStates {};
+INSTANTIATE_TEST_SUITE_P(On, WhatAPolicyIsWorth, testing::Values(Engine::BuiltIn));
+
+TEST_P(WhatAPolicyIsWorth, IsOneAnswerAndWithoutItsRatesNone)
+{
+    std::vector<AskedPolicy> policies;
+    for (const PolicyInState& policy : InEveryState()) {
+        if (policy.state == "owing a single premium") continue;    // Its old terms hold until then, which the covers don't know.
+        // On the day of its maturity a policy is told about in more places than later.
+        const QDate today = policy.state.startsWith("matured") ? policy.today.addDays(-46) : policy.today;
+        policies.push_back({policy.key, policy.sale->plan->traits.planNo, policy.state, today});
+    }
+    ExpectOneAnswerOrNone(*db, policies);
+}
+
+class WorthInTheSampleBook : public sample::SampleTest {};
+INSTANTIATE_TEST_SUITE_P(On, WorthInTheSampleBook, testing::Values(Engine::BuiltIn));
+
+// A policy of each plan that was ever sold, in each status.
+TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
+{
+    std::vector<AskedPolicy> policies;
+    for (QSqlQuery row =
+             db.Run("select min(PolicyPropInternalNo), PlanInternalNo, PolicyStatus from PolicyProposal group by PlanInternalNo, PolicyStatus");
+         row.next();)
+        if (plans::FindPlan(row.value(1).toInt()) && row.value(1) != 150)    // It pays its premiums back, by the tariff or as they were.
+            policies.push_back({row.value(0).toInt(), row.value(1).toInt(), row.value(2).toString(), Today()});
+    EXPECT_GT(policies.size(), 80u);
+    ExpectOneAnswerOrNone(db, policies);
+}
