@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "plans/RateWatch.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
@@ -62,7 +63,8 @@ bool HadStoppedPaying(Row p, const BenefitArgs& args)
 std::shared_ptr<RecordSet> Stored(int policy)
 {
     const auto found = std::make_shared<RecordSet>(
-        Db(), "select p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, "
+        Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, "
+              "p.Mode, p.SumAssured, "
               "p.AccidentAmount, p.Premium, " +
                   Worth::Columns() +
                   " from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
@@ -72,6 +74,18 @@ std::shared_ptr<RecordSet> Stored(int policy)
     return found;
 }
 
+}
+
+void SetTerms(BenefitArgs& args, const ledger::Terms& terms)
+{
+    args.PlanInternalNo = terms.plan;
+    args.Term = terms.term;
+    args.PremiumPayingTerm = terms.payingYears;
+    args.Mode = terms.mode;
+    args.SumAssured = terms.sumAssured;
+    args.AccidentAmount = terms.accidentAmount;
+    args.Premium = terms.PremiumOn(args.FUP);
+    FindShiftedDue(args, args.FUP);
 }
 
 Figure Rated(const std::function<Money()>& rule)
@@ -113,6 +127,16 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
 {
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = policy.Amount("RiderPremiums");
+    if (args.Mode == "P" && policy.Has("FUP") && asOn <= Today()) {
+        const int key = policy.Int("PolicyPropInternalNo");
+        const ledger::Terms before = ledger::ReadTerms(Db(), {key})[key].Regular();
+        if (!before.mode.isEmpty() && before.mode != "P") {
+            converted = args;
+            untilPaid = before;
+            SetTerms(args, before);
+            plan = FindPlan(args.PlanInternalNo);
+        }
+    }
     // On a day in the past, later premiums had not been paid yet.
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
     if (!plan) return;
@@ -154,7 +178,7 @@ bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAd
 
 BenefitArgs Worth::ForProjection() const
 {
-    BenefitArgs policy = args;
+    BenefitArgs policy = untilPaid ? converted : args;
     if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ledger/Schedule.h"
 #include "plans/Plan.h"
 #include "platform/data/RecordSet.h"
 
@@ -7,6 +8,8 @@ using Figure = std::optional<Money>;
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
 // Explains them, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
+
+void SetTerms(plans::BenefitArgs& args, const ledger::Terms& terms);    // in place of its own
 
 // What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
 class Worth {
@@ -42,6 +45,8 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
+    // The terms before a conversion that made the rest a single premium: they hold until that is paid. None: the policy's own do.
+    std::optional<ledger::Terms> untilPaid{};
     bool isClosed = false;    // It was surrendered or ended by a claim: nothing is left but what it paid before.
 
 private:
@@ -51,6 +56,7 @@ private:
     Figure Ask(const std::function<Money()>& rule) const;
     Figure Left(const std::function<Money()>& rule) const;    // 0 for a closed policy
 
-    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
-    bool unitsAreKnown = true;    // Or they were worked out from the premiums.
+    Money riderPremiums;             // In the instalment, where the riders themselves aren't known.
+    plans::BenefitArgs converted;    // As it goes on, while other terms still hold.
+    bool unitsAreKnown = true;       // Or they were worked out from the premiums.
 };

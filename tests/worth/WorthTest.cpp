@@ -1,9 +1,9 @@
 #include "worth/Worth.h"
 #include "fixtures/Tariff.h"
+#include "ledger/Book.h"
 #include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/system/Today.h"
-#include "support/TestDatabase.h"
 
 // A new book prices hardly any plan. With surrender factors, its values rest on the premiums that were typed.
 TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
@@ -40,4 +40,24 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
         compared += values(bare)[2].value_or(0) > 0;
     }
     EXPECT_GT(compared, 20);
+}
+
+using StoredWorth = LedgerTest;
+BOTH_ENGINES(StoredWorth);
+
+TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
+{
+    db->Transaction([&] { LoadRows(*db, "Surrender", sample::TariffLines("Surrender")); });
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("1.7.2014"), 20, 5'000, D("1.7.2024"));
+    const auto values = [&] {
+        const Worth worth = Worth::Of(policy, Today());
+        return std::pair(worth.RiskCover(), worth.SurrenderValue());
+    };
+    const auto before = values();
+    EXPECT_GT(before.second, 0);
+    Convert(policy, D("1.7.2024"), {{"Mode", "P"}, {"Premium", 60'000}, {"PremiumPayingTerm", 1}, {"SumAssured", 3'00'000}});
+    EXPECT_EQ(values(), before);
+    Deposit(policy, Today(), 1);
+    EXPECT_GE(values().first, 3'00'000);
 }

@@ -92,6 +92,7 @@ void AddPresentValues(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.args;
+    if (policy.untilPaid) SetTerms(today, *policy.untilPaid);
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 

@@ -38,6 +38,7 @@ StoredPolicy PolicyOf(Row row)
                         .ecs = row.Bit("ECS"),
                         .settled = worth.isClosed,
                         .plan = worth.plan,
+                        .untilPaid = worth.untilPaid,
                         .args = worth.ForProjection(),
                         .terms = ledger::TermsOf(row),
                         .loanTaken = row.Amount("LoanAmount"),

@@ -27,8 +27,9 @@ struct StoredPolicy {
     bool taxed = false;          // Its premiums carry tax.
     bool settled = false;        // It was surrendered, or a death or its maturity was claimed.
 
-    const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
-    plans::BenefitArgs args{};               // As it stands today, with its riders and insured members. Without units if they aren't known.
+    const plans::TDMPlan* plan = nullptr;        // Without a module, the plan's figures are 0.
+    std::optional<ledger::Terms> untilPaid{};    // On which it stands until a single premium is paid; see Worth.
+    plans::BenefitArgs args{};                   // As it stands today, with its riders and insured members. Without units if they aren't known.
     ledger::Terms terms{};
     Money loanTaken{}, premiumsPaid{};
 
