@@ -90,7 +90,8 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
               {"DepositDate", "15/3/19"}}),
          " |  |  | "},
         {"Policy Confirmation", Qt::Key_M, add({{"PolicyNo", policy}, {"FirstProposal", "1"}}), " |  | Yly 15/03/2020 Lapsed | "},
-        {"Premium Deposit", {}, add({{"Date", "1/12/26"}, {"PolicyPropInternalNo", policy}}), paidUp},
+        // Unpaid for more than six years, the policy owes nothing any more, but what the insurer took is entered.
+        {"Premium Deposit", {}, add({{"Date", "1/12/26"}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", "7"}}), paidUp},
         {"Commission Receipt", {}, bill, paidUp},
         {"Policy Loan", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"Date", "15/6/26"}, {"Amount", "40000"}}),
          " | 15/09/2026 | Yly 15/03/2027 Inforce | 40,000.00 15/09/2026"},
