@@ -118,6 +118,7 @@ TEST_F(Analyses, ADiseasePaysHalfTheSumAndThenATenthEachYear)
             const ScenarioRow::Case& then = figures.DiseaseYears[n].Cases[scenario];
             EXPECT_EQ(then.Premium, n <= disease ? line.Premium : 0) << disease << ' ' << n;
             EXPECT_EQ(then.Return, n == disease ? 1'00'000 : n > disease ? 20'000 : 0) << disease << ' ' << n;
+            EXPECT_EQ(figures.Lines[0].Years[n].NormalRiskCover - then.RiskCover, n >= disease ? 1'00'000 : 0) << disease << ' ' << n;
         }
 }
 

@@ -61,6 +61,18 @@ TEST_P(Appointments, Checks)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
 }
 
+TEST_P(Appointments, AClientIsChosenAndAnybodyElseIsTyped)
+{
+    module.FormRefresh();
+    for (const auto& [with, box] : {std::pair{"Client", "MemberInternalNo"}, {"Other", "Name"}}) {
+        Change({{"AppWith", with}});
+        QStringList shown;
+        for (const Field& field : module.entity.pages[0].fields)
+            if (field.caption == "Name :" && field.only->holds(module.Set().Current())) shown << field.column;
+        EXPECT_EQ(shown, QStringList(box)) << with;
+    }
+}
+
 TEST_P(Appointments, TheGatewayHoldsOneReminderWhateverIsChanged)
 {
     Enter({{"SendSMS", true}});

@@ -37,6 +37,8 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     module.FormRefresh();
     const Row row = module.Set().Current();
     EXPECT_EQ(row.Text("Address1"), "4 Hill Road\nNashik-422001\n11/22");
+    const Values style{{"style", row.Int("LetterHeadStyleInternalNo")}};
+    EXPECT_EQ(db->Value("select Name from LetterHeadStyle where LetterHeadStyleInternalNo = :style", style), "Classic");
     row["LetterHeadName"] = "Festive";
     ChangeObject(row, logoObject, [](auto& logo) { logo.picture = QImage(8, 8, QImage::Format_RGB32); });
     row["LetterHeadStyleInternalNo"] = 2;

@@ -61,8 +61,10 @@ TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
 {
     TopUpSchedule schedule({{UnitLinked()}, {Endowment()}});
     schedule.WithdrawPremiums(8);
-    for (const TopUpSchedule::Entry& entry : schedule.Entries())
+    for (const TopUpSchedule::Entry& entry : schedule.Entries()) {
         EXPECT_EQ(entry.WithDrawl, entry.line == 0 && entry.Date.year() >= 2033 ? Money(50'000) : Money()) << entry.Date.year();
+        EXPECT_EQ(entry.NAV > 0, entry.line == 0) << "only a fund has a price";
+    }
 }
 
 TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)

@@ -1,4 +1,5 @@
 #include "platform/entity/Entity.h"
+#include "platform/print/Pages.h"
 #include "platform/print/Table.h"
 #include "reports/common/Address.h"
 #include "reports/premiums/DueBook.h"
@@ -66,6 +67,8 @@ TEST_P(Letters, ToFamiliesAndHolders)
     EXPECT_THAT(Printed(families.body[1], "PolicyNo"), ElementsAre("101", "102", "103"));
     EXPECT_EQ(make("H", false).body.size(), 3u) << "two holders of one name get two letters";
     EXPECT_THAT(Printed(make("F", true).body[1], "PolicyNo"), ElementsAre("101", "102", "102", "103")) << "a line for each premium";
+    for (const auto& [two, sheets] : {std::pair{false, 2u}, {true, 1u}})
+        EXPECT_EQ(print::LayOut(std::make_shared<print::Report>(make("F", two))).pages.size(), sheets) << "short letters share a sheet";
 
     try {
         Make(reports::PremiumReminder(), {{"modes", ""}});

@@ -24,6 +24,7 @@ TEST_P(PremiumLists, EachGroupOfWhatIsOutstandingCanHaveItsPage)
     for (const auto& [order, pages] : {std::pair("F", 1), {"H", 2}, {"P", 2}, {"A", 1}}) {
         const print::Report report = Print(PremiumOutstanding(), "1.1.2024", "10.6.2024", {{"order", order}, {"newPage", true}});
         EXPECT_EQ(print::LayOut(std::make_shared<print::Report>(report)).pages.size(), size_t(pages)) << order;
+        EXPECT_EQ(Total(report, "Sum Assured"), QString(order) == "A" ? 2'00'000 : 0) << "only areas are compared by their cover";
     }
 }
 

@@ -44,7 +44,8 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
 {
     const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy();
     EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "SB")), "This Policy is not eligible for survival benefit");
-    EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "MA", {2036, 3, 14})), "Claim date is not same as Maturity Date");
+    for (const int day : {14, 16})
+        EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "MA", {2036, 3, day})), "Claim date is not same as Maturity Date") << day;
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 3, 15})), "");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 16})), "Claim date is  not a valid survival benefit date");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 15})), "");

@@ -37,7 +37,7 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"ReceivedOn", QDate(2026, 10, 31)}}); }), "Recieved date can 't be lessthan Bill month");
     bill.FormSave();
     EXPECT_EQ(Stored("select Date from InsuranceTransaction order by Date"), QStringList({"01/11/2026", "02/11/2026"}));
-    BeginBill();
+    EXPECT_EQ(BeginBill().Int("BillNo"), 3);
     Fill(bill, {{"BillNo", 1}});
     EXPECT_EQ(bill.Key(), first);
     EXPECT_EQ(Refused(bill.entity, {{"AgencyInternalNo", agency}}), "Invalid Date entered");

@@ -107,6 +107,17 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
     EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
 }
 
+TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
+{
+    const int first = Add(Loan(), {{policyKey, policy}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}, {"ToDate", QDate(2025, 12, 15)}});
+    Pay({2025, 9, 15}, 1);
+    Lend({2025, 12, 15}, 60'000);
+    Pay({2026, 3, 15}, 1);
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
+    EXPECT_EQ(Delete(Loan(), first), "stopped");
+    EXPECT_TRUE(answers.said.last().startsWith("Loan Interest already received for due dates 15/09/2025. ")) << qPrintable(answers.said.last());
+}
+
 TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
 {
     Lend({2025, 6, 15}, 40'000);

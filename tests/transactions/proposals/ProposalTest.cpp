@@ -97,6 +97,18 @@ TEST_P(Proposals, FollowWhatThePlanHasAgainstModeAndTerm)
     EXPECT_EQ(p.Text("Mode"), "Y");
 }
 
+TEST_P(Proposals, HaveOneEmploymentForWhoProposesHimself)
+{
+    const Row p = Begin(proposal, Usual());
+    const QStringList both{"ProposerEmploymentType", "HolderEmploymentType"};
+    p["ProposerEmploymentType"] = "SEL";
+    EXPECT_EQ(Texts(p, both), "SEL SEL");
+    p["ProposerEmploymentType"] = "OTH";
+    EXPECT_EQ(Texts(p, both), "OTH OTH") << "what is typed last holds";
+    p["HolderEmploymentType"] = "EMG";
+    EXPECT_EQ(Texts(p, both), "EMG EMG");
+}
+
 TEST_P(Proposals, ReopenAsTheyWereSaved)
 {
     const int key = Propose({{"Premium", 9'000}, {"AmountDeposited", 9'100}});
