@@ -153,7 +153,6 @@ void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool su
     if (sumIsGiven && plan.traits.sumFromMaturity) {
         pension.NCO = pension.SumAssured;
     } else {
-        if (pension.Premium > 0) pension.Annuity = 0;
         pension.NCO = 0;
         pension.NCO = plan.CalcAnnuityAmount(pension);
     }
