@@ -6,6 +6,7 @@
 #include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
+#include "platform/data/Dates.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 
@@ -83,7 +84,7 @@ void CompletePremium(Row row)
     row["PremiumAmount"] = row.Bit("IsServiceTaxApplicable") ? premium + tax.Units() / 10'000 : premium;    // the tax in whole rupees
     const QString mode = row.Text("ShortMode");
     if (const auto* rate = plans::FindCommissionRate(row.Int("PlanInternalNo"), mode, row.Int("PremiumPayiTerm"),
-                                                     plans::GetBilledYear(row.Date("DOC"), row.Date("DueDate"))))
+                                                     CompletedYears(row.Date("DOC"), row.Date("DueDate")) + 1))
         row["Commission"] = Percent(premium, rate->Percentage);
     row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
     row["ExpiryDate"] = GraceEnd(row, row.Date("DueDate"));

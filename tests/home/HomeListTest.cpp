@@ -213,9 +213,10 @@ TEST_P(HomeRows, CommissionFollowsThePolicyYear)
              {"FromPolicyYear", from},
              {"ToPolicyYear", to},
              {"Percentage", percent}});
-    for (const QDate doc : {QDate(2023, 9, 1), QDate(2023, 6, 1), QDate(2021, 12, 1)}) AddPolicy(doc, "Q", 20, 1'000, {2024, 6, 1});
+    for (const QDate doc : {QDate(2023, 9, 1), QDate(2023, 6, 1), QDate(2021, 12, 1), QDate(2021, 6, 1)})
+        AddPolicy(doc, "Q", 20, 1'000, {2024, 6, 1});
     AddPolicy({2021, 12, 1}, "Q", 10, 1'000, {2024, 6, 1});
-    EXPECT_EQ(Due({"PolicyNo", "Commission"}), (QStringList{"1 250", "2 75", "3 50", "4"}));
+    EXPECT_EQ(Due({"PolicyNo", "Commission"}), (QStringList{"1 250", "2 75", "3 75", "4 50", "5"}));
 }
 
 TEST_P(HomeRows, LoanInterest)

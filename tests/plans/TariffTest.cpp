@@ -136,9 +136,6 @@ TEST_P(TariffTest, CommissionByModeTermAndYear)
     EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 3), 0.07);
     EXPECT_EQ(GetCommissionPercent(14, "Y", 14, 1), 0);
     EXPECT_EQ(GetCommissionPercent(14, "H", 15, 1), 0);
-    // A bill pays for the third year what the fourth earns.
-    for (const auto& [due, year] : {std::pair{QDate(2020, 12, 31), 1}, {QDate(2021, 1, 1), 2}, {QDate(2022, 1, 1), 4}, {QDate(2030, 1, 1), 4}})
-        EXPECT_EQ(GetBilledYear({2020, 1, 15}, due), year) << due.toString().toStdString();
 }
 
 TEST_P(TariffTest, FollowsTheOpenDatabase)

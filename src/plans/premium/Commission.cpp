@@ -1,6 +1,5 @@
 #include "plans/premium/Commission.h"
 #include "core/Codes.h"
-#include "platform/data/SqlFunctions.h"
 
 namespace plans {
 
@@ -21,12 +20,6 @@ Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTer
 {
     const auto* rate = FindCommissionRate(plan, mode, premiumPayingTerm, policyYear);
     return rate ? rate->BonusRate : Money();
-}
-
-int GetBilledYear(QDate commencement, QDate due)
-{
-    const int years = MonthsBetween(commencement, due) / 12;
-    return years < 2 ? years + 1 : 4;
 }
 
 QDate GetBillMonth(const QString& month, int year)

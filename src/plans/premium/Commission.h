@@ -23,8 +23,6 @@ const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, 
 Money GetCommissionPercent(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
 Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
 
-// The insurer's bills know three rates: that of the first policy year, that of the second, and for all later years that of the fourth.
-int GetBilledYear(QDate commencement, QDate due);
 // The first day of a bill's month, which is one of codes::billMonths; invalid while that or the year is missing.
 QDate GetBillMonth(const QString& month, int year);
 

@@ -1,5 +1,6 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "ledger/TermsHeld.h"
 #include "plans/Plan.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
@@ -52,7 +53,12 @@ void LoadLineData(Row receipt)
             QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
     policies.Open(key);
     std::map<int, Row> policyOf;
-    for (const Row& policy : policies.Rows()) policyOf[policy.Int(policyKey)] = policy;
+    QVariantList converted;
+    for (const Row& policy : policies.Rows()) {
+        policyOf[policy.Int(policyKey)] = policy;
+        if (policy.Has("Conversions")) converted << policy.Value(policyKey);
+    }
+    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), converted);
     QSqlQuery dues = Db().Run("select l.CommissionDetailInternalNo, d.PremiumAmount from CommissionDetail l join PremiumDue d "
                               "on d.PolicyPropInternalNo = l.PolicyPropInternalNo and d.DueDate = l.DueDate where l.CommissionInternalNo = :receipt",
                               key);
@@ -62,7 +68,12 @@ void LoadLineData(Row receipt)
         const Row policy = policyOf[line.Int(policyKey)];
         const QVariant& premium = premiumOf[line.Int("CommissionDetailInternalNo")];
         Describe(line, policy);
-        line["PremiumAmount"] = premium.isNull() ? policy.Value("Premium") : premium;
+        if (!premium.isNull())
+            line["PremiumAmount"] = premium;
+        else if (policy.Has("Conversions"))
+            line["PremiumAmount"] = terms.value(policy.Int(policyKey)).PremiumOn(line.Date("DueDate"));
+        else
+            line["PremiumAmount"] = policy.Value("Premium");
     }
 }
 
@@ -87,7 +98,7 @@ void FollowPolicy(Row line)
 }
 
 // The premium that commission is paid on. Refuses a date on which none falls due.
-Money BasePremium(Row line, Row policy)
+Money BasePremium(Row line, Row policy, ledger::Terms terms)
 {
     const QDate due = line.Date("DueDate"), doc = policy.Date("DOC");
     RecordSet dues(Db(), "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy order by DueDate");
@@ -95,8 +106,9 @@ Money BasePremium(Row line, Row policy)
     const Row match = dues.Find({{"DueDate", due}}), first = dues.Count() ? dues.At(0) : Row();
     Refuse(due < doc || due > DateAddYears(policy.Int("PremiumPayiTerm"), doc) || (!match && first && due >= first.Date("DueDate")),
            "Entered date is not a valid due date", "DueDate");
+    if (policy.Has("Conversions")) return match ? match.Amount("PremiumAmount") : terms.PremiumOn(due);
     const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
-    const bool varies = policy.Has("Conversions") || (plan && plan->traits.switches.FUsesRatePeriods && line.Int("PolicyInYear") > 1);
+    const bool varies = plan && plan->traits.switches.FUsesRatePeriods && line.Int("PolicyInYear") > 1;
     return varies && first ? (match ? match : first).Amount("PremiumAmount") : policy.Amount("Premium");
 }
 
@@ -108,11 +120,11 @@ void CalcCommission(Row line)
     Refuse(!line.Has(policyKey), "Policy No must have a value", policyKey);
     const LinePolicy policy(line);
     Describe(line, policy.row);
-    const auto rate = [&](const auto& lookUp) {
-        return lookUp(policy.row.Int("PlanInternalNo"), policy.row.Text("Mode"), policy.row.Int("PremiumPayiTerm"), line.Int("PolicyInYear"));
-    };
+    const int key = line.Int(policyKey);
+    const ledger::Terms terms = ledger::ReadTerms(Db(), {key}).value(key).On(line.Date("DueDate"));
+    const auto rate = [&](const auto& lookUp) { return lookUp(terms.plan, terms.mode, terms.payingYears, line.Int("PolicyInYear")); };
     if (isDated) {
-        line["PremiumAmount"] = BasePremium(line, policy.row);
+        line["PremiumAmount"] = BasePremium(line, policy.row, terms);
         line["CommissionAmount"] = line["ActualCommission"] = rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount");
     }
     line["Bonus"] = line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate);

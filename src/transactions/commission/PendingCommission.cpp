@@ -1,5 +1,6 @@
 #include "core/PaidPremiums.h"
 #include "plans/premium/Commission.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
@@ -56,7 +57,7 @@ void FillPendingCommission(Row receipt)
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
         const auto* rate = plans::FindCommissionRate(due.Int("PlanInternalNo"), due.Text("Mode"), due.Int("PremiumPayiTerm"),
-                                                     plans::GetBilledYear(due.Date("DOC"), due.Date("DueDate")));
+                                                     CompletedYears(due.Date("DOC"), due.Date("DueDate")) + 1);
         const Money earned = rate ? Percent(due.Amount("PremiumAmount"), rate->Percentage) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),

@@ -1,4 +1,5 @@
 #include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/loans/Loans.h"
 #include "transactions/proposals/Proposals.h"
@@ -74,6 +75,19 @@ TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
     bill.Set("CommissionDetail").Remove(bill.Set("CommissionDetail").Add());
     EXPECT_EQ(Texts(bill.Set().Current(), totals), "3 records entered 2000 750 450.5 3999") << "a look into the grid keeps a typed amount";
     EXPECT_FALSE(bill.Changed());
+}
+
+TEST_P(Commissions, APremiumPaidBeforeAConversionEarnsWhatItDidThen)
+{
+    const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15});
+    Add(Conversion(), {{"Date", QDate(2026, 12, 26)}, {policyKey, policy}, {"Mode", "M"}, {"Premium", 900}});
+    BeginBill();
+    AddLine(policy, {2024, 3, 15});
+    const QStringList lines{"15/03/2024 1 10000 2500 1000"};
+    EXPECT_EQ(Lines(), lines);
+    bill.FormSave();
+    bill.FormShowRecord(bill.Key());
+    EXPECT_EQ(Lines(), lines);
 }
 
 TEST_P(Commissions, AStoredLineOffersItsOwnDueAndThoseWithoutCommission)
