@@ -34,7 +34,7 @@ private:
     {
         QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : QApplication::activeModalWidget();
         if (!window || window->property("answered").toBool()) idle = 0;
-        constexpr int patience = 20;    // A busy computer looks less often as well.
+        constexpr int patience = 100;    // Ten seconds: a busy computer may work as long behind a window that shows its progress.
         if (!window || ++idle < patience) return;
         idle = 0;
         const QLabel* message = window->findChild<QLabel*>("message");
