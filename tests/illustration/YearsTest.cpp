@@ -178,6 +178,17 @@ TEST_F(Years, ThePriceOfAPensionIsPaidBackOnce)
     EXPECT_EQ(years.at(65).NormalRiskCover, Money());
 }
 
+TEST_F(Years, TheLoyaltyAdditionAtTheAgeOfHundredIsThatOfAllYears)
+{
+    Line line = Priced(Unpriced(178, 30, 20, 20, 5'00'000));
+    line.HasLoyaltyAddition = true;
+    line.LoyaltyBasis = "Y";
+    line.LoyaltyRate = 10;
+    const LineRow row = Illustrate({line}, {.ReportUpto = start.addYears(70)}).Lines[0];
+    EXPECT_GT(row.LoyaltyAddition, Money());
+    EXPECT_EQ(row.SAForBreakup + row.LoyaltyAddition, row.Years.at(70).LicReturn);
+}
+
 TEST_F(Years, SurrenderEndsTheLine)
 {
     for (Line line : {Endowment(), UnitLinked(), Priced(Unpriced(818, 30, 30, 30, 5'00'000))}) {
