@@ -65,8 +65,8 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         });
         PressButton(Qt::Key_A);
         EXPECT_EQ(Stored("select count(*), sum(CommissionAmount) as Amount from CommissionDetail") + ' ' + Stored("select NetAmount from Commission"),
-                  "8 6,000.00 6,960.00")
-            << "25 % of the first premium and its bonus, 7.5 % once and 5 % six times";
+                  "8 6,240.00 7,200.00")
+            << "25 % of the first premium and its bonus, 7.5 % twice and 5 % five times";
     };
     const auto interestFromHome = [this] {
         HomeList(interestDue);

@@ -127,9 +127,11 @@ TEST_P(Glance, TheWindowHearsOtherDesksAndFindsNoStranger)
     const auto other = db.Connect();
     Put(*other, "SMSQueue", {{"SMSID", 3}, {"FamilyInternalNo", 1}, {"Message", "From another desk"}});
     other->Tell({"SMSQueue"});
-    tabs->setCurrentIndex(DetailsPage);
-    tabs->setCurrentIndex(CommunicationPage);
-    EXPECT_EQ(listed(), before + 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] {    // A server passes the news on in its own time.
+        tabs->setCurrentIndex(DetailsPage);
+        tabs->setCurrentIndex(CommunicationPage);
+        return listed() == before + 1;
+    }));
 
     window.ShowFamily(0);
     auto* search = window.findChild<QLineEdit*>("Search");

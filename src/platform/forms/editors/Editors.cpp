@@ -256,11 +256,13 @@ void TextEditor::EnterName(const QString& typed)
 // Whether the name typed is that of a person who is stored, not of another one.
 bool TextEditor::MeansStored(const std::vector<int>& namesakes)
 {
-    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]);
-    const QString another = " If you answer No, another one of this name is entered.";
+    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]),
+                  person = date.isEmpty() ? name : name + " (" + date + ')';
     if (namesakes.size() == 1)
-        return ask->Yes(name + (date.isEmpty() ? QString() : " (" + date + ')') + " is entered already. Do you want to open this record?" + another);
-    if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list?" + another)) return false;
+        return ask->Yes(person + " is entered already. Do you want to open this record? If you answer No, another one of this name is entered.");
+    if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list? "
+                         "If you answer No, another one of this name is entered."))
+        return false;
     QTimer::singleShot(0, box, &ListBox::Help);
     throw Abort{};
 }
