@@ -63,7 +63,6 @@ void AddDefaults(LineRow& line, const Options& options)
         today.AsOnDate = Today();
         line.NAV = plans::GetCurrentNAV(plan, today, line.AnnualReturn);
         if (line.NAV == 0) line.Units = 0;    // Units without a price say nothing, so the account is worked out from its beginning.
-        if (!line.UnitsFrom.isValid()) line.UnitsFrom = Today();
     }
     if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
     if (line.AnnualReturn == 0) line.AnnualReturn = plans::ExpectedReturn(plan, line, 0, line.FirstPrice);

@@ -18,7 +18,7 @@ struct Line : lines::PlanLine {
     QString GoalName{};         // Stands beside the line's returns.
     bool IsPrevious = false;    // A policy that the holder has already.
     QDate StoppedOn{};          // Its first unpaid premium, if it is paid up for less.
-    QDate UnitsFrom{};          // The units that it has go on from this day, or from today.
+    QDate FirstUnpaid{};        // The units that it has are those of the premiums due before this day.
     Money FirstPrice{};         // Of its fund, on the day on which it began; 0 if the book has none.
 };
 

@@ -58,7 +58,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         plans::FindShiftedDue(policy, unpaid);
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
         if (!endedToo && HasEnded(policy, status)) continue;
-        if (!policy.StoppedOn.isValid() && unpaid < Today()) policy.UnitsFrom = unpaid;    // A premium in its grace counts as paid.
+        policy.FirstUnpaid = unpaid;
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);
         stored.push_back(policy);
     }

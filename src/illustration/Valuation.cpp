@@ -33,7 +33,12 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
-    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) growth.FromDate = line.UnitsFrom;
+    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
+        // A premium that is still in its grace counts as paid.
+        const bool isInGrace = line.FirstUnpaid.isValid() && line.FirstUnpaid < Today() && !line.StoppedOn.isValid();
+        growth.FromDate = isInGrace ? line.FirstUnpaid : Today();
+        growth.FirstUnpaid = line.FirstUnpaid;
+    }
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectFundValue(args, growth);
     args.NAV = line.plan->ProjectFundGrowth(args, growth);

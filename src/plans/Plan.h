@@ -24,6 +24,7 @@ struct IllustrationRow {
 struct Growth {    // of a fund, in percent a year
     Money AnnualReturn;
     QDate FromDate, ToDate;
+    QDate FirstUnpaid{};    // Of a policy that has units on FromDate: those of all premiums due before this day are among them.
 };
 struct FundPayment {
     QDate date;

@@ -86,7 +86,7 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     const bool paysOn = today.FUP < std::min(then.FUP, DateAddYears(today.PremiumPayingTerm, today.DOC));
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
     if (then.AsOnDate <= from) return;
-    const Growth growth{annualReturn, from, then.AsOnDate};
+    const Growth growth{annualReturn, from, then.AsOnDate, today.Units == 0 ? QDate() : today.FUP};
     then.Units = today.Units;
     then.NAV = today.NAV;
     const Money units = plan.ProjectFundValue(then, growth);

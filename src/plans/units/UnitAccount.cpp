@@ -128,7 +128,7 @@ public:
         if (!runs) now.Units = 0;
         if (rule.order == Unit::YearByYear) return;
         now.FUP = lastWithdrawal = lastTopUp = start;
-        if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), DueAfter(start.addDays(-1)));
+        if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), DueAfter(FirstToInvest().addDays(-1)));
     }
 
     Money Units()
@@ -154,6 +154,8 @@ public:
     }
 
 private:
+    QDate FirstToInvest() const { return std::max(start, growth.FirstUnpaid); }
+
     // Dues that a change of mode has moved still fall on a day on which the account works.
     QDate DueAfter(QDate date) const
     {
@@ -191,7 +193,7 @@ private:
     void InvestAll()
     {
         for (int i = 0, paid = PremiumsPaid(args, PaidTo(args)); i < paid; ++i)
-            if (const QDate due = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); due >= growth.FromDate)
+            if (const QDate due = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); due >= FirstToInvest())
                 Buy({due, args.Premium}, PriceOn(due));
         for (const Flow& paid : args.TopUps)
             if (paid.Date <= growth.ToDate) TopUp(paid);

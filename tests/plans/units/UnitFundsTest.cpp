@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -171,6 +172,23 @@ TEST_F(UnitFundsTest, PremiumsBetweenAnniversariesBuyUnitsOnTheirDay)
             return FindPlan(802)->ProjectFundValue(args, {8, unpaid, args.AsOnDate}).ToDouble();
         };
         EXPECT_NEAR(units(3) / units(0), 1, 0.02);
+    }
+}
+
+// Five days before a premium falls due, at a price of 10. What was paid ahead has bought its units already.
+TEST_F(UnitFundsTest, APremiumPaidAheadBuysUnitsOnce)
+{
+    for (const int plan : {172, 180, 191, 801, 802, 804, 811, 835}) {
+        const auto units = [&](int monthsPaid) {
+            BenefitArgs today = Args(plan), then = today;
+            today.AsOnDate = today.DOC.addMonths(24).addDays(-5);
+            today.FUP = today.DOC.addMonths(monthsPaid);
+            today.Units = 5'000;
+            then.AsOnDate = today.DOC.addMonths(25);
+            GrowFund(*FindPlan(plan), today, 8, then);
+            return then.Units.ToDouble();
+        };
+        EXPECT_NEAR(units(24) - units(30), 1'500, 300) << plan;
     }
 }
 
