@@ -111,7 +111,7 @@ QString Worth::Columns()
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
-           FirstPrice() + R"( as FirstNAV,
+           FirstPrice() + " as FirstNAV, " + UnitsKnownFrom() + R"( as UnitsKnownFrom,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -140,9 +140,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     // On a day in the past, later premiums had not been paid yet.
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
     if (!plan) return;
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"));
-    if (!unitsAreKnown || args.Units == 0 || asOn >= Today()) return;
-    if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, asOn); price > 0) args.NAV = price;
+    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), policy.Date("UnitsKnownFrom"));
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))

@@ -61,3 +61,19 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     Deposit(policy, Today(), 1);
     EXPECT_GE(values().first, 3'00'000);
 }
+
+// An import doesn't bring the units that the premiums have bought so far.
+TEST_P(StoredWorth, OfAFundWithoutItsFirstUnitsGrowsByThoseOfTheNextPremium)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
+    const auto values = [&] {
+        return std::pair(Worth::Of(policy, Today()).SurrenderValue()->ToDouble(), Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble());
+    };
+    const auto before = values();
+    EXPECT_GT(before.first, 2'00'000);
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'293}});
+    EXPECT_NEAR(values().first, before.first + 1'293 * 18, 100);
+    EXPECT_NEAR(values().second / before.second, 1, 0.1);
+}

@@ -1,8 +1,10 @@
+#include "core/LookUps.h"
 #include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 namespace plans {
@@ -41,6 +43,14 @@ QString FirstPrice()
            "and price.Date = t.Date)";
 }
 
+QString UnitsKnownFrom()
+{
+    return R"((select case when count(*) = count(nullif(u.PremiumDepositInternalNo, 0)) then min(case when d.DueDate < u.Date then d.DueDate else u.Date end) end
+        from PolicyProposalUnit as u left join PremiumDue as d
+            on d.PolicyPropInternalNo = u.PolicyPropInternalNo and d.PremiumDepositInternalNo = u.PremiumDepositInternalNo
+        where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
+}
+
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
@@ -66,17 +76,30 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
                                              : plan.GetAnnualReturn(args.FundInternalNo);
 }
 
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn)
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, QDate knownFrom)
 {
     if (!plan.traits.unitLinked) return true;
     if (!args.FundInternalNo) args.FundInternalNo = plan.GetDefaultFund();
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
-    if (args.Units > 0 && args.NAV > 0) return true;
+    const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
+    if (isKnown && args.AsOnDate < Today())
+        if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate); price > 0) args.NAV = price;
+    if (isKnown && knownFrom <= args.DOC) return true;
+    const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);
-    GrowFund(plan, begun, ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), args);
-    return false;
+    if (!isKnown) {
+        GrowFund(plan, begun, yearly, args);
+        return false;
+    }
+    BenefitArgs before = begun;
+    before.FUP = knownFrom;
+    before.AsOnDate = knownFrom.addDays(-1);
+    GrowFund(plan, begun, yearly, before);
+    const Money price = plan.ProjectFundGrowth(begun, {yearly, args.DOC, args.AsOnDate});
+    args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
+    return true;
 }
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
