@@ -66,13 +66,13 @@ TEST_P(Commission, ABillOfTwoThousandLines)
         for (const auto& [column, value] : Values{{"AgencyInternalNo", 1}, {"Month", "DEC"}, {"Year", 2024}, {"ReceivedOn", QDate(2025, 1, 5)}})
             bill.Set().Current()[column] = value;
         fill = std::min(fill, Least(1, [&](int) { FillPendingCommission(bill.Set().Current()); }));
-        std::vector<QVariantList> rows;
+        save = std::min(save, Least(1, [&](int) { bill.FormSave(); }));
+        std::vector<QVariantList> rows;    // Read from the saved bill: the save gives it the newest key.
         for (const Row& line : bill.Set("CommissionDetail").Rows()) {
             QVariantList& row = rows.emplace_back();
             for (const QString& column : stored) row << line.Value(column);
         }
         ASSERT_EQ(rows.size(), 2'000u);
-        save = std::min(save, Least(1, [&](int) { bill.FormSave(); }));
         ASSERT_EQ(db->Int("select count(*) from CommissionDetail"), 2'000);
         db->Run("delete from CommissionDetail");
         bareSave = std::min(bareSave, Least(1, [&](int) { db->Transaction([&] { db->Insert("CommissionDetail", stored, rows); }); }));

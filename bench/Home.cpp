@@ -57,9 +57,14 @@ TEST_P(Home, TenThousandPolicies)
     const QDate from = today.addDays(-180), to = today.addDays(30);
     int rows = 0;
     const double bare = Least(5, [&](int) {
-        QSqlQuery query =
-            db->Run(list.sql,
-                    {{"from", from}, {"to", to}, {"floor", today.addYears(-5)}, {"remark", "All"}, {"onlyLic", 0}, {"ownAgencies", 0}, {"noEcs", 0}});
+        QSqlQuery query = db->Run(list.sql, {{"today", today},
+                                             {"from", from},
+                                             {"to", to},
+                                             {"floor", today.addYears(-5)},
+                                             {"remark", "All"},
+                                             {"onlyLic", 0},
+                                             {"ownAgencies", 0},
+                                             {"noEcs", 0}});
         for (rows = 0; query.next(); ++rows)
             for (int c = 0; c < 24; ++c) query.value(c);
     });
