@@ -214,6 +214,41 @@ TEST_P(PolicyPlans, RidersFollowTheModeAndGoWithTheirLife)
     EXPECT_EQ(p.Text("OptionDetail"), "");
 }
 
+// By the date typed first, the life assured is a minor, who has no accident cover.
+TEST_P(PolicyPlans, AccidentCoverFollowsTheDate)
+{
+    const Row p = Begin(117, wife);
+    const auto coverOn = [&](QDate day) {
+        p.In("InsuranceTransaction")["Date"] = day;
+        return p.Amount("AccidentAmount");
+    };
+    p["Term"] = p["PremiumPayiTerm"] = 20;
+    p["Mode"] = "Y";
+    p["SumAssured"] = Money(90'000);
+    EXPECT_EQ(coverOn({2003, 6, 10}), 0);
+    EXPECT_EQ(coverOn({2016, 6, 10}), 90'000);
+    p["AccidentAmount"] = Money(30'000);
+    EXPECT_EQ(coverOn({2017, 6, 10}), 30'000) << "the client wanted less";
+}
+
+TEST_P(PolicyPlans, TheSaveTellsWhatThePlanHasAgainstARider)
+{
+    int policies = 0;
+    const auto objections = [&](int riderSum) {
+        Enter(module, QString::number(++policies), {2016, 6, 10});
+        const Row p = module.Set().Current();
+        AddRider(p, 11);
+        const Row rider = p.Lines("PolicyProposalRider").At(0);
+        rider["SumAssured"] = Money(riderSum);
+        rider["Premium"] = Money(250);
+        answers.said.clear();
+        EXPECT_EQ(Save(), "");
+        return answers.said.join('\n');
+    };
+    EXPECT_EQ(objections(2'00'000), "");
+    EXPECT_EQ(objections(10'000), "Term Rider too low");
+}
+
 // A plan with options asks for them, and so for its riders, before the sum assured is typed.
 TEST_P(PolicyPlans, AWaiverFollowsThePremiumThatItWaives)
 {

@@ -1,27 +1,29 @@
 #include "core/Amounts.h"
 #include "fixtures/SampleTest.h"
 #include "illustration/Illustration.h"
+#include "ledger/Book.h"
 #include "presentations/family/PolicyDetail.h"
 
 using family::PolicyDetail;
 
-class PreviousPolicies : public sample::SampleTest {
-protected:
-    // A new plan for this holder, with the policies that he has before it.
-    static illustration::Illustration PresentedTo(int holder)
-    {
-        illustration::Line offer;
-        offer.PlanInternalNo = 814;
-        offer.HolderInternalNo = offer.ProposerInternalNo = holder;
-        offer.DOC = day;
-        offer.Term = offer.PremiumPayingTerm = 12;
-        offer.Mode = "Y";
-        offer.SumAssured = 1'00'000;
-        offer.Premium = 9'000;
-        plans::LoadLives(offer);
-        return illustration::Illustrate({offer}, {.IncludePreviousPolicy = true});
-    }
-};
+namespace {
+// A new plan for this holder, with the policies that he has before it.
+illustration::Illustration PresentedTo(int holder)
+{
+    illustration::Line offer;
+    offer.PlanInternalNo = 814;
+    offer.HolderInternalNo = offer.ProposerInternalNo = holder;
+    offer.DOC = Today();
+    offer.Term = offer.PremiumPayingTerm = 12;
+    offer.Mode = "Y";
+    offer.SumAssured = 1'00'000;
+    offer.Premium = 9'000;
+    plans::LoadLives(offer);
+    return illustration::Illustrate({offer}, {.IncludePreviousPolicy = true});
+}
+}
+
+using PreviousPolicies = sample::SampleTest;
 BOTH_ENGINES(PreviousPolicies);
 
 TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
@@ -52,4 +54,22 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
         }
     }
     for (const char* status : {"I", "R", "E", "F"}) EXPECT_GT(compared[status], 2) << status;
+}
+
+using PreviousFund = LedgerTest;
+BOTH_ENGINES(PreviousFund);
+
+// Nobody has entered the units of the first premiums. The next one is paid five days early, and so has bought its own.
+TEST_P(PreviousFund, GrowsOnFromItsUnits)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
+    const auto maturity = [] { return PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble(); };
+    const double before = maturity();
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'293}});
+    const double early = maturity();
+    EXPECT_NEAR(early / before, 1, 0.1);
+    TodayIs(D("16.6.2024"));
+    EXPECT_NEAR(early / maturity(), 1, 0.01);
 }

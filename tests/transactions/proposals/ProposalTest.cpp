@@ -320,6 +320,24 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     rider["SumAssured"] = 1'00'000;
     Fill(proposal, {{"SumAssured", 5'00'000}});
     EXPECT_EQ(Texts(rider, terms), "15 15 100000") << "the client wanted less";
+    rider["SumAssured"] = 10'000;
+    rider["Premium"] = 250;
+    answers.said.clear();
+    EXPECT_EQ(Save(proposal), "");
+    EXPECT_EQ(answers.said.value(0), "Term Rider too low");
+}
+
+// The sum of plan 901 is that of all its lives.
+TEST_P(Proposals, InsureNobodyForMoreThanTheyAreFor)
+{
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"PlanInternalNo", 901}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 9'000}});
+    const Row other = proposal.Set("ProposalHolder").Add();
+    for (const auto& [column, value] : Values{{"HolderInternalNo", wife}, {"Relationship", "S"}, {"SumAssured", 1'00'000}}) other[column] = value;
+    p["SumAssured"] = 1'00'000;
+    EXPECT_EQ(Save(proposal), "Invalid Sum Assured. Minimum sum assured must be greater than or equal to 300000.00");
+    p["SumAssured"] = 3'00'000;
+    EXPECT_EQ(Save(proposal), "");
 }
 
 TEST_P(Proposals, OfAWifeKnowHerHusbandsPolicies)
