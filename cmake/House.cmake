@@ -1,5 +1,5 @@
-# Each folder of src/ is one library, built from all the sources in it and in the folders below it. Only a folder `ui` is a library of its
-# own: it holds the windows of a subsystem whose rules need no widgets.
+# Each folder of src/ is one library, built from all the sources in it and in the folders below it, but for those that are libraries of
+# their own: `ui`, with the windows of a subsystem whose rules need no widgets, and what was declared before the folder around it.
 #
 #   house_library(platform/data USES platform/system)           without widgets: runs in a test or a batch
 #   house_library(platform/forms WIDGETS USES platform/data)
@@ -62,7 +62,12 @@ function(house_library folder)
   cmake_parse_arguments(ARG "WIDGETS" "" "USES;ALSO" ${ARGN})
   string(REPLACE "/" "_" target ${folder})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/src ${folder}/*.cpp ${folder}/*.h)
-  list(FILTER sources EXCLUDE REGEX "^(${folder}/ui|programs/main)/")
+  get_property(declared GLOBAL PROPERTY house_libraries)
+  list(FILTER declared INCLUDE REGEX "^${folder}/")
+  foreach(other ${folder}/ui programs/main ${declared})
+    list(FILTER sources EXCLUDE REGEX "^${other}/")
+  endforeach()
+  set_property(GLOBAL APPEND PROPERTY house_libraries ${folder})
   add_library(${target} STATIC ${sources})
   if(ARG_WIDGETS)
     house_target(${target} widgets ${ARG_USES})
