@@ -125,7 +125,11 @@ Figure StoredPolicy::PaysOn(QDate day) const { return Worth(On(day, Years())).Pa
 
 void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
-    if (plan) plans::GrowFund(*plan, args, AnnualReturn(), then);
+    if (!plan) return;
+    if (then.AsOnDate < args.AsOnDate)
+        CompleteFund(*plan, then, ownReturn);    // The fund's price on that day is known.
+    else
+        plans::GrowFund(*plan, args, AnnualReturn(), then);
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)

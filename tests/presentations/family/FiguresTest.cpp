@@ -209,6 +209,18 @@ TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
     EXPECT_GE(DetailOf(policy).maturityAmount, *DetailOf(policy).surrenderValue) << "without units, the account is worked out from its beginning";
 }
 
+TEST_P(Figures, AFundThatHasMaturedPaysThePriceOfThatDay)
+{
+    const QDate end{2026, 3, 10};
+    for (const auto& [day, nav] : {std::pair{end.addDays(-9), 30}, {Today().addDays(-1), 35}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
+    const int policy = Add(
+        {.plan = 802, .doc = end.addYears(-13), .term = 13, .ppt = 13, .status = "M", .fup = {}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
+    EXPECT_EQ(BuildReturns(ReadPolicies({Selection::Policy, policy}), {}).rows.at(0).amount, 30'000);
+    const print::Report report = Make(reports::MaturityRegister(), {{"from", end}, {"to", end}});
+    EXPECT_EQ(Printed(report.body.at(0), "Amount Receivable").value(0), "30,000.00");
+}
+
 // The tariff prices plan 814, but not plan 14.
 TEST_P(Figures, WhatARiderCostsEarnsNoValue)
 {
