@@ -481,7 +481,11 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
         if (statement != 1) continue;
         const std::vector<NamedValues> rows = Listed();
-        const auto isPaidByBank = [](const NamedValues& row) { return IsPolicyECS(row.Text("PolicyNo")) && !row.Text("MobileNo").isEmpty(); };
+        const auto isPaidByBank = [&](const NamedValues& row) {
+            return db.Int("select count(*) from PolicyProposal where PolicyNo = :number and PolicyStatus = 'I' and (Mode = 'E' or ECS = 1)",
+                          {{"number", row.Text("PolicyNo")}}) &&
+                   !row.Text("MobileNo").isEmpty();
+        };
         EXPECT_GT(texts.filter("will be taken from your bank").size(), 0);
         EXPECT_EQ(texts.filter("will be taken from your bank").size(), std::ranges::count_if(rows, isPaidByBank));
     }

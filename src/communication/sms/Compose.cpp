@@ -110,7 +110,8 @@ std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
-        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo"))) row.Set("ECSDate", GetDebitDay(row.Date("DueDate")));
+        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo")))
+            row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), row.Date("DueDate")));
     }
     return rows;
 }

@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -32,8 +33,10 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
 }
 }
 
-QDate GetDebitDay(QDate due)
+QDate GetDebitDay(const QString& policyNo, QDate due)
 {
+    if (HasStoppedPaying(Db().Value("select PolicyStatus from PolicyProposal where PolicyNo = :number", {{"number", policyNo}}).toString()))
+        return {};
     int months = 0;
     while (due.isValid() && RoundToReminderDay(due.addMonths(months)) < Today()) ++months;
     return RoundToReminderDay(due.addMonths(months));
@@ -60,7 +63,8 @@ void AddPremiumFigures(NamedValues& row)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo")))) row.Set("ECSDate", GetDebitDay(due));
+    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
+        row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
     const plans::Arrears owed = plans::GetArrears(PolicyOf(row), std::max(due, firstUnpaid));
     if (lacks("PremiumWithTax")) {

@@ -8,8 +8,9 @@ namespace sms {
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 
-// When the bank next takes a premium by ECS. A debit that failed is tried again a month later.
-QDate GetDebitDay(QDate due);
+// When the bank next takes a premium of a policy that is paid by ECS. A debit that failed is tried again a month later. There is no such day
+// once the policy has lapsed or was reduced: what it costs to revive it, the client pays himself.
+QDate GetDebitDay(const QString& policyNo, QDate due);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
 void AddPremiumFigures(NamedValues& row);    // Tax, late fee, net premium and ECS date, where they are empty.

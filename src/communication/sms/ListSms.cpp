@@ -134,7 +134,7 @@ NamedValues DueOf(Row row)
     due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
     due.SetAmount("NetPremium", owed.Total());
     const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
-    due.Set("ECSDate", byEcs ? QVariant(GetDebitDay(last)) : QVariant());
+    due.Set("ECSDate", byEcs ? QVariant(GetDebitDay(row.Text("PolicyNo"), last)) : QVariant());
     return due;
 }
 }

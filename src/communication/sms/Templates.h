@@ -36,7 +36,7 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 class PremiumText {
 public:
     explicit PremiumText(const TSMSMessage& text);
-    bool IsByBank(const NamedValues& due) const { return !due.Value("ECSDate").isNull() && !byBank.Message.isEmpty(); }
+    bool IsByBank(const NamedValues& due) const { return !due.Text("ECSDate").isEmpty() && !byBank.Message.isEmpty(); }
     const TSMSMessage& For(const NamedValues& due) const { return IsByBank(due) ? byBank : own; }
 
 private:

@@ -63,7 +63,7 @@ TEST_P(MessageFigures, PremiumsThatHavePiledUpAreAskedForTogether)
     EXPECT_EQ(quarterly.Text("ECSDate"), "");
     EXPECT_EQ(figures("P").Int("NoOfPremiumPending"), 1) << "what a conversion left to be paid at once";
     EXPECT_EQ(figures("E").Date("ECSDate"), QDate(2025, 9, 15)) << "the day on which the bank takes it";
-    EXPECT_EQ(GetDebitDay({2025, 8, 5}), QDate(2025, 10, 7)) << "The debits of August and September have failed.";
+    EXPECT_EQ(GetDebitDay("1", {2025, 8, 5}), QDate(2025, 10, 7)) << "The debits of August and September have failed.";
 }
 
 // 40,000 at 9.5 %: interest of 1,900 for each half-year, which grows as well.
