@@ -114,11 +114,15 @@ bool IsSummary(const QString& message) { return message.contains("{No Of Policy}
 Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary)
 {
     std::map<QDate, Money> sums;
-    for (const NamedValues& row : rows) sums[row.Date(dateColumn)] += row.Amount("NetPremium");
+    std::set<QString> policies;
+    for (const NamedValues& row : rows) {
+        sums[row.Date(dateColumn)] += row.Amount("NetPremium");
+        policies.insert(row.Text("PolicyNo"));
+    }
     QStringList days;
     for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + ClientText({}, QVariant::fromValue(sum));
     NamedValues first = rows.front();
-    first.Set("No Of Policy", int(rows.size()));
+    first.Set("No Of Policy", int(first.Knows("PolicyNo") ? policies.size() : rows.size()));
     first.Set("DueDateActualPremium", days.join(','));
     return MessageTo(first, summary);
 }

@@ -46,7 +46,7 @@ private:
 // The rows of each mobile number, in the order of their dates.
 std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn);
 bool IsSummary(const QString& message);
-// One message about all these premiums, which stand in the order of their dates: their number, and the NetPremium of each day.
+// One message about all these premiums, which stand in the order of their dates: of how many policies they are, and the NetPremium of each day.
 Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary);
 
 }
