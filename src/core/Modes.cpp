@@ -109,16 +109,6 @@ int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate)
     return count;
 }
 
-Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium)
-{
-    if (!GetModeMonths(mode) || mode == u"P" || !fromDate.isValid()) return {};
-    const bool changes = changeDate.isValid() && newPremium != 0;
-    Money sum;
-    for (QDate due = fromDate; due == fromDate || due <= toDate; due = AddOneInstalment(mode, due))
-        sum += changes && due >= changeDate ? newPremium : premium;
-    return sum;
-}
-
 InstalmentCounter::InstalmentCounter(QAnyStringView mode) : months(std::max(1, GetModeMonths(mode))) {}
 
 int InstalmentCounter::Next(QDate due)

@@ -31,8 +31,6 @@ bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate dat
 // Instalments from the first date on: before the second, or up to and including it.
 int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate);    // throws for an unknown mode
 int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate);
-// The instalment at fromDate and all up to toDate; those from changeDate on at the new premium, if there is one.
-Money SumPremiumsDue(QAnyStringView mode, QDate fromDate, QDate toDate, QDate changeDate, Money premium, Money newPremium);
 
 // Numbers the premiums that a deposit may pay, by their due dates from the first unpaid one on: a deposit of n instalments pays those up to
 // number n. They are counted in the mode of the first one, so that a later due which covers more stands for several.

@@ -90,23 +90,8 @@ TEST(Modes, CountsOfInstalments)
     for (const auto& [mode, from, to, count] : {std::tuple{"M", "31.1.2027", "27.3.2027", 2},
                                                 {"M", "31.1.2027", "28.3.2027", 3},
                                                 {"Q", "30.11.2026", "27.5.2027", 2},
-                                                {"Q", "30.11.2026", "28.5.2027", 3}}) {
+                                                {"Q", "30.11.2026", "28.5.2027", 3}})
         EXPECT_EQ(GetDueInstalmentCount(mode, D(from), D(to)), count) << from << to;
-        EXPECT_EQ(SumPremiumsDue(mode, D(from), D(to), {}, 100, 0), Money(100 * count)) << from << to;
-    }
-}
-
-TEST(Modes, SumOfPremiumsDue)
-{
-    const auto sum = [](const char* mode, const char* to, const char* change, Money changed) {
-        return SumPremiumsDue(mode, D("10.1.2021"), D(to), D(change), 100, changed);
-    };
-    EXPECT_EQ(sum("Q", "10.7.2021", "", 0), Money(300));
-    EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 150), Money(400));
-    EXPECT_EQ(sum("Q", "10.7.2021", "11.4.2021", 150), Money(350));
-    EXPECT_EQ(sum("Q", "10.7.2021", "10.4.2021", 0), Money(300));
-    EXPECT_EQ(sum("Q", "1.1.2020", "", 0), Money(100));    // the first is always due
-    EXPECT_EQ(sum("P", "10.7.2021", "", 0), Money(0));
 }
 
 TEST(Modes, ReminderDay)

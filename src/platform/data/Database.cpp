@@ -149,7 +149,6 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
         if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
         heard = StateOf(*this);
     } catch (...) {
-        failed.reset();
         handle = {};
         QSqlDatabase::removeDatabase(connection);
         throw;
@@ -165,7 +164,6 @@ Database::~Database()
             *d = before;
             break;
         }
-    failed.reset();
     handle.close();
     handle = {};
     QSqlDatabase::removeDatabase(connection);
@@ -242,7 +240,7 @@ void Database::Execute(const QString& sql)
     if (!query.exec(sql)) Fail(query, sql);
 }
 
-void Database::Fail(QSqlQuery& query, const QString& sql)
+void Database::Fail(const QSqlQuery& query, const QString& sql)
 {
     const QSqlError error = query.lastError();
     const bool strange = error.databaseText().contains("not a database");
@@ -255,10 +253,7 @@ void Database::Fail(QSqlQuery& query, const QString& sql)
     const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");
     const std::exception_ptr failure =
         told ? std::make_exception_ptr(*told) : std::make_exception_ptr(ProgramFault(error.text().section('\n', 0, 0) + " in: " + statement));
-    if (depth) {
-        failed = std::move(query);
-        broken = failure;
-    }
+    if (depth) broken = failure;
     std::rethrow_exception(failure);
 }
 
@@ -371,7 +366,6 @@ void Database::Commit(qint64 transaction)
     }
     // The answer was lost, so the server is asked again.
     depth = 0;
-    failed.reset();
     broken = nullptr;
     try {
         if (WasCommitted(transaction)) return;
@@ -409,7 +403,6 @@ void Database::Transaction(const std::function<void()>& work)
     } catch (...) {
         if (handle.isOpen()) Script(*this, handle).exec("rollback");
         depth = 0;
-        failed.reset();
         broken = nullptr;
         afterCommit.clear();
         untold = earlier;
@@ -429,7 +422,6 @@ bool Database::Attempt(const std::function<void()>& work)
     } catch (const std::exception&) {
         done = false;
         Execute("rollback to attempt");
-        failed.reset();
         broken = before;
     }
     Execute("release attempt");

@@ -9,7 +9,6 @@
 #include <QVariant>
 #include <exception>
 #include <functional>
-#include <optional>
 #include <vector>
 
 class RecordSet;
@@ -106,7 +105,7 @@ private:
     qint64 Begin();
     void Commit(qint64 transaction);
     QString NotOurs() const;
-    [[noreturn]] void Fail(QSqlQuery& query, const QString& sql = {});
+    [[noreturn]] void Fail(const QSqlQuery& query, const QString& sql = {});
     void Reconnect();
     void PassOn();
     void Announce(const Changes& changes);
@@ -128,8 +127,7 @@ private:
     bool isSaving = false;    // The sets don't hold yet what was saved.
     int heard = 0;            // The state of the file that Hear knows; -1: whatever was written may have been missed.
     std::vector<std::function<void()>> afterCommit;
-    std::exception_ptr broken;          // why the running transaction can't be committed any more
-    std::optional<QSqlQuery> failed;    // PostgreSQL wants a failed statement to live until the rollback
+    std::exception_ptr broken;    // why the running transaction can't be committed any more
 };
 
 // The open one, for look-ups and services that are given none.
