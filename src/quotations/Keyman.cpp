@@ -136,7 +136,7 @@ List Register()
                         {"Corporate Income Tax Slab", "CorporateIncomeTaxSlab"}},
             .buttons = {{"Keyman Presentation",
                          [](Row k, Screens& screens) { screens.ShowReport("Keyman Presentation", k.Value("KeymanQuotationInternalNo")); }, "print"}},
-            .favourites = {"Keyman Presentation"}};
+            .firstFavourite = "Keyman Presentation"};
 }
 }
 

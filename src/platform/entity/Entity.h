@@ -61,6 +61,7 @@ struct List {
     Fields columns{};
     std::vector<Button> buttons{};
     QStringList favourites{};
+    QString firstFavourite{};    // It stands ahead of them, and of those that the user chooses.
     QString question{};    // Asked before deleting, in place of the usual question.
 };
 

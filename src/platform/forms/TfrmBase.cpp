@@ -8,13 +8,22 @@ const QString none = "-";    // The user has emptied the list. Where nothing is 
 
 QString TfrmBase::FavoriteValue(int number) const { return objectName() + "Favorite " + QString::number(number); }
 
-QStringList TfrmBase::Favorites() const
+QStringList TfrmBase::ChosenFavorites() const
 {
     QStringList names;
     if (ReadRegValue(FavoriteValue(1), "") == none) return names;
     for (int i = 1; i <= MaxFavorites; ++i)
         if (const QString name = ReadRegValue(FavoriteValue(i), "").toString(); !name.isEmpty()) names << name;
     return names.isEmpty() ? defaultFavorites : names;
+}
+
+QStringList TfrmBase::Favorites() const
+{
+    QStringList names = ChosenFavorites();
+    if (firstFavorite.isEmpty()) return names;
+    names.removeAll(firstFavorite);
+    names.prepend(firstFavorite);
+    return names.mid(0, MaxFavorites);
 }
 
 void TfrmBase::SetFavorites(const QStringList& names)

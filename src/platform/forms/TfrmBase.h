@@ -14,7 +14,7 @@ public:
     virtual void ExportToPDF() {}
     virtual void Reload() {}
 
-    // The screens offered beside it: those the user chose, else its own.
+    // The screens offered beside it: those the user chose, else its own. `firstFavorite` is always the first.
     QStringList Favorites() const;
     void SetFavorites(const QStringList& names);
     static constexpr int MaxFavorites = 9;
@@ -27,9 +27,11 @@ public:
 
 protected:
     QStringList defaultFavorites;
+    QString firstFavorite;
 
 private:
     QString FavoriteValue(int number) const;
+    QStringList ChosenFavorites() const;
 
     QString hint;
 };

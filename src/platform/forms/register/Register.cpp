@@ -45,6 +45,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
     setObjectName("frm" + entity.name);
     defaultFavorites = entity.list.favourites;
+    firstFavorite = entity.list.firstFavourite;
     set.AddColumn("Delete", Type::Bit, false);
 
     auto* all = new QVBoxLayout(this);

@@ -314,6 +314,13 @@ TEST_F(RegisterPage, FavouritesHaveKeys)
     WriteRegValue(page->objectName() + "Favorite 1", "agency");
     PressKey(Qt::Key_F1);
     EXPECT_EQ(shown, (QStringList{"Proposal", "Agency"}));
+
+    page->SetFavorites({});
+    EXPECT_EQ(page->Favorites(), QStringList());
+    caption.list.firstFavourite = "Policy";
+    EXPECT_EQ(Open(caption)->Favorites(), QStringList("Policy"));
+    page->SetFavorites({"Agency", "Policy"});
+    EXPECT_EQ(Open(caption)->Favorites(), (QStringList{"Policy", "Agency"}));
 }
 
 // Neither captions nor icons decide where a button stands.
