@@ -6,4 +6,10 @@
 
 QDate GetBirthDateFor(QDate known, const QVariant& age) { return known.isValid() || age.isNull() ? known : DateAddYears(-age.toInt(), Today()); }
 
+QDate GetBirthDateFor(int member)
+{
+    QSqlQuery row = Db().Run("select BirthDate, Age from Member where MemberInternalNo = :member", {{"member", member}});
+    return row.next() ? GetBirthDateFor(Normal(Type::Date, row.value(0)).toDate(), row.value(1)) : QDate();
+}
+
 QVariant OwnProposer(int member, QDate commencement) { return member && GetMemberAge(false, member, commencement) >= fullAge ? member : QVariant(); }

@@ -14,5 +14,6 @@ inline const QString peopleWhoDied = "(select HolderInternalNo from PolicyPropos
 inline constexpr int fullAge = 18;
 // The birth date by which a plan values a life. Of some people only the age is known, and they are taken to have it since today.
 QDate GetBirthDateFor(QDate known, const QVariant& age);
+QDate GetBirthDateFor(int member);
 // Who proposes a policy on this life unless somebody else is named: an adult himself. Null for a child.
 QVariant OwnProposer(int member, QDate commencement);

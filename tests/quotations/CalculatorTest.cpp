@@ -259,6 +259,10 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
         page("tsMedical").Lines("Previous").Count(),
         db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
 
+    db.Run("update Member set BirthDate = null, Age = 41 where MemberInternalNo = :life", {{"life", policy.HolderInternalNo}});
+    for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
+    EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";
+
     // Every kind of policy of the book loads without a word.
     for (QSqlQuery first = db.Run("select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo"); first.next();) {
         pages.ShowPolicy(first.value(0).toInt());

@@ -1,4 +1,4 @@
-#include "core/LookUps.h"
+#include "core/People.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
@@ -30,7 +30,7 @@ void LoadClientPolicies(Row page)
             row["RiderSumAssured"] = policy.Value("Amount");
         }
     });
-    page["BirthDate"] = GetMemberBirthDate(page.Int("MemberInternalNo"));
+    page["BirthDate"] = GetBirthDateFor(page.Int("MemberInternalNo"));
 }
 
 // The complete rows of a grid. A proposed policy commences on the day of the calculation.

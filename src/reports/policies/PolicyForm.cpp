@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -75,8 +76,8 @@ void Show(Row form)
         form["date"] = Today();
         return;
     }
-    if (form.Woke("HolderInternalNo")) form["BirthDate"] = GetMemberBirthDate(form.Int("HolderInternalNo"));
-    if (form.Woke("JointHolderInternalNo")) form["JointBirthDate"] = GetMemberBirthDate(form.Int("JointHolderInternalNo"));
+    if (form.Woke("HolderInternalNo")) form["BirthDate"] = GetBirthDateFor(form.Int("HolderInternalNo"));
+    if (form.Woke("JointHolderInternalNo")) form["JointBirthDate"] = GetBirthDateFor(form.Int("JointHolderInternalNo"));
 }
 
 void Clear(Row form, Screens&)
