@@ -12,11 +12,17 @@ RateWatch::~RateWatch()
 {
     watching = outer;
     if (lacks) Miss();
+    if (lacksAddition) MissAddition();
 }
 
 void RateWatch::Miss()
 {
     if (watching) watching->lacks = true;
+}
+
+void RateWatch::MissAddition()
+{
+    if (watching) watching->lacksAddition = true;
 }
 
 }

@@ -14,9 +14,10 @@ public:
     ~RateWatch();
     RateWatch(const RateWatch&) = delete;
 
-    static void Miss();    // A rate is looked up that the tariff doesn't have.
+    static void Miss();            // A rate is looked up that the tariff doesn't have.
+    static void MissAddition();    // No rates of a final bonus or loyalty addition are loaded: the rest of the figure holds without it.
 
-    bool lacks = false;
+    bool lacks = false, lacksAddition = false;
 
 private:
     RateWatch* outer;

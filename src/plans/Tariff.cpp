@@ -174,8 +174,8 @@ void Follow(Database& db)
 
 template<class Row> static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
 
-// Tables in which every plan that looks there has rates, so that none at all means that they aren't loaded. Final bonus and loyalty are
-// declared for some years only, and premiums are missed one by one (RateRow).
+// Tables in which every plan that looks there has rates, so that none at all means that they aren't loaded. Premiums are missed one by one
+// (RateRow), and loyalty additions only where no rate was typed for them either.
 template<class Row> constexpr bool mustBeLoaded = std::same_as<Row, Bonus> || std::same_as<Row, Surrender> || std::same_as<Row, SurrenderGsv> ||
                                                   std::same_as<Row, SurrenderGsvBonus> || std::same_as<Row, BasicPremiumAnnuity> ||
                                                   std::same_as<Row, AnnuityCashOption> || std::same_as<Row, Mortality>;
@@ -203,6 +203,7 @@ template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owne
     Follow(Db());
     const std::vector<Row>& rows = Read<Row>(owner);
     if (mustBeLoaded<Row> && rows.empty()) RateWatch::Miss();
+    if (std::same_as<Row, FinalAdditionalBonus> && rows.empty()) RateWatch::MissAddition();
     return rows;
 }
 

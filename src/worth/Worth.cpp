@@ -91,14 +91,16 @@ void SetTerms(BenefitArgs& args, const ledger::Terms& terms)
 Figure Rated(const std::function<Money()>& rule)
 {
     const RateWatch rates;
-    const Money value = rule();
-    return rates.lacks ? Figure() : value;
+    Figure value = rule();
+    if (rates.lacks) return {};
+    value.isTooLow = rates.lacksAddition;
+    return value;
 }
 
 QString MissingRates(const std::set<QString>& planNumbers)
 {
     return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +
-           ". Values shown as n/a can't be worked out, and totals leave them out.";
+           ". Its values are missing or too low.";
 }
 
 QString Worth::FirstUnpaid()
@@ -226,7 +228,8 @@ Figure Worth::FinalBonus(int years) const
 {
     BenefitArgs after = args;
     after.Years = years;
-    return Ask([&] { return plan->CalcFinalAdditionalBonus(after); });
+    const Figure bonus = Ask([&] { return plan->CalcFinalAdditionalBonus(after); });
+    return bonus.isTooLow ? Figure() : bonus;
 }
 
 // The formulas give parts also while the policy has no value yet.
@@ -237,7 +240,7 @@ Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
         {
             RateWatch ofWhole;
             if (plan->CalcSurrenderValue(saving) <= 0 && !ofWhole.lacks) return Money();
-            ofWhole.lacks = false;    // This part may need fewer rates.
+            ofWhole.lacks = ofWhole.lacksAddition = false;    // This part may need fewer rates.
         }
         return std::max(part(saving), Money());
     });

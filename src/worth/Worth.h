@@ -4,9 +4,14 @@
 #include "platform/data/RecordSet.h"
 
 // An amount that a plan's rules give. There is none where it rests on rates that the tariff doesn't have; every place then says "n/a".
-using Figure = std::optional<Money>;
+struct Figure : std::optional<Money> {
+    using optional::optional;
+    bool operator==(const Figure&) const = default;
+    bool isTooLow = false;    // It leaves out a final bonus or loyalty addition, since no rates of these are loaded for the plan.
+    bool LacksRates() const { return !has_value() || isTooLow; }
+};
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
-// Explains them, beside whatever shows some.
+// Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
 void SetTerms(plans::BenefitArgs& args, const ledger::Terms& terms);    // in place of its own

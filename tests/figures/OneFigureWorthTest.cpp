@@ -8,8 +8,10 @@
 
 namespace {
 
-// What a place says of a policy, as it shows it: whole rupees, a date, or n/a. It leaves out what it doesn't tell.
+// What a place says of a policy, as it shows it: whole rupees, a date, or n/a. It leaves out what it doesn't tell. Under `note` stands what it
+// says about missing rates, where it has room for that.
 using Answers = std::map<QString, QString>;
+const QString note = "note";
 struct TellingPlace {
     QString name;
     std::function<Answers(int policy)> ask;
@@ -18,6 +20,15 @@ struct TellingPlace {
 QString Whole(const QString& printed) { return printed == "n/a" ? printed : RoundAmount(places::Read(printed)).ToText(); }
 QString Whole(const Figure& figure) { return figure ? RoundAmount(*figure).ToText() : "n/a"; }
 QString Whole(Row row, Name column) { return row.Value(column).isNull() ? "n/a" : RoundAmount(row.Amount(column)).ToText(); }
+
+QString NoteIn(const print::Blocks& body)
+{
+    for (const print::Block& block : body) {
+        if (block.name == "MissingRates") return block.text;
+        if (const QString inside = NoteIn(block.blocks); !inside.isEmpty()) return inside;
+    }
+    return {};
+}
 
 // What a list prints of the policy, under some of its captions. Nothing: it isn't listed.
 Answers Listed(const print::Blocks& body, const QString& numberCaption, int policy, const std::map<QString, QString>& captions)
@@ -29,7 +40,7 @@ Answers Listed(const print::Blocks& body, const QString& numberCaption, int poli
             for (size_t c = 0; c < table->columns.size(); ++c)
                 texts[table->columns[c].caption] = print::ShownText(row[c].value, table->columns[c].format);
             if (texts[numberCaption] != number) continue;
-            Answers answers;
+            Answers answers{{note, NoteIn(body)}};
             for (const auto& [question, caption] : captions) answers[question] = question.endsWith("date") ? texts[caption] : Whole(texts[caption]);
             return answers;
         }
@@ -47,7 +58,8 @@ Answers AskFamily(int policy)
                     {"loan", Whole(d.loanAvailable)},
                     {"cover", Whole(d.riskCover)},
                     {"bonus", Whole(d.vestedBonus)},
-                    {"maturity date", FormatDate(d.maturityDate)}};
+                    {"maturity date", FormatDate(d.maturityDate)},
+                    {note, family::PlansLackingRates(details).empty() ? "" : "yes"}};
     if (!d.policy.IsAnnuity() && d.policy.status != "L") answers["maturity amount"] = Whole(d.maturityAmount);
     return answers;
 }
@@ -84,7 +96,8 @@ Answers AskCalculator(int policy)
     const auto page = [&](const char* name) { return pages.Module(pages.IndexOf(name)).Set().Current(); };
     return {{"surrender value", Whole(page("tsSurrenderValue"), "SurrenderValue")},
             {"loan", Whole(page("tsSurrenderValue"), "LoanAvailable")},
-            {"bonus", Whole(page("tsVestedBonus"), "VestedBonus")}};
+            {"bonus", Whole(page("tsVestedBonus"), "VestedBonus")},
+            {note, page("tsSurrenderValue").Text("Note") + page("tsVestedBonus").Text("Note")}};
 }
 
 Answers AskLoanDialog(int policy)
@@ -95,7 +108,7 @@ Answers AskLoanDialog(int policy)
         loan.FormRefresh();
         const Row row = loan.Set().Current();
         row["PolicyPropInternalNo"] = policy;
-        answers["loan"] = Whole(row, "TotalLoan");
+        answers = {{"loan", Whole(row, "TotalLoan")}, {note, row.Text("Lacking")}};
     });
     return answers;
 }
@@ -164,19 +177,30 @@ private:
     std::map<QString, std::map<QString, QStringList>> found;
 };
 
-// All places must give the answer of the first one.
-Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complaints)
+// All places must give the answer of the first one, and say so where rates are missing for it: then it isn't the one that all rates give.
+Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complaints, const Told& withAllRates = {})
 {
     Told told;
     for (const AskedPolicy& policy : policies) {
         const ClockAt then(policy.today);
         std::map<QString, QString> first;
-        for (const TellingPlace& place : everywhere)
-            for (const auto& [question, answer] : place.ask(policy.key)) {
+        for (const TellingPlace& place : everywhere) {
+            Answers answers = place.ask(policy.key);
+            const auto said = answers.extract(note);
+            const bool lacksRates = !withAllRates.empty() && std::ranges::any_of(answers, [&](const auto& answer) {
+                const auto right = withAllRates.find({policy.key, answer.first});
+                return right != withAllRates.end() && right->second != answer.second;
+            });
+            if (!said.empty() && said.mapped().isEmpty() && lacksRates)
+                complaints.Add(place.name + " doesn't say that rates are missing", policy, "");
+            if (!said.empty() && !said.mapped().isEmpty() && withAllRates.empty())
+                complaints.Add(place.name + " misses rates, although all are loaded", policy, said.mapped());
+            for (const auto& [question, answer] : answers) {
                 const QString& right = told.try_emplace({policy.key, question}, answer).first->second;
                 const QString& before = first.try_emplace(question, place.name).first->second;
                 if (answer != right) complaints.Add(place.name + " and " + before + " on the " + question, policy, answer + " and " + right);
             }
+        }
     }
     return told;
 }
@@ -224,19 +248,29 @@ void ForgetMostRates(Database& db)
     plans::ForgetTariff();
 }
 
+// With all rates, then without those of final bonus and loyalty additions, which amounts leave out, and at last with those of a new book.
 void ExpectOneAnswerOrNone(Database& db, const std::vector<AskedPolicy>& policies)
 {
     Complaints complaints;
+    const auto expectAnswers = [&](const Told& told, const QString& when) {
+        for (const AskedPolicy& policy : policies)
+            for (auto at = told.lower_bound({policy.key, ""}); at != told.end() && at->first.first == policy.key; ++at)
+                if (at->second == "n/a") complaints.Add("no " + at->first.second + when, policy, at->second);
+    };
     const Told told = AskEverywhere(policies, complaints);
-    for (const AskedPolicy& policy : policies)
-        for (auto at = told.lower_bound({policy.key, ""}); at != told.end() && at->first.first == policy.key; ++at)
-            if (at->second == "n/a") complaints.Add("no " + at->first.second + ", although all rates are loaded", policy, at->second);
+    expectAnswers(told, ", although all rates are loaded");
+    for (const char* table : {"FinalAdditionalBonus", "Loyalty"}) db.Run(QString("delete from ") + table);
+    plans::ForgetTariff();
+    const Told withoutAdditions = AskEverywhere(policies, complaints, told);
+    expectAnswers(withoutAdditions, " for want of final bonus or loyalty");
     ForgetMostRates(db);
-    const Told inANewBook = AskEverywhere(policies, complaints);
+    const Told inANewBook = AskEverywhere(policies, complaints, told);
     for (const AskedPolicy& policy : policies)
-        for (auto at = inANewBook.lower_bound({policy.key, ""}); at != inANewBook.end() && at->first.first == policy.key; ++at)
-            if (const QString right = told.contains(at->first) ? told.at(at->first) : "nothing"; at->second != "n/a" && at->second != right)
+        for (auto at = inANewBook.lower_bound({policy.key, ""}); at != inANewBook.end() && at->first.first == policy.key; ++at) {
+            const QString right = withoutAdditions.contains(at->first) ? withoutAdditions.at(at->first) : "nothing";
+            if (at->second != "n/a" && at->second != right)
                 complaints.Add("a new book's " + at->first.second + " is neither right nor n/a", policy, at->second + " for " + right);
+        }
 }
 }
 

@@ -107,7 +107,7 @@ void AddMaturityAmount(NamedValues& row)
 {
     if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return;
     const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout();
-    amount ? row.SetAmount("MaturityAmount", *amount) : row.Set("MaturityAmount", "n/a");
+    amount.LacksRates() ? row.Set("MaturityAmount", "n/a") : row.SetAmount("MaturityAmount", *amount);    // A message has no room for a note.
 }
 
 }

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Tr.h"
@@ -54,10 +55,12 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
         return Money::MulDiv(sum, Answer(args.IllustrationBasis == Assumptions::At4Percent ? rule.at4Percent : rule.at8Percent, facts), 1000);
     }
     const int age = GetAge(args.HolderBirthDate, args.DOC);
-    for (const auto& row : Rows<tariff::Loyalty>(traits.rowPlan))
+    const auto& declared = Rows<tariff::Loyalty>(traits.rowPlan);
+    for (const auto& row : declared)
         if (row.SumAssured.Has(sum) && row.Age.Has(age) && row.Year.Has(years) && row.Term.Has(args.Term)) return Money::MulDiv(sum, row.Rate, 1000);
 
     const Money rate = entered.LoyaltyRate;
+    if (rate <= 0 && declared.empty()) RateWatch::MissAddition();
     if (rate <= 0) return {};
     if (basis == "S" || basis == "M") return Money::MulDiv(sum, rate, 1000);
     if (basis == "Y" || basis == "N") return Money::MulDiv(sum * years, rate, 1000);

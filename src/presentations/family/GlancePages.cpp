@@ -27,13 +27,13 @@ template<class Line> struct Figure {
 
 template<class T> QVariant Plain(const T& value) { return QVariant::fromValue(value); }
 QVariant Plain(QDate date) { return date.isValid() ? date : QVariant(); }
-QVariant Plain(const std::optional<Money>& amount) { return amount ? QVariant::fromValue(*amount) : QVariant(); }
+QVariant Plain(const ::Figure& amount) { return amount ? QVariant::fromValue(*amount) : QVariant(); }
 
 // A column that shows what `get` gives for a line. Amounts are added up in the foot, unless the column is given a format of its own.
 template<class Line, class Get, class... Special> Figure<Line> Shows(const QString& caption, const QString& name, Get get, const Special&... special)
 {
     using Result = std::remove_cvref_t<std::invoke_result_t<Get, const Line&>>;
-    using Value = std::conditional_t<std::same_as<Result, std::optional<Money>>, Money, Result>;
+    using Value = std::conditional_t<std::same_as<Result, ::Figure>, Money, Result>;
     Field field{caption, name, ReadOnly, special...};
     const Type type = std::same_as<Value, Money>   ? Type::Money
                       : std::same_as<Value, QDate> ? Type::Date

@@ -175,10 +175,12 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
 {
     std::set<QString> plans;
-    for (const PolicyDetail& d : details)
-        if (!d.isJointRow && !(d.maturityAmount && d.survivalAmount && d.riskCover && d.accidentCover && d.vestedBonus && d.surrenderValue &&
-                               d.loanAvailable && (d.annuity || !d.policy.IsAnnuity())))
-            plans.insert(d.policy.planNo);
+    for (const PolicyDetail& d : details) {
+        if (d.isJointRow) continue;
+        std::vector<Figure> shown{d.maturityAmount, d.survivalAmount, d.riskCover, d.accidentCover, d.vestedBonus, d.surrenderValue, d.loanAvailable};
+        if (d.policy.IsAnnuity()) shown.push_back(d.annuity);
+        if (std::ranges::any_of(shown, &Figure::LacksRates)) plans.insert(d.policy.planNo);
+    }
     return plans;
 }
 

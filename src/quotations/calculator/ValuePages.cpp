@@ -49,7 +49,7 @@ void Show(Row page, const std::vector<std::pair<const char*, Figure>>& results)
     bool lacksRates = false;
     for (const auto& [column, figure] : results) {
         page[column] = Shown(figure);
-        lacksRates |= !figure;
+        lacksRates |= figure.LacksRates();
     }
     page["Note"] = lacksRates ? Tr(MissingRates({plans::PlanRow(page.Int("PlanInternalNo")).PlanNo})) : QString();
 }

@@ -32,12 +32,12 @@ template<class Line> Column<Line> Figures(const QString& caption, Figure Line::*
 // Explains the missing figures of these plans.
 Block MissingRatesNote(const std::set<QString>& planNumbers);
 
-// A list, and after it a note if one of these figures is missing in any of its lines.
+// A list, and after it a note if one of these figures lacks rates in any of its lines.
 template<class Line> Blocks NoteMissingRates(Block list, const std::vector<Line>& lines, std::initializer_list<Figure Line::*> figures)
 {
     std::set<QString> planNumbers;
     for (const Line& line : lines)
-        if (std::ranges::any_of(figures, [&](Figure Line::*figure) { return !(line.*figure); })) planNumbers.insert(line.Text("PlanNo"));
+        if (std::ranges::any_of(figures, [&](Figure Line::*figure) { return (line.*figure).LacksRates(); })) planNumbers.insert(line.Text("PlanNo"));
     if (planNumbers.empty()) return {std::move(list)};
     return {std::move(list), MissingRatesNote(planNumbers)};
 }

@@ -4,6 +4,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "reports/sales/TargetFigures.h"
+#include "worth/Worth.h"
 
 namespace reports {
 namespace {
@@ -78,9 +79,7 @@ void TdmAgencyPerformance::Measure(int group, int agency)
     if (std::ranges::none_of(lines, [&](const Line& line) { return earned.contains(line.code); })) return;
     std::set<QString> plans;
     for (const auto& [key, figure] : figures) plans.insert(figure.unrated.begin(), figure.unrated.end());
-    if (!plans.empty())
-        MissingRates =
-            Tr("The tariff lacks rates of plan %1. Its values are missing or too low.").arg(QStringList(plans.begin(), plans.end()).join(", "));
+    if (!plans.empty()) MissingRates = Tr(::MissingRates(plans));
 }
 
 // Each line votes for the target that asks the least of it, and the target with the most votes comes next.

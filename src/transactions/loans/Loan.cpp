@@ -45,7 +45,7 @@ void FollowPolicy(Row loan)
     ShowPolicy(loan, policy);
     const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
     loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
-    loan["Lacking"] = total ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
+    loan["Lacking"] = !total.LacksRates() ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
     if (loan.Woke(policyKey) || (loan.IsNew() && loan.Woke(date))) loan["Interest"] = Money();
