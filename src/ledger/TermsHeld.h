@@ -10,6 +10,7 @@ class TermsHeld {
 public:
     const Terms& On(QDate due) const;
     Money PremiumOn(QDate due) const { return On(due).PremiumOn(due); }
+    const Terms& First() const { return On({}); }    // Those with which the policy began.
     // The latest of regular premiums. They hold until a single premium is paid that a conversion made of the rest.
     const Terms& Regular() const;
     bool HaveChanged() const { return parts.size() > 1; }

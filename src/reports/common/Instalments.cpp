@@ -67,4 +67,16 @@ void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start
     }
 }
 
+FirstPremiums::FirstPremiums()
+{
+    Query query;
+    converted = ledger::ReadTerms(Db(), KeysOf(query.Rows("select distinct PolicyPropInternalNo from ConversionHistory"), "PolicyPropInternalNo"));
+}
+
+Money FirstPremiums::Of(Row policy) const
+{
+    const auto terms = converted.constFind(policy.Int("PolicyPropInternalNo"));
+    return terms == converted.constEnd() ? policy.Amount("Premium") : terms->First().PremiumOn(policy.Date("DOC"));
+}
+
 }

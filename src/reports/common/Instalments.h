@@ -34,4 +34,14 @@ private:
     QHash<int, ledger::TermsHeld> terms;
 };
 
+// The premiums with which policies began. Conversions may have changed them since.
+class FirstPremiums {
+public:
+    FirstPremiums();
+    Money Of(Row policy) const;    // It has PolicyPropInternalNo, DOC and Premium.
+
+private:
+    QHash<int, ledger::TermsHeld> converted;
+};
+
 }

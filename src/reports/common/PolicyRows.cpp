@@ -43,15 +43,6 @@ QString FirstUnpaid()
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
-QString FirstPremium()
-{
-    // A conversion of the second of two premiums left the first one on the policy.
-    return "coalesce((select h.Premium from ConversionHistory as h join Conversion as c on c.ConversionInternalNo = h.ConversionInternalNo "
-           "where h.PolicyPropInternalNo = p.PolicyPropInternalNo and h.Premium is not null and h.ApplicableTo is not null "
-           "and case when p.Premium2 <> 0 and c.ApplicableFrom >= p.Premium2DOC then 0 else 1 end = 1 "
-           "order by h.ApplicableTo, h.ConversionInternalNo limit 1), p.Premium)";
-}
-
 QString RiderSum(std::initializer_list<int> riders)
 {
     QStringList numbers;

@@ -17,8 +17,6 @@ QString FamilyColumns();
 QString PolicyAddresses();
 // The date of the first unpaid premium of p; null when all are paid.
 QString FirstUnpaid();
-// The premium with which p began. Conversions may have changed it since.
-QString FirstPremium();
 // The sum assured of the rider that p has of these; null without one. Most riders have an older and a new number.
 QString RiderSum(std::initializer_list<int> riders);
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,

@@ -2,6 +2,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
+#include "reports/common/Instalments.h"
 #include "reports/sales/Reports.h"
 
 using namespace entity;
@@ -24,6 +25,7 @@ struct Business : Row {
 std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYear, bool monthly)
 {
     std::map<std::tuple<QString, int, int>, Business> all;
+    const FirstPremiums premiums;
     for (const Row& policy : policies) {
         const QDate doc = policy.Date("DOC");
         const int fromApril = monthly ? (doc.month() + 8) % 12 : 0;
@@ -31,7 +33,7 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
         Business& line = all.try_emplace({policy.Text("AgencyName").toLower(), policy.Int("AgencyInternalNo"), fromApril}, empty).first->second;
         Written& year = line.years[size_t(latestYear - GetFinancialYear(doc).StartDate.year())];
         year.sumAssured += policy.Amount("SumAssured");
-        year.premium += policy.Amount("FirstPremium");
+        year.premium += premiums.Of(policy);
         year.lives.insert(policy.Int("HolderInternalNo"));
         ++year.policies;
     }
@@ -64,8 +66,7 @@ Report Make(Row settings)
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
         add("Policy", &Written::policies);
     }
-    const auto lines =
-        BusinessOf(query.Rows("select " + PolicyColumns() + ", " + FirstPremium() + " as FirstPremium" + FromPolicy() + "{where}"), latest, monthly);
+    const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
     return ListReport("Agency Performance", Landscape,
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }

@@ -72,17 +72,17 @@ private:
 
     void AddPolicies()
     {
-        Each("select p.AgencyInternalNo, t.Date, p.HolderInternalNo, p.SumAssured, " + FirstPremium() +
-                 " as FirstPremium from PolicyProposal p "
-                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
+        const FirstPremiums premiums;
+        Each("select p.PolicyPropInternalNo, p.AgencyInternalNo, t.Date as DOC, p.HolderInternalNo, p.SumAssured, p.Premium from PolicyProposal p "
+             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
              [&](Record& record, Row policy) {
-                 AgencyYear* const year = Year(record, policy.Date("Date"));
+                 AgencyYear* const year = Year(record, policy.Date("DOC"));
                  if (!year) return;
                  year->Lives.insert(policy.Int("HolderInternalNo"));
                  year->NoOfLives = int(year->Lives.size());
                  ++year->NoOfPolicy;
                  year->TotalSumAssured += policy.Amount("SumAssured");
-                 year->FPI += policy.Amount("FirstPremium");
+                 year->FPI += premiums.Of(policy);
              });
     }
 

@@ -3,7 +3,6 @@
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
-#include "reports/common/Instalments.h"
 #include "reports/common/PolicyRows.h"
 
 namespace reports {
@@ -30,7 +29,7 @@ TargetFigures::TargetFigures(int agency) : agency(agency)
         R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
             and MaturityType in )" +
-            closingClaims + ") as ClosingClaims, " + FirstPremium() + " as FirstPremium, " + FirstUnpaid() + R"( as FUP
+            closingClaims + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo where p.AgencyInternalNo = :agency)",
         {{"agency", agency}});
@@ -99,7 +98,7 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
     const Instalments instalments(policies, period.start, period.end);
     for (const Row& policy : policies) {
         const QDate doc = policy.Date("DOC");
-        if (Within(doc, period.start, period.end)) shares["FPI"].push_back({policy, policy.Amount("FirstPremium")});
+        if (Within(doc, period.start, period.end)) shares["FPI"].push_back({policy, premiums.Of(policy)});
         if (Within(doc, std::min(period.start, Today()), last) && IsPaidSince(policy, last.addMonths(-6))) {
             shares["SAS"].push_back({policy, policy.Amount("SumAssured")});
             shares["POL"].push_back({policy, 1});

@@ -1,5 +1,6 @@
 #pragma once
 #include "reports/common/Commission.h"
+#include "reports/common/Instalments.h"
 #include "reports/common/Query.h"
 #include <set>
 
@@ -40,6 +41,7 @@ private:
     Query query;
     std::vector<Row> policies;
     QHash<int, std::vector<Row>> byKey, insured;    // By policy: its row, and its rows of PolicyProposalHolder.
+    const FirstPremiums premiums;
     std::map<std::pair<QDate, QDate>, Shares> known;
 };
 
