@@ -11,12 +11,11 @@ const QString firstUnpaid =
 
 QString Sql(const DueChoice& choice)
 {
-    const QString dues = choice.each ? "select PolicyPropInternalNo, DueDate, PremiumAmount " + inRange
-                                     : "select PolicyPropInternalNo, max(DueDate) as DueDate, max(PremiumAmount) as PremiumAmount " + inRange +
-                                           " group by PolicyPropInternalNo";
+    const QString dues = choice.each ? "select PolicyPropInternalNo, DueDate " + inRange
+                                     : "select PolicyPropInternalNo, max(DueDate) as DueDate " + inRange + " group by PolicyPropInternalNo";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.PremiumAmount, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " +
-           firstUnpaid + " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
+    return "select d.DueDate, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid +
+           " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
 }

@@ -4,8 +4,8 @@
 
 namespace reports {
 
-// One line of the reports and letters on premiums due: a policy with what is owed on it. The row has PolicyColumns, PolicyAddresses, FUP,
-// and DueDate with its PremiumAmount.
+// One line of the reports and letters on premiums due: a policy with what is owed on it. The row has PolicyColumns, PolicyAddresses, FUP
+// and DueDate.
 struct DueRow : Row {
     Money premium{};    // The premium that holds at the FUP.
     plans::Arrears owed{};

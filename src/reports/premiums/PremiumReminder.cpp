@@ -54,7 +54,11 @@ Block Letters::List(const std::vector<DueRow>& dues) const
         };
         return owed;
     };
-    const Column<DueRow> posted{"Premium", Of("PremiumAmount"), two ? paise : rupees};
+    // The premium of the line's due date. All that is due up to there is owed.
+    const auto ofItsDate = [](const DueRow& row) {
+        return std::ranges::find(row.owed.Dues, row.Date("DueDate"), &plans::Arrears::Due::Date)->Premium;
+    };
+    const Column<DueRow> posted{"Premium", ofItsDate, two ? paise : rupees};
     return MakeTable<DueRow>(
         dues,
         {policyNo.As("PolicyNo"), commencement, plan, mode.As("Md"), sumAssured, two || toFamily ? posted : instalment,

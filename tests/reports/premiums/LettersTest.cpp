@@ -70,6 +70,12 @@ TEST_P(Letters, ToFamiliesAndHolders)
     for (const auto& [two, sheets] : {std::pair{false, 2u}, {true, 1u}})
         EXPECT_EQ(print::LayOut(std::make_shared<print::Report>(make("F", two))).pages.size(), sheets) << "short letters share a sheet";
 
+    // Less is due from December on: each line asks for the premium of its own date.
+    AddPolicy(105, 3, "H", 9'000, {{2026, 6, 24}, {2026, 12, 24}}, {{"Premium2", 4'000}, {"Premium2DOC", QDate(2026, 12, 24)}});
+    EXPECT_THAT(Printed(make("F", false).body[0], "Premium"), ElementsAre("9,000", "4,000"));
+    for (const char* order : {"F", "H"})
+        EXPECT_THAT(Printed(make(order, true).body[order[0] == 'F' ? 0 : 2], "Premium"), ElementsAre("9,000.00", "9,000.00", "4,000.00"));
+
     try {
         Make(reports::PremiumReminder(), {{"modes", ""}});
         ADD_FAILURE() << "letters without a mode";
