@@ -30,8 +30,8 @@ sms::Message Scheduled(sms::Message message, Row run, QDate date)
     return message;
 }
 
-// A row whose figures can't be worked out loses its message. What a policy owes is asked for with the first of its premiums; each later one
-// asks for itself alone.
+// A row whose figures can't be worked out loses its message. What is owed on a policy or its loan is asked for with the first of its dues; each
+// later one asks for itself alone.
 std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type)
 {
     std::vector<NamedValues> complete;
@@ -39,12 +39,14 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
     for (NamedValues& row : rows) {
         if (!sms::IsValidMobileNo(sms::MobileOf(row))) continue;
         try {
-            if (const int policy = row.Int("PolicyPropInternalNo"); type == "P" && policy && !asked.insert(policy).second) {
+            const int policy = row.Int("PolicyPropInternalNo");
+            const bool isLater = policy && !asked.insert(policy).second;
+            if (type == "P" && isLater) {
                 row.Set("PolicyPropInternalNo", {});    // Without the key, no other open premium counts.
                 row.Set("FUP", row.Value("DueDate"));
             }
             if (type == "P") sms::AddPremiumFigures(row);
-            if (type == "L") sms::AddLoanFigures(row);
+            if (type == "L") sms::AddLoanFigures(row, isLater);
             if (type == "C") sms::AddMaturityAmount(row);
             complete.push_back(std::move(row));
         } catch (const DatabaseError& error) {

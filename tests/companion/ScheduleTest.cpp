@@ -491,7 +491,7 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
     }
 }
 
-TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNoPremiumTwice)
+TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)
 {
     db.Run("delete from SMS");
     std::map<QString, Money> asked;
@@ -507,6 +507,18 @@ TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNoPremiumTwice)
         }
     EXPECT_TRUE(hasSeveral);
     for (const auto& [policy, sum] : owed) EXPECT_EQ(asked[policy], sum) << qPrintable(policy);
+
+    // The interest on a loan falls due every half-year.
+    const QStringList ofLoans =
+        Queue({{"Type", "L"}, {"SQLStatementID", 5}, {"SMSMessage", "{PolicyNo} {InterestAmount}"}, {"DeliveryField", "DueDate"}}, 200);
+    std::map<QString, Money> interest;
+    for (const QString& text : ofLoans) interest[text.section(' ', 0, 0)] += Money::FromText(text.section(' ', 1).remove(','));
+    EXPECT_LT(interest.size(), size_t(ofLoans.size()));
+    for (const NamedValues& row : Listed()) {
+        const auto told = interest.find(row.Text("PolicyNo"));
+        if (told == interest.end()) continue;
+        EXPECT_EQ(told->second, GetPendingLoanInterest(row.Int("PolicyPropInternalNo"), day.addDays(200)).Amount) << qPrintable(told->first);
+    }
 }
 
 // The premiums and birthdays of six weeks, by the lists of schedules that run on different days.

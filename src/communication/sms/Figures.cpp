@@ -83,12 +83,16 @@ void AddPremiumFigures(NamedValues& row)
     row.SetAmount("NetPremium", owed.Total());
 }
 
-void AddLoanFigures(NamedValues& row)
+void AddLoanFigures(NamedValues& row, bool alone)
 {
     if (!row.KnowsAll({"PolicyPropInternalNo", "DueDate", "NetDueAmount"})) return;
     const int policy = row.Int("PolicyPropInternalNo");
     const QDate due = row.Date("DueDate");
-    const PendingInterest pending = GetPendingLoanInterest(policy, due);
+    PendingInterest pending = GetPendingLoanInterest(policy, due);
+    if (alone) {
+        const PendingInterest before = GetPendingLoanInterest(policy, due.addDays(-1));
+        pending = {pending.Count - before.Count, due, pending.Amount - before.Amount};
+    }
     QSqlQuery terms = Db().Run("select PlanInternalNo, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
                                "PolicyPropInternalNo where PolicyPropInternalNo = :policy",
                                {{"policy", policy}});

@@ -13,8 +13,8 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 QDate GetDebitDay(const QString& policyNo, QDate due);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
-void AddPremiumFigures(NamedValues& row);    // Tax, late fee, net premium and ECS date, where they are empty.
-void AddLoanFigures(NamedValues& row);
-void AddMaturityAmount(NamedValues& row);    // What the policy pays on its MaturityDate.
+void AddPremiumFigures(NamedValues& row);                     // Tax, late fee, net premium and ECS date, where they are empty.
+void AddLoanFigures(NamedValues& row, bool alone = false);    // All interest up to its DueDate; alone, only what falls due on that day.
+void AddMaturityAmount(NamedValues& row);                     // What the policy pays on its MaturityDate.
 
 }
