@@ -6,6 +6,7 @@
 #include "platform/system/Mail.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
+#include <QFileInfo>
 
 using namespace entity;
 
@@ -14,14 +15,27 @@ const auto kinds = "Adobe Acrobat Document (*.pdf);;HTML Document (*.htm);;RTF D
                    "JEPG Image File (*.jpg);;BMP File (*.bmp);;Enhanced Metafile (*.emf);;Windows Metafile (*.wmf)";
 constexpr int longestText = 255;    // of a mail
 
-QStringList Generate(const print::Pages& pages, int current, Row chosen)
+// The file that may be replaced: the user has chosen it in a dialog that asks about it, or the program has made it.
+using Agreed = std::shared_ptr<QString>;
+
+// Each page of a picture is a file of its own, and a name may have been typed.
+void AskForOthers(const QStringList& files, const QString& agreed)
+{
+    QStringList others;
+    for (const QString& file : files)
+        if (file != agreed && QFileInfo::exists(file)) others << QFileInfo(file).fileName();
+    if (!others.isEmpty() && !ask->MayLose(Tr("%1 exists already. Do you want to overwrite ?").arg(others.join(", ")))) throw Abort{};
+}
+
+QStringList Generate(const print::Pages& pages, int current, Row chosen, const Agreed& agreed)
 {
     const QString range = chosen.Text("range");
     Refuse(!chosen.Has("file"), "Export Where must have a value", "file");
     Refuse(range == "P" && !chosen.Has("pages"), "Invalid Page No", "pages");
     try {
-        const QStringList files =
-            print::Write(pages, InDocuments(chosen.Text("file")), range == "C" ? QString::number(current + 1) : chosen.Text("pages"));
+        const QString file = InDocuments(chosen.Text("file")), numbers = range == "C" ? QString::number(current + 1) : chosen.Text("pages");
+        AskForOthers(print::FilesOf(pages, file, numbers), *agreed);
+        const QStringList files = print::Write(pages, file, numbers);
         if (chosen.Bit("open")) OpenFile(files.first());
         return files;
     } catch (DatabaseError& error) {
@@ -30,11 +44,11 @@ QStringList Generate(const print::Pages& pages, int current, Row chosen)
     }
 }
 
-Entity ExportForm(const print::Pages& pages, const Fields& more = {})
+Entity ExportForm(const print::Pages& pages, const Agreed& agreed, const Fields& more = {})
 {
-    const auto choose = [&pages](Row chosen, Screens&) {
+    const auto choose = [&pages, agreed](Row chosen, Screens&) {
         const QString file = AskForFile(QApplication::activeWindow(), MakeSafeFileName(pages.report->name), kinds);
-        if (!file.isEmpty()) chosen["file"] = file;
+        if (!file.isEmpty()) chosen["file"] = *agreed = file;
     };
     const auto hasPages = [](Row chosen) { return chosen.Text("range") == "P"; };
     const auto dropPages = [hasPages](Row chosen) {
@@ -62,8 +76,9 @@ void Send(const Mail& mail, Screens& screens)
 
 void ExportReport(const print::Pages& pages, int current, Screens& screens)
 {
-    Entity form = ExportForm(pages);
-    form.save = [&](Row chosen) { Generate(pages, current, chosen); };
+    const auto agreed = std::make_shared<QString>();
+    Entity form = ExportForm(pages, agreed);
+    form.save = [&](Row chosen) { Generate(pages, current, chosen, agreed); };
     screens.Fill(form);
 }
 
@@ -71,22 +86,24 @@ void EmailReport(const print::Pages& pages, int current, Screens& screens, const
 {
     Codes people;
     for (const auto& [name, address] : addressBook) people.push_back({name, int(people.size()) + 1});
-    Entity form = ExportForm(pages, {{"Email Detail", "",
-                                      Fields{{"Person :", "person", people, Wide},
-                                             {"Mail.IDS_0 :", "to"},
-                                             {"CC :", "cc"},
-                                             {"Subject :", "subject", Wide},
-                                             {"Message :", "message", Memo}}}});
-    form.button = "&Email";
     // What is only mailed needs no place of its own, but a name that tells the reader what it is.
-    form.newRow = [&](Row chosen) { chosen["file"] = TempFolder() + '/' + MakeSafeFileName(pages.report->name) + ".pdf"; };
+    const auto agreed = std::make_shared<QString>(TempFolder() + '/' + MakeSafeFileName(pages.report->name) + ".pdf");
+    Entity form = ExportForm(pages, agreed,
+                             {{"Email Detail", "",
+                               Fields{{"Person :", "person", people, Wide},
+                                      {"Mail.IDS_0 :", "to"},
+                                      {"CC :", "cc"},
+                                      {"Subject :", "subject", Wide},
+                                      {"Message :", "message", Memo}}}});
+    form.button = "&Email";
+    form.newRow = [&](Row chosen) { chosen["file"] = *agreed; };
     form.rules.push_back({{"person"}, [&](Row chosen) {
                               if (const size_t person = size_t(chosen.Int("person")) - 1; person < addressBook.size())
                                   chosen["to"] = addressBook[person].second;
                           }});
     form.save = [&](Row chosen) {
         Refuse(!chosen.Has("to"), Tr("Mail.IDS_0") + " must have a value", "to");
-        const QStringList files = Generate(pages, current, chosen);
+        const QStringList files = Generate(pages, current, chosen, agreed);
         Send({chosen.Text("to"), chosen.Text("cc"), chosen.Text("subject").left(longestText), chosen.Text("message").left(longestText), files},
              screens);
     };

@@ -7,6 +7,8 @@
 namespace print {
 namespace {
 
+const std::map<QString, QByteArray (*)(const Pages&, int)> pictures = {{"GIF", Gif}, {"JPG", Jpeg}, {"BMP", Bmp}, {"EMF", Emf}, {"WMF", Wmf}};
+
 Chosen PagesOf(const QString& range, int count)
 {
     Chosen chosen;
@@ -24,27 +26,32 @@ Chosen PagesOf(const QString& range, int count)
 
 }
 
+QStringList FilesOf(const Pages& pages, const QString& file, const QString& range)
+{
+    const size_t count = PagesOf(range, int(pages.pages.size())).size();
+    const QFileInfo info(file);
+    if (count == 1 || !pictures.contains(info.suffix().toUpper())) return {file};
+    QStringList files;
+    for (size_t i = 1; i <= count; ++i) files << info.path() + '/' + info.completeBaseName() + '-' + QString::number(i) + '.' + info.suffix();
+    return files;
+}
+
 QStringList Write(const Pages& pages, const QString& file, const QString& range)
 {
     const std::map<QString, QByteArray (*)(const Pages&, const Chosen&)> documents = {{"PDF", Pdf}, {"HTM", Html}, {"RTF", Rtf}, {"XLS", Xls}};
-    const std::map<QString, QByteArray (*)(const Pages&, int)> pictures = {{"GIF", Gif}, {"JPG", Jpeg}, {"BMP", Bmp}, {"EMF", Emf}, {"WMF", Wmf}};
     const QFileInfo info(file);
     const QString ending = info.suffix().toUpper();
     const Chosen chosen = PagesOf(range, int(pages.pages.size()));
+    const QStringList files = FilesOf(pages, file, range);
     if (const auto document = documents.find(ending); document != documents.end()) {
         ReplaceFile(file, document->second(pages, chosen));
-        return {file};
+        return files;
     }
     const auto picture = pictures.find(ending);
     if (picture == pictures.end())
         throw DatabaseError{'"' + info.fileName() + "\" is not a .pdf, .htm, .rtf, .xls, .gif, .jpg, .bmp, .emf or .wmf file", "file"};
-    QStringList made;
-    for (size_t i = 0; i < chosen.size(); ++i) {
-        const QString number = chosen.size() > 1 ? '-' + QString::number(i + 1) : QString();
-        made << info.path() + '/' + info.completeBaseName() + number + '.' + info.suffix();
-        ReplaceFile(made.back(), picture->second(pages, chosen[i]));
-    }
-    return made;
+    for (size_t i = 0; i < chosen.size(); ++i) ReplaceFile(files[qsizetype(i)], picture->second(pages, chosen[i]));
+    return files;
 }
 
 }

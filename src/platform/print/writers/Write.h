@@ -6,6 +6,8 @@ namespace print {
 // Writes the pages in the kind that the file's ending names. A range like "1,3,5-12" takes only these pages. Returns the files made:
 // pictures of several pages are name-1.gif, name-2.gif and so on. What stood there before stays when writing fails.
 QStringList Write(const Pages& pages, const QString& file, const QString& range = {});
+// The files that Write will make.
+QStringList FilesOf(const Pages& pages, const QString& file, const QString& range = {});
 
 // The kinds. Numbers of pages count from 0.
 using Chosen = std::vector<int>;

@@ -6,6 +6,7 @@
 #include "platform/forms/preview/Printing.h"
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/print/Table.h"
+#include "platform/system/Files.h"
 #include "platform/system/Mail.h"
 #include "platform/system/Tr.h"
 #include "support/Keys.h"
@@ -232,6 +233,28 @@ TEST_F(PreviewTest, ExportOfOnePage)
     });
     preview.ExportTo();
     EXPECT_TRUE(QFileInfo::exists(folder.filePath("lines.gif")));
+}
+
+// Each page becomes a file of its own, and one of that name may be there already.
+TEST_F(PreviewTest, ExportAsksBeforeItReplacesAPagesFile)
+{
+    Press("&OK");
+    ASSERT_GT(view.Count(), 1);
+    const QTemporaryDir folder;
+    ReplaceFile(folder.filePath("lines-2.gif"), "a photo");
+    for (const bool yes : {false, true}) {
+        answers.said.clear();
+        answers.yes = yes;
+        InNextWindow([&] {
+            TypeText(folder.filePath("lines.gif"));
+            TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
+            PressButton(Qt::Key_G);
+            if (!yes) PressKey(Qt::Key_Escape);
+        });
+        preview.ExportTo();
+        EXPECT_EQ(answers.said.value(0), "lines-2.gif exists already. Do you want to overwrite ?");
+        EXPECT_EQ(QFileInfo(folder.filePath("lines-2.gif")).size() == 7, !yes);
+    }
 }
 
 TEST_F(PreviewTest, EmailHandsOverTheFiles)
