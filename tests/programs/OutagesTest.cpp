@@ -1,3 +1,5 @@
+#include "backup/Backup.h"
+#include "backup/Restore.h"
 #include "clients/Masters.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
@@ -106,6 +108,53 @@ TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
     EXPECT_EQ(count(), 0);
     EXPECT_EQ(RefusalOf([&] { Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}}); }), "");
     EXPECT_EQ(Stored("Holi"), 1);
+}
+
+TEST_F(Outages, ALoginToAServerThatHangsIsWaitedForOrGivenUp)
+{
+    struct : Answers {
+        bool ShowProgress(const QString&, int, bool) override
+        {
+            if (++looks % 3) return true;
+            if (comesBack) relay->hangs = false;
+            return comesBack;
+        }
+        Relay* relay;
+        int looks = 0;
+        bool comesBack = true;
+    } user;
+    user.relay = &*relay;
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    for (const bool comesBack : {true, false}) {
+        desk.reset();
+        user.looks = 0;
+        user.comesBack = comesBack;
+        relay->hangs = true;
+        const QString refusal = RefusalOf([&] { desk.emplace(relay->Place()); });
+        EXPECT_EQ(refusal, comesBack ? "" : "The server " + relay->Place().server + " doesn't answer");
+        EXPECT_EQ(user.looks, 3);
+    }
+    relay->hangs = false;
+}
+
+TEST_F(Outages, ARestoreToAServerThatHangsCanBeGivenUp)
+{
+    struct : Answers {
+        bool ShowProgress(const QString& text, int, bool) override { return !text.startsWith("The server doesn't answer") || ++looks % 3; }
+        int looks = 0;
+    } user;
+    const QTemporaryDir folder;
+    Put(**book, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}});
+    backup::BackupDatabase(**book, folder.filePath("Trivenska.Bak"));
+    Put(**book, "Caption", {{"CaptionInternalNo", 901}, {"ShortCaption", "Onam"}});
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    relay->hangsInRows = true;
+    book->Close();    // A restore wants the database for itself.
+    EXPECT_NE(RefusalOf([&] { backup::RestoreDatabase(*desk, folder.filePath("Trivenska.Bak")); }), "");
+    EXPECT_EQ(user.looks, 3);
+    relay->hangs = false;
+    book->Open();
+    EXPECT_EQ(Stored("Onam"), 1);
 }
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)

@@ -51,6 +51,7 @@ void Relay::Serve(int desk, const QByteArray& path)
         char data[16384];
         const ssize_t size = read(fromDesk ? desk : server, data, sizeof data);
         if (size <= 0) break;
+        if (fromDesk && data[0] == 'd' && hangsInRows.exchange(false)) hangs = true;
         if (committing) {
             down = staysDown.load();
             break;

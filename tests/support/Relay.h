@@ -13,6 +13,7 @@ public:
 
     std::atomic<bool> down = false;           // Connections are cut and refused.
     std::atomic<bool> hangs = false;          // Connections are held, but nothing passes.
+    std::atomic<bool> hangsInRows = false;    // That begins with the next rows that the desk sends as a stream.
     std::atomic<bool> losesCommit = false;    // The next commit reaches the server, but its answer is lost.
     std::atomic<bool> staysDown = false;      // After that, `down` is set.
     std::atomic<int> journeys = 0;            // How often the desk has sent something and waited for the answer.

@@ -88,10 +88,7 @@ void TableToServer(SqliteFile& file, const Shape& table, Database& db, Progress&
     const auto rows = file.Prepare("select " + table.ColumnList(false) + " from " + table.Quoted(false));
     Checked(server, ServerResult::RunScript(server, ("copy " + table.Quoted(true) + " from stdin").toUtf8()), PGRES_COPY_IN);
     // However this ends, the connection must leave COPY before it takes the next statement.
-    auto leave = qScopeGuard([server] {
-        PQputCopyEnd(server, "cancelled");
-        while (PGresult* rest = PQgetResult(server)) PQclear(rest);
-    });
+    auto leave = qScopeGuard([server] { ServerResult::EndRows(server, "cancelled"); });
     QByteArray lines;
     for (bool more = true; more;) {
         if ((more = file.Next(rows)))
@@ -100,15 +97,12 @@ void TableToServer(SqliteFile& file, const Shape& table, Database& db, Progress&
                 lines += i + 1 < table.columns.size() ? '\t' : '\n';
             }
         if (more && lines.size() < 1 << 16) continue;
-        if (PQputCopyData(server, lines.constData(), int(lines.size())) != 1) Checked(server, nullptr, PGRES_COMMAND_OK);
+        if (!ServerResult::SendRows(server, lines)) Checked(server, nullptr, PGRES_COMMAND_OK);
         lines.resize(0);
         progress.Step(0);
     }
     leave.dismiss();
-    PQputCopyEnd(server, nullptr);
-    const Result outcome(PQgetResult(server), PQclear);
-    while (PGresult* rest = PQgetResult(server)) PQclear(rest);
-    Checked(server, outcome, PGRES_COMMAND_OK);
+    Checked(server, ServerResult::EndRows(server), PGRES_COMMAND_OK);
     for (const QString& index : table.CreateIndexes(true)) db.Execute(index);
 }
 

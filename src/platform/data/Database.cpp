@@ -179,6 +179,7 @@ void Database::Open()
         AddSqlFunctions(handle);
         return;
     }
+    if (!ServerResult::Responds(place)) throw LoginRefused{"The server " + place.server + " doesn't answer"};
     handle.setHostName(place.server);
     handle.setPort(place.port);
     handle.setUserName(place.user);

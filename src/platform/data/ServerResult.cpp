@@ -18,6 +18,8 @@ namespace {
 using Answer = std::shared_ptr<PGresult>;
 Answer Owned(PGresult* result) { return {result, PQclear}; }
 
+constexpr int longestLogin = 10'000;    // milliseconds
+
 bool isWaiting = false;
 bool hasGivenUp = false;    // The user has cancelled the last wait.
 
@@ -50,14 +52,20 @@ private:
     bool isShown = false;
 };
 
-// As PQgetResult, which would let the window freeze.
-Answer NextAnswer(PGconn* connection)
+// Until all is sent and, if an answer is wanted, that has come.
+void Exchange(PGconn* connection, bool wantsAnswer)
 {
     Wait wait;
-    for (int unsent; (unsent = PQflush(connection)) > 0 || (!unsent && PQisBusy(connection));) {
+    for (int unsent; (unsent = PQflush(connection)) > 0 || (!unsent && wantsAnswer && PQisBusy(connection));) {
         if (!IsReady(connection, unsent) && !wait.GoesOn()) shutdown(PQsocket(connection), SHUT_RDWR);
         if (!PQconsumeInput(connection)) break;
     }
+}
+
+// As PQgetResult, which would let the window freeze.
+Answer NextAnswer(PGconn* connection)
+{
+    Exchange(connection, true);
     return Owned(PQgetResult(connection));
 }
 
@@ -81,16 +89,48 @@ std::shared_ptr<PGresult> ServerResult::RunScript(PGconn* connection, const QByt
     return LastAnswer(connection, [&] { return PQsendQuery(connection, script.constData()); });
 }
 
+bool ServerResult::SendRows(PGconn* connection, const QByteArray& lines)
+{
+    PQsetnonblocking(connection, true);
+    const bool isTaken = PQputCopyData(connection, lines.constData(), int(lines.size())) > 0;
+    Exchange(connection, false);
+    PQsetnonblocking(connection, false);
+    return isTaken && PQstatus(connection) == CONNECTION_OK;
+}
+
+std::shared_ptr<PGresult> ServerResult::EndRows(PGconn* connection, const char* refusal)
+{
+    return LastAnswer(connection, [&] { return PQputCopyEnd(connection, refusal) > 0; });
+}
+
 void ServerResult::RefuseWhileWaiting()
 {
     if (isWaiting) throw Abort{};
+}
+
+bool ServerResult::Responds(const DatabasePlace& place)
+{
+    RefuseWhileWaiting();
+    const QByteArray server = place.server.toUtf8(), port = QByteArray::number(place.port), user = place.user.toUtf8(), name = place.name.toUtf8();
+    const char* const names[]{"host", "port", "user", "dbname", nullptr};
+    const char* const values[]{server.constData(), port.constData(), user.constData(), name.constData(), nullptr};
+    const std::unique_ptr<PGconn, decltype(&PQfinish)> line{PQconnectStartParams(names, values, 0), PQfinish};
+    if (PQstatus(line.get()) == CONNECTION_BAD) return true;
+    const QDeadlineTimer limit(longestLogin);
+    Wait wait;
+    for (auto state = PGRES_POLLING_WRITING; state == PGRES_POLLING_WRITING || state == PGRES_POLLING_READING; state = PQconnectPoll(line.get())) {
+        while (!IsReady(line.get(), state == PGRES_POLLING_WRITING))
+            if (limit.hasExpired() || !wait.GoesOn()) return false;
+        if (PQstatus(line.get()) == CONNECTION_AWAITING_RESPONSE) return true;    // It may be about to ask for the password.
+    }
+    return true;
 }
 
 bool ServerResult::Reconnect(PGconn* connection)
 {
     RefuseWhileWaiting();
     if (!PQresetStart(connection)) return false;
-    const QDeadlineTimer limit(10'000);
+    const QDeadlineTimer limit(longestLogin);
     Wait wait;
     for (auto state = PGRES_POLLING_WRITING; state != PGRES_POLLING_OK; state = PQresetPoll(connection)) {
         if (state == PGRES_POLLING_FAILED) return false;

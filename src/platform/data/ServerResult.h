@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/data/Database.h"
 #include <QSet>
 #include <QSqlResult>
 #include <memory>
@@ -21,7 +22,12 @@ public:
     static void RefuseWhileWaiting();
     // For whom Qt's results are too slow: the last answer to a script, waited for in the same way.
     static std::shared_ptr<PGresult> RunScript(PGconn* connection, const QByteArray& script);
+    // The rows of a "copy ... from stdin", any number of times, and their end, which a text refuses. The answer is that to the whole.
+    static bool SendRows(PGconn* connection, const QByteArray& lines);
+    static std::shared_ptr<PGresult> EndRows(PGconn* connection, const char* refusal = nullptr);
     static bool Reconnect(PGconn* connection);
+    // The server answers, if only with a refusal. Asked before a login, for which Qt would let the window freeze.
+    static bool Responds(const DatabasePlace& place);
     static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
     static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
 
