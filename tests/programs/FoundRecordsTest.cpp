@@ -1,6 +1,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Signals.h"
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
@@ -46,7 +47,9 @@ TEST_P(FoundRecords, StayWhereTheyAreWhenTheWrongPolicyIsCorrected)
     Answers answers;
     ScreenWindows screens;
     AddMainScreens(screens);
-    int kinds = 0;
+    int kinds = 0, told = 0;
+    TSignalClient statusBar;
+    statusBar.Subscribe(Signal::DisplayHint, [&](const Signal&) { ++told; });
     for (const Entity* entity : screens.Entities()) {
         if (entity->same.isEmpty()) continue;
         SCOPED_TRACE(qPrintable(entity->name));
@@ -65,11 +68,13 @@ TEST_P(FoundRecords, StayWhereTheyAreWhenTheWrongPolicyIsCorrected)
                 for (const QString& name : entity->same) Enter(*module, name, names.at(name));
                 const int found = module->Key().toInt();
                 ASSERT_TRUE(found);
+                told = 0;
                 const QString refusal = RefusalOf([&] { Enter(*module, corrected, wanted[corrected]); });
                 EXPECT_NE(module->Key().toInt(), found) << qPrintable(corrected);
                 if (!refusal.isEmpty()) continue;    // A closed policy takes no payment.
                 EXPECT_EQ(NamesOf(*module), wanted) << qPrintable(corrected);
                 begun += module->IsNew();    // Else that one is stored as well.
+                EXPECT_EQ(told, module->IsNew()) << "the status bar tells when a new one begins";
                 Enter(*module, corrected, names.at(corrected));
                 EXPECT_EQ(module->Key().toInt(), found) << "typed again, it comes up again";
             }

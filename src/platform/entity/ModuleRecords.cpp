@@ -2,6 +2,8 @@
 #include "platform/entity/ModuleParts.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Signals.h"
+#include "platform/system/Tr.h"
 #include "platform/system/Try.h"
 #include <QScopedValueRollback>
 
@@ -316,4 +318,5 @@ void EntityModule::LeaveFound(Row row, const QString& typed)
     enter(last);
     for (const auto& value : others)
         if (key == before) Try([&] { enter(value); });
+    if (IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
 }
