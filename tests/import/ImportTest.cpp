@@ -219,13 +219,16 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     EXPECT_EQ(RowsOf(*db, "select distinct PremiumAmount from PremiumDue"), QStringList("6000"));
 }
 
+// Files write 00 for the whole life, as the term or as both terms.
 TEST_P(Imports, AWholeLifePolicyWithoutATermRunsToTheAgeOf100)
 {
-    const DataLine line{.policyNo = "8", .holder = "RAMESH PATIL", .birth = {1985, 3, 10}, .plan = 2};
-    const WorkBook book = Analyse({line.Text().replace(172, 2, "00")}, Layout::BuiltIn());
-    ASSERT_EQ(book.policies.size(), 1U);
-    EXPECT_EQ(book.policies[0].record.term, 70);
-    EXPECT_EQ(book.policies[0].record.payingTerm, 20);
+    const QString line = DataLine{.policyNo = "8", .holder = "RAMESH PATIL", .birth = {1985, 3, 10}, .plan = 2}.Text();
+    for (const auto& [terms, payingTerm] : {std::pair{"0020", 20}, {"0000", 70}}) {
+        const WorkBook book = Analyse({QString(line).replace(172, 4, terms)}, Layout::BuiltIn());
+        ASSERT_EQ(book.policies.size(), 1U) << terms;
+        EXPECT_EQ(book.policies[0].record.term, 70);
+        EXPECT_EQ(book.policies[0].record.payingTerm, payingTerm);
+    }
 }
 
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)

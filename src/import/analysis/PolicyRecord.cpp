@@ -115,6 +115,17 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (r.term > 150 || r.payingTerm > 150) Reject(r.policyNo, "invalid " + column.FieldName);
 }
 
+void CompleteTerms(TPolicyRecord& r)
+{
+    if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm}))
+        r.term = r.payingTerm;
+    if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
+    // Files write 00 for a policy that runs for the whole life, which is to the age of 100, and also where its premiums are paid as long.
+    if (r.term || !r.age || !r.plan.needsSum) return;
+    r.term = 100 - r.age;
+    if (!r.payingTerm) r.payingTerm = r.mode == "P" ? 1 : r.term;
+}
+
 // It is read last, since it needs the commencement, the mode and the term.
 void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
 {
@@ -155,17 +166,13 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
                 : r.sumAssured == 0 && r.plan.needsSum ? "SA"
                                                        : "FUP";
         if (field != "FUP") Reject(r.policyNo, "empty value in " + field);
+        CompleteTerms(r);
         ReadFup(row, r);
     } catch (const DatabaseError& error) {
         throw DatabaseError{r.policyNo + " (" + Tr("During importing value " + field) + '-' + Tr(error.message)};
     }
     r.familyCode = source.Text(row, "FamilyCode");
     r.personCode = source.Text(row, "PersCode");
-    if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm}))
-        r.term = r.payingTerm;
-    if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
-    // Files write 00 for a policy that runs for the whole life, which is to the age of 100.
-    if (!r.term && r.age && r.plan.needsSum) r.term = 100 - r.age;
     return r;
 }
 
