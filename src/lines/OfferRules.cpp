@@ -119,7 +119,7 @@ bool FitRiders(const LineTable& table, Row row)
         const auto fit = [&](const char* column, auto is, auto usual, auto highest) {
             if (usual <= 0 || highest <= 0) return;    // The save tells what the plan has against it.
             entity::FillIn(rider, column, QVariant::fromValue(usual));
-            if (is > highest) rider[column] = usual;
+            if (is <= 0 || is > highest) rider[column] = usual;
             isChanged |= rider.Value(column) != QVariant::fromValue(is);
         };
         // A waiver has terms of its own, and its sum is the premium.

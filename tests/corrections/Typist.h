@@ -161,6 +161,15 @@ inline Pick AnyOffered(const QString& column)
     };
 }
 
+// One of the choices offered. Where the plan offers none, the value on the paper is typed.
+inline Pick AnyOfferedOr(const QString& column, const QVariantList& typed)
+{
+    return [=](EntityModule& module, sample::Dice& dice) {
+        const QVariant offered = AnyOffered(column)(module, dice);
+        return offered.isNull() && module.Set().Current().Has("PlanInternalNo") ? dice.Pick(typed) : offered;
+    };
+}
+
 inline Pick AnyDay(int daysAgo)
 {
     return [daysAgo](EntityModule&, sample::Dice& dice) { return QVariant(Today().addDays(-dice.Roll(0, daysAgo))); };

@@ -130,12 +130,12 @@ void FollowOtherNumber(Row other)
     other.Suggest("No", numbers);
     const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
     other["IsOwnPolicy"] = bool(policy);
-    if (!other.Woke("No")) return;
+    if (!other.Woke("No") && !p.Woke(date)) return;    // By another date the policy may be an earlier one.
     const auto take = [&](const char* column, const QVariant& value) {
-        if (policy)
+        if (policy && other.Woke("No"))
             other[column] = value;
         else
-            FillIn(other, column, {});    // Another policy had filled it in.
+            FillIn(other, column, policy ? value : QVariant());    // Another policy had filled it in.
     };
     take("PolicyProposal", "P");
     take("Year", policy.Date("Date").year());
@@ -165,6 +165,7 @@ Rules HistoryRules()
                 {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
+        rules.push_back({{date}, [set](Row header) { std::ranges::for_each(header.Lines(set).Rows(), FollowOtherNumber); }});
         rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});
     }
     return rules;

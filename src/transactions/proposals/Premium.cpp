@@ -62,12 +62,15 @@ void FollowPlan(Row p)
     if (!plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
+// As much accident cover as the life can still take. Another mode or date may allow more or less, but leaves a smaller amount that was typed.
 void FollowSum(Row p)
 {
-    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"})) return;
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
+    if (!anew && !WokeAny(p, {"Mode", "BackDating"})) return;
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
-    p["AccidentAmount"] = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    p["AccidentAmount"] = anew || !IsTyped(p, "AccidentAmount") ? most : std::min(most, line.AccidentAmount);
 }
 
 bool CanPrice(Row p)
@@ -178,7 +181,7 @@ Rules PremiumRules()
     Rules rules{{{"PlanInternalNo", document::date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
     for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
     rules.insert(rules.end(),
-                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo"}, FollowSum},
+                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}, FollowSum},
                   {ofPremium + QStringList("ProposalRider.SumAssured"), PriceRiders},
                   {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
                   {ofPremium + QStringList("ProposalRider"), RecalcPremium},
