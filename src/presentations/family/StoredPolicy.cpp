@@ -86,6 +86,10 @@ void AddMember(StoredPolicy& policy, Row row)
 
 void AddClaim(StoredPolicy& policy, Row row)
 {
+    if (row.Text("MaturityType") == "SB") {
+        policy.benefitsPaid[row.Date("Date")] = row.Amount("Amount");
+        return;
+    }
     policy.claimDate = row.Date("Date");
     policy.claimType = row.Text("MaturityType");
     policy.claimAmount = row.Amount("Amount");
@@ -121,7 +125,11 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     return then;
 }
 
-Figure StoredPolicy::PaysOn(QDate day) const { return Worth(On(day, Years())).Payout(); }
+Figure StoredPolicy::PaysOn(QDate day) const
+{
+    const auto paid = benefitsPaid.find(day);
+    return paid != benefitsPaid.end() ? paid->second : Worth(On(day, Years())).Payout();
+}
 
 void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
@@ -155,7 +163,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
                   R"( as IsClosing, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
-        where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
+        where x.PolicyPropInternalNo in (:policies) order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     return policies;
 }

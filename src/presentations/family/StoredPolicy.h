@@ -2,6 +2,7 @@
 #include "core/PolicyStatus.h"
 #include "ledger/Schedule.h"
 #include "worth/Worth.h"
+#include <map>
 
 // What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
 //
@@ -37,6 +38,7 @@ struct StoredPolicy {
     QDate claimDate{};
     QString claimType{};
     Money claimAmount{};
+    std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
 
     // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
     Money ownReturn{}, fundReturn{};
@@ -52,7 +54,7 @@ struct StoredPolicy {
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;
-    Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit
+    Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit; once that was claimed, what was paid
     void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };
 

@@ -148,6 +148,10 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
     EXPECT_EQ(DetailOf(policy).survivalAmount, 60'000);
     EXPECT_EQ(ReturnsOf(policy, {.past = false}), all.mid(2));
 
+    AddClaim(policy, "SB", {2021, 6, 15}, 35'000);
+    EXPECT_EQ(ReturnsOf(policy)[0], "15/06/2021 Survival Benefit 35 35000") << "what was paid, when the sum assured was another";
+    db->Run("delete from Maturity");
+
     db->Run("update PolicyProposal set PolicyStatus = 'S'");
     AddClaim(policy, "SU", {2024, 1, 10}, 31'000);
     EXPECT_EQ(ReturnsOf(policy), (QStringList{all[0], "10/01/2024 Surrender 38 31000"}));
