@@ -3,6 +3,7 @@
 #include "platform/forms/TfrmBase.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/preview/PageView.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -245,11 +246,34 @@ TEST_F(MainWindow, ShowsTheMedicalChartBesideTheCalculatorOfAPolicy)
     Answers answers;
     AddAgency();
     Start();
+    const auto press = [] {
+        const auto buttons = QApplication::activeWindow()->findChildren<QAbstractButton*>();
+        (*std::ranges::find(buttons, "Print Medical Chart...", &QAbstractButton::text))->click();
+    };
     window.AllScreens().Open("InsuranceCalculator", 0);
     EXPECT_FALSE(QApplication::activeModalWidget()) << "the main window could not be reached";
-    for (QAbstractButton* button : QApplication::activeWindow()->findChildren<QAbstractButton*>())
-        if (button->text() == "Print Medical Chart...") button->click();
+    press();
     EXPECT_TRUE(Page().startsWith("frmBasePreview")) << qPrintable(Page());
+
+    // A dialog would cover the main window, so the chart comes up over it.
+    const QString page = Page();
+    int pages = 0;
+    InNextWindow([&] {
+        InNextWindow([&] {
+            InNextWindow([&] {
+                pages = QApplication::activeWindow()->findChild<PageView*>()->Count();
+                KeepPicture(*QApplication::activeWindow(), "chart over a dialog");
+                PressKey(Qt::Key_Escape);
+            });
+            press();
+            PressKey(Qt::Key_Escape);
+        });
+        window.AllScreens().Open("InsuranceCalculator", 0);
+        PressKey(Qt::Key_Escape);
+    });
+    window.AllScreens().Open("Agency");
+    EXPECT_GT(pages, 0);
+    EXPECT_EQ(Page(), page);
 }
 
 TEST_F(MainWindow, KeepsItsDatabaseWhenAWrongConnectionFileIsChosen)

@@ -1,10 +1,13 @@
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/preview/Preview.h"
 #include "platform/forms/register/Register.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QMenu>
+#include <QPushButton>
 
 namespace {
 // Before the login some screens open without a database.
@@ -36,9 +39,18 @@ void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
     if (showReport) showReport(*report, record);
 }
 
+// What a dialog shows on paper comes up over it, since nobody reaches the main window meanwhile.
 void ScreenWindows::Preview(const Entity& report)
 {
-    if (showReport) showReport(report, {});
+    QWidget* dialog = QApplication::activeModalWidget();
+    if (!dialog) return showReport ? showReport(report, {}) : void();
+    Dialog window(report.caption, dialog);
+    auto* preview = new ::Preview(Db(), report, *this, {});
+    window.content->addWidget(preview);
+    QObject::connect(window.AddButton("&Print..."), &QPushButton::clicked, preview, &::Preview::FormPrint);
+    window.AddButton("&Close", QDialog::Accepted, true);
+    window.resize(dialog->window()->size().expandedTo({900, 640}));
+    window.exec();
 }
 
 void ScreenWindows::Open(const QString& name, const QVariant& key)

@@ -30,7 +30,8 @@ void CalculateForPolicy(Screens& screens, const QVariant& policy)
     const bool isOverDialog = QApplication::activeModalWidget();
     std::unique_ptr<TfrmCalculator> window(NewCalculator(screens));
     window->Pages().ShowPolicy(policy.toInt());
-    isOverDialog ? void(window->exec()) : window.release()->show();
+    TfrmCalculator* shown = window.release();    // From now on it goes when it is closed.
+    isOverDialog ? void(shown->exec()) : shown->show();
 }
 }
 
