@@ -48,10 +48,19 @@ void AddPremiums(PolicyDetail& detail)
     detail.renewalWithTax = withTax(2, Today());
 }
 
-// What a policy pays before its maturity. Some go on paying when they are reduced.
+// What a policy pays before its maturity. Some go on paying when they are reduced. A claimed benefit counts as it was paid.
 Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
 {
-    if (!policy.HasStopped()) return Rated([&] { return policy.plan->CalcSurvivalBenefit(before); });
+    if (!policy.HasStopped())
+        return Rated([&] {
+            Money total = policy.plan->CalcSurvivalBenefit(before);
+            for (const auto& [day, paid] : policy.benefitsPaid) {
+                BenefitArgs then = before;
+                then.AsOnDate = day;
+                if (const Money due = policy.plan->CalcMaturityValue(then); due > 0 && day <= before.AsOnDate) total += paid - due;
+            }
+            return total;
+        });
     const std::vector<int> years = policy.plan->FillSurvivalBenefitMonths(before.Term);
     Figure total = 0;
     for (const int year : std::set(years.begin(), years.end()))

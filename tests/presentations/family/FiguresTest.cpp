@@ -150,6 +150,7 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
 
     AddClaim(policy, "SB", {2021, 6, 15}, 35'000);
     EXPECT_EQ(ReturnsOf(policy)[0], "15/06/2021 Survival Benefit 35 35000") << "what was paid, when the sum assured was another";
+    EXPECT_EQ(DetailOf(policy).survivalAmount, 75'000);
     db->Run("delete from Maturity");
 
     db->Run("update PolicyProposal set PolicyStatus = 'S'");
