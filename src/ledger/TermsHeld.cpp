@@ -43,19 +43,29 @@ const Terms& TermsHeld::Regular() const
     return On({});
 }
 
+// The last day on which a premium fell due on the terms before a conversion. What was paid when that was entered stays on them, from whatever
+// day the change was asked for. An unpaid premium of the same month goes along with the change, since a February may have cut its day.
+static QDate LastDayBefore(Row conversion)
+{
+    const QDate change = conversion.Date("ApplicableTo").addDays(1), firstRow = conversion.Date("StartDate");
+    return std::max({change.addDays(-change.day()), conversion.Date("EndDate"), firstRow.isValid() ? firstRow.addDays(-1) : QDate()});
+}
+
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
 {
     QHash<int, TermsHeld> held;
     RecordSet current(db, "select PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, SumAssured, AccidentAmount, Premium, Premium2, "
                           "Premium2DOC from PolicyProposal where PolicyPropInternalNo in (:policies)"),
-        history(db, "select * from ConversionHistory where PolicyPropInternalNo in (:policies) and Mode is not null "
-                    "and ApplicableTo is not null order by ConversionInternalNo desc");
+        history(db, "select h.*, (select max(DueDate) from PremiumDue where PolicyPropInternalNo = h.PolicyPropInternalNo and "
+                    "PremiumDepositInternalNo < h.ConversionInternalNo) as EndDate, (select min(DueDate) from PremiumDue where "
+                    "PolicyPropInternalNo = h.PolicyPropInternalNo) as StartDate from ConversionHistory h where PolicyPropInternalNo in (:policies) "
+                    "and Mode is not null and ApplicableTo is not null order by ConversionInternalNo desc");
     current.Open({{"policies", policies}});
     for (const Row& policy : current.Rows()) held[policy.Int("PolicyPropInternalNo")].parts = {{QDate(), TermsOf(policy)}};
     history.Open({{"policies", policies}});
     for (const Row& conversion : history.Rows()) {
         auto& parts = held[conversion.Int("PolicyPropInternalNo")].parts;
-        parts.back().first = conversion.Date("ApplicableTo");
+        parts.back().first = LastDayBefore(conversion);
         parts.push_back({QDate(), TermsBefore(parts.back().second, conversion)});
     }
     return held;

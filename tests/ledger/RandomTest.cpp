@@ -2,6 +2,7 @@
 #include "ledger/Deletes.h"
 #include "ledger/PlainAccount.h"
 #include "ledger/Removal.h"
+#include "ledger/TermsHeld.h"
 #include <random>
 
 // Documents at random, as the screens allow them, against a plain account of what was entered. POLICIES=100000 tries that many, and SEED
@@ -276,6 +277,16 @@ protected:
         }
         return all;
     }
+    // Where the terms that are told of the past differ from those on which a premium fell due.
+    static QString WrongTerms(const Policy& policy, const ledger::TermsHeld& held)
+    {
+        plain::Account account = Reckon(policy);
+        const auto unpaid = FirstUnpaid(account.premiums);
+        for (auto p = account.premiums.begin(); p != unpaid; ++p)
+            if (const ledger::Terms& terms = held.On(p->due); terms.mode != QString(p->terms.mode) || terms.PremiumOn(p->due) != p->amount)
+                return "on " + ::Shown(p->due) + ' ' + terms.mode + ' ' + terms.PremiumOn(p->due).ToText();
+        return {};
+    }
     static QString Described(const Policy& policy)
     {
         const plain::Terms& t = policy.terms;
@@ -334,6 +345,13 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
             if (const QString expected = Expected(policy); stored[policy.key] != expected && ++wrong <= 3)
                 ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\nstored   "
                               << qPrintable(stored[policy.key]) << "\nexpected " << qPrintable(expected);
+        QVariantList keys;
+        for (const Policy& policy : policies) keys << policy.key;
+        const QHash<int, ledger::TermsHeld> held = ledger::ReadTerms(*db, keys);
+        for (const Policy& policy : policies)
+            if (const QString terms = WrongTerms(policy, held[policy.key]); !terms.isEmpty() && ++wrong <= 3)
+                ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\ntold     "
+                              << qPrintable(terms) << "\nexpected " << qPrintable(Expected(policy));
     }
     EXPECT_EQ(wrong, 0) << "policies of " << count;
 }
