@@ -219,6 +219,26 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
     for (const auto& [where, what] : faults) ADD_FAILURE() << qPrintable(where + ": " + QString::number(what.size()) + " plans, such as " + what[0]);
 }
 
+// On the day of payment later premiums may still be in their grace, or the last day of a revival be near.
+TEST_P(WhatIsOwed, CostsNoMoreUntilTheDayThatIsNamed)
+{
+    QVariantList keys;
+    for (const PolicyInState& policy : InEveryState()) keys << policy.key;
+    int named = 0;
+    for (const plans::UnpaidPolicy& policy : plans::ReadUnpaidPolicies(keys, day))
+        for (const int earlier : {0, 57, 211}) {
+            plans::UnpaidPolicy then = policy;
+            then.AsOnDate = day.addDays(-earlier);
+            const plans::Arrears owed = plans::GetArrears(then, then.AsOnDate);
+            if (!owed.ValidUpto.isValid()) continue;
+            ++named;
+            then.AsOnDate = owed.ValidUpto;
+            EXPECT_FALSE(then.IsOver(then.AsOnDate)) << policy.PlanInternalNo;
+            EXPECT_LE(plans::GetPrice(then, owed.Count).Total(), owed.Total()) << policy.PlanInternalNo << qPrintable(then.AsOnDate.toString());
+        }
+    EXPECT_GT(named, 100);
+}
+
 // An SMS on a policy names its next premium, but where none falls due any more.
 TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
 {

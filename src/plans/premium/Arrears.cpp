@@ -5,10 +5,26 @@
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
+#include <numeric>
 
 namespace plans {
 namespace {
 constexpr int yearsToRevive = 6;
+
+// The fee of these premiums may rise before the day that follows from the FUP, since the grace of the later ones ends on days of their own.
+QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& policy)
+{
+    TPolicyDetail then = policy;
+    const auto isDearer = [&](QDate day) {
+        then.AsOnDate = day;
+        const std::vector<Money> fees = CalcLateFees(plan, then, policy.Dues);
+        return std::accumulate(fees.begin(), fees.begin() + owed.Count, Money()) > owed.LateFee;
+    };
+    QDate last = GetLateFeeValidity(policy.FUP, policy.AsOnDate);
+    if (!policy.IsOver(policy.AsOnDate)) last = std::min(last, policy.End().addDays(-1));
+    while (last > policy.AsOnDate && isDearer(last)) last = last.addDays(-1);
+    return last;
+}
 }
 
 QDate UnpaidPolicy::End() const
@@ -68,7 +84,7 @@ Arrears GetPrice(const UnpaidPolicy& policy, int count)
     owed.ServiceTax = RoundAmount(owed.ServiceTax);
     owed.LateFeeServiceTax = RoundAmount(owed.LateFee * TDMPlan::GetGSTRate(policy.AsOnDate));
     if (plan) owed.GraceDays = plan->GetGraceDays(policy.Mode);
-    if (owed.LateFee != 0) owed.ValidUpto = GetLateFeeValidity(policy.FUP, policy.AsOnDate);
+    if (owed.LateFee != 0) owed.ValidUpto = LastDayOf(owed, *plan, policy);
     return owed;
 }
 

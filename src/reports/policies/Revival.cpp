@@ -48,9 +48,9 @@ Revival::Revival(FormPolicy& policy)
     };
     premiumsPaid = CountPremiums(args, args.FUP);
     monthsLapsed = GetMonthsBetween(true, args.FUP, date);
-    validUpto = plans::GetLateFeeValidity(args.FUP, date);
     surrenderValue = worth.SurrenderValue();
     owed = Owed(policy);
+    validUpto = owed.ValidUpto.isValid() ? owed.ValidUpto : plans::GetLateFeeValidity(args.FUP, date);
     interestRate = worth.plan->GetRevivalInterestRate(args.DOC);
 
     const int monthsPaid = args.Mode == "P" ? 0 : MonthsPaid(args, args.FUP);
