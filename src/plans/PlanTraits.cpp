@@ -185,14 +185,15 @@ PlanTraits LinkedPension(int planNo)
 PlanTraits Sister(PlanTraits of, int planNo)
 {
     const int first = of.planNo;
-    std::vector<int*> owners{&of.planNo,        &of.rowPlan,         &of.tariffPlan, &of.annuityPlan, &of.pricePlan,
-                             &of.mortalityPlan, &of.riderChargePlan, &of.gsvPlan,    &of.gsvBonusPlan};
-    // Rates that hold for all plans stand under one of them, such as the Term Rider's under plan 2.
-    const std::vector<RiderRow> common = CommonRiders();
-    if (std::ranges::find(common, first, &RiderRow::ratePlan) == common.end())
-        for (RiderRow& rider : of.riders) owners.push_back(&rider.ratePlan);
-    for (int* owner : owners)
-        if (*owner == first) *owner = planNo;
+    // Rates that many plans read stand under one of them, such as the guaranteed surrender values under plan 814. Plans start with that number.
+    const PlanTraits common = of.unitLinked ? UnitLinked(planNo) : Traditional(planNo);
+    for (int PlanTraits::*owner : std::initializer_list<int PlanTraits::*>{
+             &PlanTraits::planNo, &PlanTraits::rowPlan, &PlanTraits::tariffPlan, &PlanTraits::annuityPlan, &PlanTraits::pricePlan,
+             &PlanTraits::mortalityPlan, &PlanTraits::riderChargePlan, &PlanTraits::gsvPlan, &PlanTraits::gsvBonusPlan})
+        if (of.*owner == first && common.*owner != first) of.*owner = planNo;
+    if (std::ranges::find(common.riders, first, &RiderRow::ratePlan) == common.riders.end())
+        for (RiderRow& rider : of.riders)
+            if (rider.ratePlan == first) rider.ratePlan = planNo;
     return of;
 }
 

@@ -1,5 +1,7 @@
 #include "fixtures/EveryPlan.h"
+#include "fixtures/Products.h"
 #include "plans/PlanTest.h"
+#include "plans/RateWatch.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <map>
@@ -67,6 +69,8 @@ public:
         if (trial.withLists) AddLists();
     }
     size_t Hash() const { return qHash(lines); }
+    // The figures for which the tariff had all rates, and those for which it lacked some.
+    std::set<std::string> rated, unrated;
 
 private:
     void AddValues()
@@ -112,7 +116,10 @@ private:
     void Add(const char* name, const std::function<Money()>& ask)
     {
         try {
-            Note(name, ask());
+            RateWatch rates;
+            const Money value = ask();
+            Note(name, value);
+            if (rates.lacks || value > 0) (rates.lacks ? unrated : rated).insert(name);
         } catch (const DatabaseError& error) {
             Fail(name, error.message);
         }
@@ -195,10 +202,21 @@ TEST_F(ModulesTest, EveryPlanAnswersTheSameInAnyOrder)
     std::vector<size_t> answers;
     for (const TDMPlan* plan : plans) {
         std::set<QString> priced;
+        std::set<std::string> rated, unrated;
         for (const Trial& trial : TrialsOf(*plan)) {
             if (plan->CalcPremiumWithWorking(trial.proposal) > 0) priced.insert(trial.proposal.Mode);
-            answers.push_back(Answers(*plan, trial).Hash());
+            Answers given(*plan, trial);
+            answers.push_back(given.Hash());
+            rated.merge(given.rated);
+            unrated.merge(given.unrated);
         }
+        const bool isOnSale =
+            db->Int("select count(*) from InsurancePlan where PlanInternalNo = :plan and UseInPresentation = 1 and ExpiryDate is null",
+                    {{"plan", plan->traits.planNo}});
+        for (const std::string& figure : unrated)
+            EXPECT_TRUE(rated.contains(figure) || !isOnSale)
+                << figure << " of plan " << plan->traits.planNo << " needs rates that nobody has.\n"
+                << "Either a trait such as gsvPlan names a plan without any, or tests/fixtures/Tariff.cpp lacks them.";
         for (const auto& mode : Rows<tariff::Mode>(plan->traits.planNo))
             EXPECT_TRUE(priced.contains(mode.Letter)) << "plan " << plan->traits.planNo << " has no price in mode " << mode.Letter.toStdString();
     }

@@ -64,7 +64,10 @@ TEST(PlanTraitsTest, ASisterReadsItsOwnRows)
     EXPECT_EQ(sister.tariffPlan, 820);
     EXPECT_EQ(sister.pricePlan, 812);
     EXPECT_EQ(sister.gsvPlan, 814);
-    // Plan 2 holds the rates of the Term Rider for all plans.
+    // Many plans read the surrender values of 814 and the mortality of 180, and all the Term Rider's rates of plan 2.
+    EXPECT_EQ(Sister(FindPlan(814)->traits, 880).gsvPlan, 814);
+    EXPECT_EQ(Sister(FindPlan(847)->traits, 880).gsvPlan, 880);
+    EXPECT_EQ(Sister(FindPlan(180)->traits, 880).mortalityPlan, 180);
     const auto& riders = FindPlan(5)->traits.riders;
     EXPECT_EQ(std::ranges::find(riders, 1, &RiderRow::no)->ratePlan, 2);
 }
