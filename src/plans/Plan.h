@@ -4,6 +4,7 @@
 #include "plans/Tariff.h"
 #include "plans/Working.h"
 #include <memory>
+#include <set>
 
 namespace plans {
 
@@ -133,7 +134,8 @@ public:
     // Maturity.cpp
     virtual Money CalcMaturityValue(const BenefitArgs& args) const;      // or the payout due on the as-on date
     virtual Money CalcSurvivalBenefit(const BenefitArgs& args) const;    // all payouts up to it
-    std::vector<int> FillSurvivalBenefitMonths(int term) const;          // the policy years of the payouts
+    // The months after commencement in which the policy's payouts fall due, by the table SurvivalBenefit.
+    std::set<int> FillSurvivalBenefitMonths(const TPolicyDetail& policy) const;
 
     // PaidUp.cpp, Surrender.cpp
     virtual Money CalcPaidUpValue(const BenefitArgs& args) const;

@@ -103,7 +103,8 @@ std::optional<Grid> PostponeGrid(Line& line)
                                  {"Survival Benefit|Receive At Age", "ReceiveAtAge", Start{0}}}},
                 .fill =
                     [&line, age](Row o) {
-                        for (const int year : line.plan->FillSurvivalBenefitMonths(line.of.Term)) {
+                        for (const int month : line.plan->FillSurvivalBenefitMonths(line.of)) {
+                            const int year = month / 12;
                             const QDate date = DateAddYears(year, line.of.DOC);
                             const auto later = std::ranges::find(line.of.SBPostpones, date, &plans::TSBPostpone::Date);
                             o.Lines("SBPostpone")

@@ -99,11 +99,13 @@ Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const
     return total;
 }
 
-std::vector<int> TDMPlan::FillSurvivalBenefitMonths(int term) const
+std::set<int> TDMPlan::FillSurvivalBenefitMonths(const TPolicyDetail& policy) const
 {
-    std::vector<int> years;
-    for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo, term)) years.push_back(row.Month / 12);
-    return years;
+    const auto fits = [](int rows, int own) { return rows == 0 || rows == own; };    // Rows of 0 hold for every policy.
+    std::set<int> months;
+    for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo))
+        if (fits(row.Term, policy.Term) && fits(row.PremiumPayingTerm, policy.PremiumPayingTerm)) months.insert(row.Month);
+    return months;
 }
 
 }

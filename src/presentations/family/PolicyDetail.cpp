@@ -61,10 +61,9 @@ Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
             }
             return total;
         });
-    const std::vector<int> years = policy.plan->FillSurvivalBenefitMonths(before.Term);
     Figure total = 0;
-    for (const int year : std::set(years.begin(), years.end()))
-        if (const QDate day = DateAddYears(year, policy.args.DOC); total && day <= before.AsOnDate) {
+    for (const int month : policy.plan->FillSurvivalBenefitMonths(before))
+        if (const QDate day = DateAddMonths(month, policy.args.DOC); total && day <= before.AsOnDate) {
             const Figure paid = policy.PaysOn(day);
             total = paid ? *total + *paid : Figure();
         }

@@ -51,11 +51,8 @@ private:
         QDate last = std::min(DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity), DateAddYears(101, args.HolderBirthDate).addDays(-1));
         if (policy.claimDate.isValid()) last = std::min(last, policy.claimDate);
         std::set<QDate> dates;
-        for (const auto& row : Rows<tariff::SurvivalBenefit>(args.PlanInternalNo)) {
-            const QDate date = DateAddMonths(row.Month, args.DOC);
-            const bool fits = (!row.Term || row.Term == args.Term) && (!row.PremiumPayingTerm || row.PremiumPayingTerm == args.PremiumPayingTerm);
-            if (fits && date <= last && date != maturity) dates.insert(date);
-        }
+        for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
+            if (const QDate date = DateAddMonths(month, args.DOC); date <= last && date != maturity) dates.insert(date);
         return dates;
     }
 

@@ -14,12 +14,12 @@ using namespace document;
 namespace {
 bool IsOfType(Row claim, const char* type) { return claim.Text("MaturityType") == type; }
 
-// The days on which the plan pays a part of the sum back. The rows of term 0 hold for every term.
+// The days on which the plan pays a part of the sum back.
 std::vector<QDate> SurvivalBenefitDates(const TdmPolicy& policy)
 {
     std::vector<QDate> dates;
-    for (const auto& benefit : plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo))
-        if (!benefit.Term || benefit.Term == policy.Term) dates.push_back(DateAddMonths(benefit.Month, policy.DOC));
+    if (policy.plan)
+        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy)) dates.push_back(DateAddMonths(month, policy.DOC));
     return dates;
 }
 

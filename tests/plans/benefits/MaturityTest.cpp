@@ -67,7 +67,10 @@ TEST_F(MaturityTest, PayoutsByEachClock)
     EXPECT_EQ(before.CalcSurvivalBenefit(On({2023, 6, 1})), 50'000);
     EXPECT_EQ(before.CalcSurvivalBenefit(On({2030, 6, 1})), 75'000);
     EXPECT_EQ(before.CalcSurvivalBenefit(On({2024, 6, 1}, 20, {2022, 6, 1})), 25'000);    // none was paid after the premiums stopped
-    EXPECT_EQ(before.FillSurvivalBenefitMonths(20), (std::vector{17, 18, 19}));
+    EXPECT_EQ(before.FillSurvivalBenefitMonths(On({})), (std::set{204, 216, 228}));
+    db->Run("update SurvivalBenefit set Term = 0, PremiumPayingTerm = Term where PlanInternalNo = 103");
+    ForgetTariff();
+    EXPECT_EQ(before.FillSurvivalBenefitMonths(On({})), (std::set{204, 216, 228})) << "Term 0 is every term.";
 }
 
 TEST_F(MaturityTest, WhatAPaidUpPolicyGets)

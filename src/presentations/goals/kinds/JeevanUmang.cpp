@@ -51,8 +51,10 @@ private:
         PlanLine line = WithSum(blank, amount > 0 ? std::max(needed, least) + step : least);
         if (const auto waiver = lines::LargestRider(line, wish.holder.key, plans::premiumWaiver)) line.Riders = {*waiver};
         if (paid != OnTime)
-            for (const int year : PlanOf(plan).FillSurvivalBenefitMonths(term))
+            for (const int month : PlanOf(plan).FillSurvivalBenefitMonths(line)) {
+                const int year = month / 12;
                 line.SBPostpones.push_back({wish.Date.addYears(year), year, paid == YearLater ? 1 : 24 - age - year});
+            }
         return lines::Priced(line);
     }
 
