@@ -28,8 +28,13 @@ TEST(Names, EveryReportAndFavouriteIsAnswered)
     TestDatabase db(Engine::BuiltIn);
     TfrmMain main(AddMainScreens);
     const Screens& screens = main.AllScreens();
-    for (QSqlQuery report = db->Run("select ReportName from ReportOption"); report.next();)
-        EXPECT_TRUE(AnswersReport(screens, report.value(0).toString())) << qPrintable(report.value(0).toString());
+    QStringList listed;
+    for (QSqlQuery report = db->Run("select ReportName from ReportOption"); report.next();) listed << report.value(0).toString();
+    for (const QString& report : listed) EXPECT_TRUE(AnswersReport(screens, report)) << qPrintable(report);
+    listed << "Group Plan Presentation";    // The settings of a group presentation open it.
+    for (const Entity* report : screens.Entities())
+        EXPECT_TRUE(screens.FindReport(report->name) != report || listed.contains(report->name))
+            << "Nobody can open the report " << qPrintable(report->name) << ": resources/data/ReportOption.tsv has no row for it.";
     for (const Entity* entity : screens.Entities())
         for (const QString& favourite : entity->list.favourites) {
             const bool isButton = std::ranges::any_of(entity->list.buttons, [&](const entity::Button& b) { return b.caption == favourite; });

@@ -30,7 +30,7 @@ TEST(Steps, LeadToTheVersionOfTheProgram)
         std::vector<QString> operations;
         for (const Operation& operation : step.operations) operations.push_back(operation.name);
         if (&step == &AllSteps().back()) {
-            EXPECT_THAT(operations, testing::IsSupersetOf({"tables", "newplans", "dues"}));
+            EXPECT_THAT(operations, testing::IsSupersetOf({"tables", "newplans", "newrows", "dues"}));
         } else {
             EXPECT_THAT(operations, testing::Not(testing::Contains("dues"))) << "The dues are worked out by the last row only.";
         }

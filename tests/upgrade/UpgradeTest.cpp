@@ -151,9 +151,14 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     EXPECT_EQ(Text("select PlanImage from InsurancePlan where PlanInternalNo = 188"), "Endowment.jpg");
 }
 
-// A book of the version before has neither what was added to the dictionary since nor the plans that were launched.
-TEST_P(Upgrades, BringTodaysTablesAndPlans)
+// A book of the version before has neither what was added to the dictionary since nor the plans that were launched, nor their messages, nor
+// the reports that were written.
+TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
 {
+    const int reports = db->Int("select count(*) from ReportOption");
+    db->Run("delete from ReportOption where ReportName = 'Policy Register'");
+    db->Run("update ReportOption set InUse = 0 where ReportName = 'Policy Revival'");
+    db->Run("delete from Underwritting where IndexNo = 5");
     const QString modes = "select count(*) from Mode where PlanInternalNo = ";
     const int offered = db->Int(modes + "820");
     ASSERT_GT(offered, 0);
@@ -170,7 +175,10 @@ TEST_P(Upgrades, BringTodaysTablesAndPlans)
 
     EXPECT_EQ(db->Int(modes + "820"), offered);
     EXPECT_EQ(Text("select PlanNo from InsurancePlan where PlanInternalNo = 820"), "820");
+    EXPECT_EQ(db->Int("select count(*) from ReportOption"), reports);
+    EXPECT_EQ(db->Int("select count(*) from Underwritting where IndexNo = 5"), 1);
     // What the user has stays as it is.
+    EXPECT_EQ(db->Int("select InUse from ReportOption where ReportName = 'Policy Revival'"), 0);
     EXPECT_EQ(db->Int(modes + "14"), 0);
     EXPECT_EQ(Text("select PlanName from InsurancePlan where PlanInternalNo = 14"), "Own");
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyCode = 'A' and InUse = 1 and DOCode is null"), 1);

@@ -106,6 +106,15 @@ void Toolkit::AddNewPlans()
     });
 }
 
+void Toolkit::AddNewRows(const QString& table)
+{
+    log.Logged("Add what is new in " + table, [&] {
+        TableFile rows = CarriedRows("data/" + table + ".tsv");
+        DropStoredKeys(db, rows);
+        rows.Insert(db);
+    });
+}
+
 void Toolkit::RenewSupplied(const QString& table)
 {
     const QString file = table + ".tsv";

@@ -30,6 +30,8 @@ public:
     void InsertRecord(const QString& table, const QStringList& values);    // "Mode=P"
     // A plan that the database lacks comes with its rows of all tables in resources/data and resources/tariff.
     void AddNewPlans();
+    // Adds the rows of resources/data whose keys the table lacks, such as a new report.
+    void AddNewRows(const QString& table);
     // The step's file holds keys and texts that an earlier version supplied. A stored cell that still reads so gets what
     // resources/data has there today; one that the user has changed stays.
     void RenewSupplied(const QString& table);
