@@ -161,25 +161,41 @@ TEST_F(ModulesTest, OptionsStartWithOneOfThem)
     }
 }
 
-// Screens and the ledger list the payouts by these rows; the rules know them by heart.
+// Lists of what falls due ask the table SurvivalBenefit, so that a query finds it. The plans' own rules say what belongs there.
 TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 {
-    const std::pair<int, int> endAges[] = {{113, 26}, {135, 23}, {159, 26}};    // of children, whose term follows from their age
-    for (const int no : {73,  74,  75,  93,  103, 106, 107, 108, 113, 123, 124, 125, 126, 128, 129, 131, 135,
-                         152, 154, 155, 156, 157, 159, 160, 168, 174, 175, 179, 184, 185, 192, 196, 847}) {
-        std::map<int, std::vector<int>> listed;
-        for (const auto& row : Rows<tariff::SurvivalBenefit>(no)) listed[row.Term].push_back(row.Month);
-        EXPECT_FALSE(listed.empty()) << no;
-        const auto child = std::ranges::find(endAges, no, &std::pair<int, int>::first);
-        for (const auto& [term, months] : listed) {
-            BenefitArgs args{Policy(child == std::end(endAges) ? 30 : child->second - term, term, 1'00'000)};
-            args.FUP = args.DOC.addYears(term);
-            std::vector<int> paid;
-            for (int month = 1; month < 12 * term; ++month) {
-                args.AsOnDate = args.DOC.addMonths(month);
-                if (FindPlan(no)->CalcMaturityValue(args) > 0) paid.push_back(month);
+    sample::LoadTariffOfEveryPlan(*db);
+    const std::map<int, int> endAges{{113, 26}, {135, 23}, {159, 26}};    // of children, whose term follows from their age
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->IsAnnuity() || (!plan->traits.periodicPayouts && plan->traits.payouts.empty())) continue;
+        std::map<int, BenefitArgs> policies;    // one of each term
+        for (int age = 0; age <= 65; ++age)
+            for (const int term : sample::TermsFor(*plan, doc, age)) {
+                if (!term || policies.contains(term)) continue;
+                const auto proposals = sample::ProposalsFor(*plan, doc, age, term);
+                if (!proposals.empty()) policies[term] = std::ranges::min(proposals, {}, &BenefitArgs::PremiumPayingTerm);
             }
-            EXPECT_EQ(paid, months) << no << ", term " << term;
+        ASSERT_FALSE(policies.empty()) << plan->traits.planNo;
+        const BenefitArgs any = policies.begin()->second;
+        for (const auto& row : Rows<tariff::SurvivalBenefit>(plan->traits.planNo)) policies.emplace(row.Term, any);
+
+        for (auto& [term, policy] : policies) {
+            policy.Term = term;
+            if (const auto end = endAges.find(plan->traits.planNo); end != endAges.end()) policy.HolderBirthDate = doc.addYears(term - end->second);
+            policy.FUP = DateAddYears(term, doc);
+            std::set<int> listed = plan->FillSurvivalBenefitMonths(policy), paid;
+            std::erase_if(listed, [&](int month) { return month >= 12 * term; });
+            // The made-up tariff offers terms that plans no longer sold never had.
+            if (listed.empty() && !sample::FindProduct(plan->traits.planNo)) continue;
+            for (int year = 1; year < term; ++year) {
+                policy.AsOnDate = DateAddYears(year, doc);
+                if (plan->CalcMaturityValue(policy) > 0) paid.insert(12 * year);
+            }
+            QStringList rows;
+            for (int number = 0; const int month : paid)
+                rows << QString("%1\t%2\t0\t%3\t%4").arg(plan->traits.planNo).arg(term).arg(month).arg(++number);
+            EXPECT_EQ(listed, paid) << "Plan " << plan->traits.planNo << ", term " << term << ": resources/data/SurvivalBenefit.tsv should have\n"
+                                    << qPrintable(rows.join('\n'));
         }
     }
 }
