@@ -76,7 +76,7 @@ protected:
             const std::vector<int> terms = age < 0 ? std::vector<int>() : sample::TermsFor(plan, firstDay, age);
             if (!terms.empty()) proposals = sample::ProposalsFor(plan, firstDay, age, terms[terms.size() / 2]);
         }
-        ASSERT_FALSE(proposals.empty()) << "nobody can buy plan " << plan.traits.planNo;
+        ASSERT_FALSE(proposals.empty()) << "nobody can buy plan " << plan.traits.planNo << ": has it a row in tests/fixtures/Products.cpp?";
         plans::BenefitArgs wish = std::ranges::max(proposals, {}, [](const auto& p) { return std::pair(p.Mode == "Y", p.PremiumPayingTerm); });
         wish.HolderInternalNo = firstClient + int(sales.size());
         if (plan.Row().MaxSA == 0 || plan.Row().MaxSA >= 3'00'000) wish.SumAssured = std::max(plan.Row().MinSA, Money(3'00'000));
