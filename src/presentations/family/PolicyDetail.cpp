@@ -83,7 +83,8 @@ void AddMaturity(PolicyDetail& detail)
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
-        before.NCO = plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;
+        before.NCO =
+            plan.traits.unitLinked && plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;    // or what the fund is worth
         return plan.CalcAnnuityWithWorking(before);
     });
 }

@@ -81,22 +81,19 @@ private:
     {
         if (!detail) return;
         const TDMPlan& plan = *policy.plan;
-        BenefitArgs vested = On(maturity);
-        vested.AsOnDate = DateAddYears(1, maturity);
-        Figure instalment = args.Annuity > 0 ? args.Annuity : Worth(vested).Payout();
-        if (instalment.value_or(0) <= 0 || !args.Term) instalment = detail->annuity;
+        const Figure instalment = detail->annuity;
         if (instalment.value_or(1) <= 0) return;
-        const auto yearly = [&](const Figure& amount) { return amount ? GetAnnualisedAmount(args.AnnuityMode, *amount) : Figure(); };
+        const Figure yearly = instalment ? GetAnnualisedAmount(args.AnnuityMode, *instalment) : Figure();
 
         const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), end = plan.CalcAnnuityInstalment(args);
-        const Figure shown = detail->annuity.value_or(0) > 0 ? detail->annuity : instalment;
         returns.annuities.push_back(
-            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), shown, yearly(shown)});
+            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly});
 
         const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
-        for (int year = 0; options.annuities && year < count; ++year) Add(DateAddYears(year, first), "Pension", yearly(instalment));
+        for (int year = 0; options.annuities && year < count; ++year) Add(DateAddYears(year, first), "Pension", yearly);
 
         if (!policy.PaysPriceBack()) return;
+        BenefitArgs vested = On(maturity);
         vested.AsOnDate = payingYears ? maturity : DateAddYears(count, first);
         vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", Worth(vested).Payout());

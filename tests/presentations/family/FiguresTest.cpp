@@ -1,3 +1,5 @@
+#include "fixtures/EveryPlan.h"
+#include "illustration/Steps.h"
 #include "platform/data/Show.h"
 #include "presentations/family/FamilyBook.h"
 #include "presentations/family/GlancePages.h"
@@ -273,6 +275,23 @@ TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
 
     const int running = Add({.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = pension});
     EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
+}
+
+TEST_P(Figures, APensionWithoutAnAnnuityOnRecordIsWhatItsSumBuys)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const int plan : {147, 818}) {
+        SCOPED_TRACE(plan);
+        const std::vector<StoredPolicy> policies =
+            ReadPolicies({Selection::Policy,
+                          Add({.plan = plan, .doc = {2012, 3, 10}, .term = 25, .ppt = 25, .fup = {2027, 3, 10}, .more = {{"AnnuityMode", "Y"}}})});
+        const Returns returns = BuildReturns(policies, BuildPolicyDetail(policies));
+        ASSERT_FALSE(returns.annuities.empty());
+        EXPECT_EQ(*returns.rows.at(0).amount, *returns.annuities[0].yearly);
+        const auto shown = illustration::Illustrate(illustration::StoredPolicies(client, false), {});
+        EXPECT_EQ(*returns.rows[0].amount, shown.Lines.back().Years.at(26).LicReturn) << "as in a presentation with his earlier policies";
+        db->Run("delete from PolicyProposal");
+    }
 }
 
 // Option 158 pays the price back on death, and to those who live to 100. Option 150 pays only the pension.
