@@ -62,7 +62,7 @@ protected:
     {
         HomeChosen chosen;
         for (const HomeChoice& choice : PremiumDueList().choices) chosen[choice.kept] = choice.start;
-        chosen["Due"] = 15;
+        chosen["Due"] = 45;
         return chosen;
     }
     // The home page leaves out what has been unpaid for long.
@@ -209,6 +209,7 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
                 const auto told = owed.find(stored.value(0).toString());
                 const bool isTooOldForHome = place == "SMS" && right.last.isValid() && right.last.addDays(180) < today;
                 if (told != owed.end() || !isTooOldForHome) Compare(policy, place, told == owed.end() ? Owed() : told->second, right);
+                if (told != owed.end() && right.total == 0) Complain(policy, place, "lists it, though nothing is owed");
             }
             if (!QString("LRE").contains(stored.value(1).toString())) continue;    // Nobody revives it.
             Owed revival;

@@ -8,7 +8,7 @@
 struct StateOfPolicy {
     QString name;
     QString mode;                               // in which it begins
-    int paidMonths;                             // What was paid when it came into the book.
+    int paidMonths;                             // What was paid when it came into the book; below 0, what was missing at the end of premiums.
     std::function<void(Row policy)> typed{};    // what the agent enters in it besides
     std::function<void(int policy)> after{};    // the documents that follow
     bool hasMatured = false;
@@ -81,7 +81,7 @@ protected:
             {"claimed", "Y", 84, {}, [](int policy) { Claim(policy, "DT", day.addDays(-5)); }},
             {"surrendered", "Y", 60, {}, [](int policy) { Claim(policy, "SU", day.addDays(-5)); }},
             {.name = "matured", .mode = "Y", .paidMonths = 1200, .hasMatured = true},
-            {.name = "matured after it was reduced", .mode = "Y", .paidMonths = 60, .hasMatured = true},
+            {.name = "matured after it was reduced", .mode = "Q", .paidMonths = -36, .hasMatured = true},
         };
     }
 
@@ -98,7 +98,7 @@ protected:
         sale.wish.Mode = state.mode;
         EntityModule policy(Db(), Policy());
         const Row p = places::BeginPolicy(policy, sale, QString::number(++entered));
-        p["LastUnPaidPremium"] = AfterMonths(std::min(state.paidMonths, paying));
+        p["LastUnPaidPremium"] = AfterMonths(state.paidMonths < 0 ? paying + state.paidMonths : std::min(state.paidMonths, paying));
         if (state.typed) state.typed(p);
         policy.FormSave();
         const int key = policy.Key().toInt();

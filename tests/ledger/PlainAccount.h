@@ -19,6 +19,7 @@ struct Terms {
     int Months() const { return mode == 'Y' ? 12 : mode == 'H' ? 6 : mode == 'Q' ? 3 : 1; }
     bool IsLater(QDate day) const { return later && (day >= laterFrom || IsOneMonth(day, laterFrom)); }
     int On(QDate due) const { return IsLater(due) ? later : premium; }
+    bool operator==(const Terms&) const = default;
 };
 
 // A document as it was entered. What a conversion leaves at 0 stays as it was.
@@ -72,7 +73,8 @@ inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
     }
 }
 
-// What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place.
+// What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place. A paper that asks for
+// what holds already strikes out nothing.
 inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, Terms& now, const Paper& c)
 {
     if (now.mode == 'P' || !(c.mode || c.term || c.years || c.premium)) return;
@@ -90,6 +92,7 @@ inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, 
     } else if (c.premium) {
         (now.IsLater(c.date) ? then.later : then.premium) = c.premium;
     }
+    if (then == now) return;
     const auto givesWay = std::find_if(unpaid, sheet.end(), [&](const Premium& p) { return p.due >= from || IsOneMonth(p.due, from); });
     const bool hasEnded = givesWay == sheet.end();
     const QDate next = !hasEnded && givesWay->due < from ? givesWay->due : from;

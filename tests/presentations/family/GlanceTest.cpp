@@ -67,6 +67,7 @@ TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     const int surrendered = Add({.status = "S"}), single = Add({.plan = 817, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
     EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 1);
     EXPECT_EQ(listed(PremiumPage, surrendered, "DueDate").size(), 0);
+    EXPECT_EQ(listed(PremiumPage, Add({.doc = {2015, 6, 15}, .status = "R", .fup = {2020, 6, 15}}), "DueDate").size(), 0) << "too late to revive it";
     Put(*db, "PremiumDue",
         {{"PolicyPropInternalNo", single}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2021, 6, 15)}, {"PremiumAmount", 1}, {"AdjustAmount", 1}});
     EXPECT_EQ(listed(PremiumPage, single, "PaidOn"), QVariantList{QDate(2021, 6, 15)}) << "with the proposal";

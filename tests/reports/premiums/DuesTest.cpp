@@ -145,6 +145,13 @@ TEST_P(Dues, ASecondPremiumHoldsFromItsDayOn)
     for (const auto& row : Rows("P")) EXPECT_EQ(row.premium == 8'000, row.Int("PolicyPropInternalNo") > 104) << qPrintable(row.Text("PolicyNo"));
 }
 
+// At 9.5 % a year, 4,000 are five months late and 9,000 two.
+TEST_P(Dues, EachPremiumHasItsOwnLateFee)
+{
+    AddPolicy(105, 3, "Q", 4'000, {{2026, 8, 1}, {2026, 11, 1}}, {{"Premium2", 9'000}, {"Premium2DOC", QDate(2026, 11, 1)}});
+    EXPECT_EQ(Rows("P").back().owed.LateFee, Money(301));
+}
+
 TEST_P(Dues, PremiumsEndWithTheirTerm)
 {
     // The last of 15 yearly premiums was due in September 2021: letters of today ask for that one only.
