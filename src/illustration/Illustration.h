@@ -91,12 +91,19 @@ struct LineRow : Line {
     QDate MaturityDate() const { return DOC.addYears(ShownTerm); }
 };
 
+// A proposer who pays premiums, with the years of his lines alone.
+struct Payer {
+    int ProposerInternalNo;
+    Money IncomeTaxSlab{};
+    std::vector<YearRow> Years{};
+};
+
 struct Illustration {
     std::vector<LineRow> Lines;
     QDate StartDate, ReportUpto;
     int HolderInternalNo = 0;    // The oldest holder: the ages in the tables are his.
     QDate HolderBirthDate;
-    Money IncomeTaxSlab;     // Of the first line's payer.
+    std::vector<Payer> Payers;
     bool IsGroup = false;    // The lines have several holders or proposers.
 
     std::vector<YearRow> Years;

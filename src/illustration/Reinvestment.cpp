@@ -2,14 +2,29 @@
 #include "illustration/Steps.h"
 
 namespace illustration {
+namespace {
+
+// What the payers save by investing their returns of a year anew, as far as their premiums leave room for it.
+Money TaxSavedOnReturns(const Illustration& result, size_t year)
+{
+    Money saved;
+    for (const Payer& payer : result.Payers) {
+        if (year >= payer.Years.size()) continue;
+        const YearRow& own = payer.Years[year];
+        const Money most = Percent(DeductionLimit, payer.IncomeTaxSlab) - own.TaxSaved;
+        saved += std::max(Money(), std::min(RoundAmount(Percent(own.LicReturn, payer.IncomeTaxSlab)), most));
+    }
+    return saved;
+}
+
+}
 
 void ReinvestReturns(Illustration& result, const Options& options)
 {
-    const Money mostSaved = options.ReturnsSec88 && options.IncludeTaxBenefit ? Percent(DeductionLimit, result.IncomeTaxSlab) : Money();
     for (const YearRow& year : result.Years) {
         if (year.LicReturn <= 0 || year.Date > result.ReportUpto) continue;
         ReturnReinvestmentRow row{year.Date, year.LicReturn};
-        row.TaxSaved = std::max(Money(), std::min(RoundAmount(Percent(year.LicReturn, result.IncomeTaxSlab)), mostSaved - year.TaxSaved));
+        if (options.ReturnsSec88 && options.IncludeTaxBenefit) row.TaxSaved = TaxSavedOnReturns(result, size_t(year.Year - 1));
         row.NetValue = Compounded(year.LicReturn, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
         row.InterestEarned = RoundAmount(row.NetValue - row.AmountInvested);
         row.InvestmentGrowth = row.NetValue / row.AmountInvested;

@@ -45,15 +45,18 @@ Money TaxSaved(const YearRow& paid, Money slab, const Options& options)
 // Each proposer has his own slab and his own limit.
 void AddTaxes(Illustration& result, const Options& options)
 {
-    std::map<int, Money> slabs;
-    for (const LineRow& line : result.Lines) slabs[line.ProposerInternalNo] = std::max(slabs[line.ProposerInternalNo], line.IncomeTaxSlab);
-    result.IncomeTaxSlab = slabs[result.Lines.front().ProposerInternalNo];
-    for (const auto& [proposer, slab] : slabs) {
-        const std::vector<YearRow> own = slabs.size() > 1 ? SumOf<YearRow>(result, &LineRow::ProposerInternalNo, proposer) : result.Years;
-        for (size_t i = 0; i < own.size(); ++i) {
-            result.Years[i].TaxSaved += TaxSaved(own[i], slab, options);
-            result.Years[i].SurrenderValueAfterTax +=
-                RoundAmount(Percent(own[i].SurrenderValue, 100 - (options.KeyManMode ? options.CorporateIncomeTaxSlab : slab)));
+    for (const LineRow& line : result.Lines) {
+        const auto known = std::ranges::find(result.Payers, line.ProposerInternalNo, &Payer::ProposerInternalNo);
+        Payer& payer = known != result.Payers.end() ? *known : result.Payers.emplace_back(Payer{line.ProposerInternalNo});
+        payer.IncomeTaxSlab = std::max(payer.IncomeTaxSlab, line.IncomeTaxSlab);
+    }
+    for (Payer& payer : result.Payers) {
+        payer.Years = SumOf<YearRow>(result, &LineRow::ProposerInternalNo, payer.ProposerInternalNo);
+        const Money taxed = options.KeyManMode ? options.CorporateIncomeTaxSlab : payer.IncomeTaxSlab;
+        for (size_t i = 0; i < payer.Years.size(); ++i) {
+            YearRow& own = payer.Years[i];
+            result.Years[i].TaxSaved += own.TaxSaved = TaxSaved(own, payer.IncomeTaxSlab, options);
+            result.Years[i].SurrenderValueAfterTax += RoundAmount(Percent(own.SurrenderValue, 100 - taxed));
         }
     }
 }

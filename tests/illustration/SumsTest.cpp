@@ -45,6 +45,15 @@ TEST_F(Sums, TaxSavedHasALimitForEachProposer)
     EXPECT_EQ(saved({Of(large, 1, 1), Of(large, 2, 2)}, withTax), own * 2);
     EXPECT_EQ(saved({Of(large, 1, 1), Of(large, 2, 1)}, {.EmployerEmployeeIncomeTaxRule = true}), RoundAmount(large.Premium * 0.6));
     EXPECT_EQ(saved({large}, {.KeyManMode = true, .CorporateIncomeTaxSlab = 50, .ExcludeServiceTax = true}), RoundAmount(large.Premium / 2));
+
+    const Line first = Of(large, 1, 1);
+    Line second = Of(large, 2, 2);
+    second.IncomeTaxSlab = 10;
+    const auto savedOnReturns = [](const std::vector<Line>& lines) {
+        const Options invested{.IncludeTaxBenefit = true, .ReturnReinvestmentRate = 10, .ReturnsSec88 = true};
+        return Illustrate(lines, invested).ReturnReinvestment.back().TaxSaved;
+    };
+    EXPECT_EQ(savedOnReturns({first, second}), savedOnReturns({first}) + savedOnReturns({second}));
 }
 
 // The second holder's years begin later in the financial year, and go on after the first one's.

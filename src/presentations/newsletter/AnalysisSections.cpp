@@ -35,18 +35,31 @@ void DropEmpty(FigureList& list)
 
 // The premiums paid into an account that earns interest, less tax on it.
 struct Deposit {
-    QDate Date;
-    Money opening, interest, tax, deposited;
+    QDate Date{};
+    Money opening{}, interest{}, tax{}, deposited{};
     Money NetInterest() const { return interest - tax; }
     Money Closing() const { return opening + NetInterest() + deposited; }
 };
-std::vector<Deposit> Deposits(const Illustration& figures, Money rate, Money slab)
+std::vector<Deposit> Deposits(const std::vector<YearRow>& years, Money rate, Money slab)
 {
     std::vector<Deposit> rows;
-    for (const YearRow& year : figures.Years) {
+    for (const YearRow& year : years) {
         const Money opening = rows.empty() ? Money() : rows.back().Closing(), interest = RoundAmount(Percent(opening, rate));
         rows.push_back({year.Date, opening, interest, RoundAmount(Percent(interest, slab)), year.AnnualPremium});
     }
+    return rows;
+}
+
+// Each payer has an account of his own, and is taxed at his own rate.
+std::vector<Deposit> TaxedDeposits(const Illustration& figures, Money rate)
+{
+    std::vector<Deposit> rows;
+    for (const YearRow& year : figures.Years) rows.push_back({year.Date});
+    for (const Payer& payer : figures.Payers)
+        for (size_t i = 0; const Deposit& own : Deposits(payer.Years, rate, payer.IncomeTaxSlab)) {
+            Deposit& row = rows[i++];
+            for (const auto amount : {&Deposit::opening, &Deposit::interest, &Deposit::tax, &Deposit::deposited}) row.*amount += own.*amount;
+        }
     return rows;
 }
 
@@ -143,11 +156,11 @@ Blocks LicVsPPF(const Content& content)
     using D = Deposit;
     const Money rate = content.options.ReturnReinvestmentRate;
     return {Section("LIC v/s PPF", {Intro(Tr("This table compares the plan with a Public Provident Fund account that earns %1%.").arg(Rate(rate))),
-                                    Table<D>(Deposits(content.figures, rate, 0), {{"Date", &D::Date},
-                                                                                  Rupees<D>("Opening Balance", &D::opening),
-                                                                                  Rupees<D>("Interest", &D::interest, Summed),
-                                                                                  Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                                                                  Rupees<D>("Closing Balance", &D::Closing)}),
+                                    Table<D>(Deposits(content.figures.Years, rate, 0), {{"Date", &D::Date},
+                                                                                        Rupees<D>("Opening Balance", &D::opening),
+                                                                                        Rupees<D>("Interest", &D::interest, Summed),
+                                                                                        Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                                        Rupees<D>("Closing Balance", &D::Closing)}),
                                     Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
                                                      {"Accidental Risk Cover", "Yes", "No"},
                                                      {"Min Lock in Period", "3 Years", "7 Years"},
@@ -158,18 +171,18 @@ Blocks LicVsPPF(const Content& content)
 Blocks LicVsMarket(const Content& content)
 {
     using D = Deposit;
-    const Money rate = content.options.LoanReinvestmentRate, slab = content.figures.IncomeTaxSlab;
+    const Money rate = content.options.LoanReinvestmentRate;
     const QString intro = Tr("This table compares the plan with an investment in the market that earns %1%.").arg(Rate(rate)) + ' ' +
-                          Tr("The tax on interest is deducted @ %1%.").arg(Rate(slab));
+                          Tr("The tax on interest is deducted @ %1%.").arg(TaxSlabs(content.figures));
     return {
         Section("LIC v/s Market Investment", {Intro(intro),
-                                              Table<D>(Deposits(content.figures, rate, slab), {{"Date", &D::Date},
-                                                                                               Rupees<D>("Opening Balance", &D::opening),
-                                                                                               Rupees<D>("Interest", &D::interest, Summed),
-                                                                                               Rupees<D>("Tax On Interest", &D::tax, Summed),
-                                                                                               Rupees<D>("Net Interest", &D::NetInterest, Summed),
-                                                                                               Rupees<D>("Amount Deposited", &D::deposited, Summed),
-                                                                                               Rupees<D>("Closing Balance", &D::Closing)}),
+                                              Table<D>(TaxedDeposits(content.figures, rate), {{"Date", &D::Date},
+                                                                                              Rupees<D>("Opening Balance", &D::opening),
+                                                                                              Rupees<D>("Interest", &D::interest, Summed),
+                                                                                              Rupees<D>("Tax On Interest", &D::tax, Summed),
+                                                                                              Rupees<D>("Net Interest", &D::NetInterest, Summed),
+                                                                                              Rupees<D>("Amount Deposited", &D::deposited, Summed),
+                                                                                              Rupees<D>("Closing Balance", &D::Closing)}),
                                               Compared("Market", {{"Life Risk Cover", "Yes", "No"},
                                                                   {"Accidental Risk Cover", "Yes", "No"},
                                                                   {"Compulsory Saving", "Yes", "No"},

@@ -61,6 +61,8 @@ Blocks ReturnReinvestment(const Content&), LoanReinvestment(const Content&), Bre
     LicVsMarket(const Content&), Summary(const Content&);
 }
 
+QString TaxSlabs(const illustration::Illustration& figures);    // Each payer's own: "30.00 / 20.00".
+
 // The first column of a table of years: their dates, or their calendar years.
 template<class Row> print::Column<Row> DateColumn(const Content& content)
 {

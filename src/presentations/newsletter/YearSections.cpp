@@ -72,12 +72,7 @@ Blocks PremiumRiskLoan(const Content& content)
 {
     const Illustration& figures = content.figures;
     QString intro = Tr(aboutYears);
-    if (content.options.IncludeTaxBenefit && figures.TotalTaxSaved > 0) {
-        QStringList slabs;    // Each proposer has his own.
-        for (const LineRow& line : figures.Lines)
-            if (const QString slab = Rate(line.IncomeTaxSlab); line.IncomeTaxSlab > 0 && !slabs.contains(slab)) slabs << slab;
-        intro += ' ' + Tr("The Tax saved is calculated @ %1%").arg(slabs.join(" / "));
-    }
+    if (content.options.IncludeTaxBenefit && figures.TotalTaxSaved > 0) intro += ' ' + Tr("The Tax saved is calculated @ %1%").arg(TaxSlabs(figures));
     std::vector<Column<Y>> columns{content.Has("ShowDate") ? DateColumn<Y>(content) : Column<Y>{"End Of Year", &Y::Year},
                                    age,
                                    Rupees<Y>("Risk Cover|Normal", &Y::NormalRiskCover),

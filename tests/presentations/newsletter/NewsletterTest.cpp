@@ -264,11 +264,24 @@ TEST_P(Newsletter, TheSummaryHasThePremiumsOfItsYears)
 
 TEST_P(Newsletter, EachPayersTaxIsNamed)
 {
-    const int own = Quote({Endowment()}), hers = Quote({Priced(814, 15, 15, 3'00'000, wife)});
+    const int own = Quote({Endowment()}), hers = Quote({Priced(814, 20, 20, 3'00'000, wife)});
     db->Run("update Quotation set HolderIncomeTaxSlab = 20, ProposerInternalNo = :wife where QuotationInternalNo = :key",
             {{"wife", wife}, {"key", hers}});
-    OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers))}});
-    EXPECT_THAT(TextsIn(open.Make().body).join('\n').toStdString(), testing::HasSubstr("30.00 / 20.00%"));
+    const auto print = [](const QString& quotations) {
+        const Values market{{"record", quotations}, {"srpLicVsMarket", true}, {"loanRate", 10}};
+        return OpenReport(GroupPresentationReport(), market).Make().body;
+    };
+    const print::Blocks both = print(QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers)));
+    const std::string texts = TextsIn(both).join('\n').toStdString();
+    EXPECT_THAT(texts, testing::HasSubstr("30.00 / 20.00%\n"));
+    EXPECT_THAT(texts, testing::HasSubstr("30.00 / 20.00%."));
+    const auto taxes = [](const print::Blocks& body) {
+        Money sum;
+        for (QString tax : PrintedColumn(body, "Tax On Interest")) sum += Money::FromText(tax.remove(','));
+        return sum;
+    };
+    EXPECT_GT(taxes(both), 0);
+    EXPECT_EQ(taxes(both), taxes(print(QString::number(KeyOf(own)))) + taxes(print(QString::number(KeyOf(hers)))));
 }
 
 TEST_P(Newsletter, YearsOfDeathAreNumberedAsOneSpeaks)
