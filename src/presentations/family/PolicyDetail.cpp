@@ -48,26 +48,18 @@ void AddPremiums(PolicyDetail& detail)
     detail.renewalWithTax = withTax(2, Today());
 }
 
-// What a policy pays before its maturity. Some go on paying when they are reduced. A claimed benefit counts as it was paid.
+// What a policy pays before its maturity. A claimed benefit counts as it was paid.
 Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
 {
-    if (!policy.HasStopped())
-        return Rated([&] {
-            Money total = policy.plan->CalcSurvivalBenefit(before);
-            for (const auto& [day, paid] : policy.benefitsPaid) {
-                BenefitArgs then = before;
-                then.AsOnDate = day;
-                if (const Money due = policy.plan->CalcMaturityValue(then); due > 0 && day <= before.AsOnDate) total += paid - due;
-            }
-            return total;
-        });
-    Figure total = 0;
-    for (const int month : policy.plan->FillSurvivalBenefitMonths(before))
-        if (const QDate day = DateAddMonths(month, policy.args.DOC); total && day <= before.AsOnDate) {
-            const Figure paid = policy.PaysOn(day);
-            total = paid ? *total + *paid : Figure();
+    return Rated([&] {
+        Money total = policy.plan->CalcSurvivalBenefit(before);
+        for (const auto& [day, paid] : policy.benefitsPaid) {
+            BenefitArgs then = before;
+            then.AsOnDate = day;
+            if (const Money due = policy.plan->CalcMaturityValue(then); due > 0 && day <= before.AsOnDate) total += paid - due;
         }
-    return total;
+        return total;
+    });
 }
 
 void AddMaturity(PolicyDetail& detail)
