@@ -77,3 +77,34 @@ TEST_P(StoredWorth, OfAFundWithoutItsFirstUnitsGrowsByThoseOfTheNextPremium)
     EXPECT_NEAR(values().first, before.first + 1'293 * 18, 100);
     EXPECT_NEAR(values().second / before.second, 1, 0.1);
 }
+
+// The account that is worked out from the premiums pays for the riders, whoever asks.
+TEST_P(StoredWorth, OfAFundWithoutItsUnitsIsLessByWhatItsRidersCost)
+{
+    db->Run("delete from RiderPremium");
+    db->Transaction([&] { LoadRows(*db, "RiderPremium", sample::TariffLines("RiderPremium")); });
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 172}});
+    const Figure without = Worth::Of(policy, Today()).SurrenderValue();
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", policy},
+         {"PolicyProposalRiderInternalNo", 1},
+         {"RiderInternalNo", plans::criticalIllness},
+         {"HolderInternalNo", 1},
+         {"SumAssured", 5'00'000},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20},
+         {"Premium", 0}});
+    EXPECT_GT(*without, *Worth::Of(policy, Today()).SurrenderValue());
+}
+
+// A few plans pay their term riders in any case, as their payouts after a death have it. What the heirs would get today is told without them.
+TEST_P(StoredWorth, OfALapsedPolicyIsNotTheRiderThatEndedWithIt)
+{
+    for (const int plan : {90, 833}) {
+        const int policy = Policy("Y", D("1.7.2014"), 18, 5'000, D("1.7.2015"), {{"PlanInternalNo", plan}});
+        Worth worth = Worth::Of(policy, Today());
+        worth.args.Riders = {{.HolderInternalNo = 1, .RiderInternalNo = plans::termRider, .RiderTerm = 18, .RiderSumAssured = 1'00'000}};
+        EXPECT_EQ(std::pair(worth.RiskCover(), worth.VestedBonus()), std::pair(Figure(0), Figure(0))) << plan;
+    }
+}

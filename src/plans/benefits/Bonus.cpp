@@ -2,6 +2,7 @@
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/VestedBonus.h"
 #include "platform/data/Dates.h"
 
@@ -195,7 +196,7 @@ Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
 {
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
-    if (Timeline(args, plan.traits).status == "L" && plan.CalcPaidUpValue(bare) == 0 && plan.CalcDeathClaimValue(bare) == 0) return {};
+    if (Timeline(args, plan.traits).status == "L" && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
     return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 

@@ -22,9 +22,26 @@ Money PaidLater(const TDMPlan& plan, const BenefitArgs& args)
     return plan.CalcMaturityValue(end);
 }
 
+// Term riders end with the premiums.
+BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
+{
+    if (const QString status = Timeline(args, plan.traits).status; status == "L" || status == "R")
+        std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
+    return args;
 }
 
-Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args) { return plan.CalcDeathClaimValue(args) + PaidLater(plan, args); }
-Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args) { return plan.CalcDeathClaimValueAlt(args) + PaidLater(plan, args); }
+}
+
+Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const BenefitArgs left = WithRidersLeft(plan, args);
+    return plan.CalcDeathClaimValue(left) + PaidLater(plan, left);
+}
+
+Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const BenefitArgs left = WithRidersLeft(plan, args);
+    return plan.CalcDeathClaimValueAlt(left) + PaidLater(plan, left);
+}
 
 }
