@@ -47,17 +47,11 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
     return args;
 }
 
-// Whether its premiums have ended before their time by the as-on date. Today's status doesn't tell of a day in the past, least of all after a claim.
-bool HadStoppedPaying(Row p, const BenefitArgs& args)
+// A policy without a term runs to the age of 100. An annuity without one has begun.
+void RunForLife(BenefitArgs& args)
 {
-    if (args.AsOnDate > Today()) return HasStoppedPaying(p.Text("PolicyStatus"));
-    return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
-                                                                              .Term = args.Term,
-                                                                              .PremiumPayingTerm = args.PremiumPayingTerm,
-                                                                              .DOC = args.DOC,
-                                                                              .FUP = p.Date("FUP"),
-                                                                              .HolderBirthDate = args.HolderBirthDate,
-                                                                              .AsOnDate = args.AsOnDate}));
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
 }
 
 std::shared_ptr<RecordSet> Stored(int policy)
@@ -76,6 +70,37 @@ std::shared_ptr<RecordSet> Stored(int policy)
 
 }
 
+bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
+{
+    if (args.AsOnDate > Today()) return HasStoppedPaying(statusToday);
+    return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
+                                                                              .Term = args.Term,
+                                                                              .PremiumPayingTerm = args.PremiumPayingTerm,
+                                                                              .DOC = args.DOC,
+                                                                              .FUP = args.FUP,
+                                                                              .HolderBirthDate = args.HolderBirthDate,
+                                                                              .AsOnDate = args.AsOnDate}));
+}
+
+QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
+{
+    RecordSet rows(Db(),
+                   "select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+                   "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
+    rows.Open({{"policies", policies}});
+    QHash<int, std::vector<TRider>> riders;
+    for (const Row& row : rows.Rows())
+        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
+                                                           .RiderTerm = row.Int("Term"),
+                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
+                                                           .RiderSumAssured = row.Amount("SumAssured"),
+                                                           .RiderPremium = row.Amount("Premium"),
+                                                           .HolderBirthDate = row.Date("BirthDate"),
+                                                           .HolderSex = row.Text("Sex")});
+    return riders;
+}
+
 void SetTerms(BenefitArgs& args, const ledger::Terms& terms)
 {
     args.PlanInternalNo = terms.plan;
@@ -85,6 +110,7 @@ void SetTerms(BenefitArgs& args, const ledger::Terms& terms)
     args.SumAssured = terms.sumAssured;
     args.AccidentAmount = terms.accidentAmount;
     args.Premium = terms.PremiumOn(args.FUP);
+    RunForLife(args);
     FindShiftedDue(args, args.FUP);
 }
 
@@ -142,12 +168,21 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     // On a day in the past, later premiums had not been paid yet.
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
     if (!plan) return;
+    if (plan->traits.unitLinked && args.Units == 0)
+        args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), policy.Date("UnitsKnownFrom"));
+    std::tie(converted.FundInternalNo, converted.Units, converted.NAV) = std::tie(args.FundInternalNo, args.Units, args.NAV);
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
 {
     args.FUP = PaidTo(args);
+    if (plan && plan->IsAnnuity()) {    // An import brings neither.
+        if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";
+        if (!args.AnnuityOptionInternalNo) args.AnnuityOptionInternalNo = plan->GetDefaultAnnuityOption();
+    }
+    runsForLife = !args.Term;
+    RunForLife(args);
     if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
     if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
 }
@@ -167,7 +202,9 @@ Worth Worth::OnPayday(int policy, QDate date)
 Worth Worth::OnPayday(Row policy, QDate date)
 {
     Worth worth(policy, date);
-    if (!HadStoppedPaying(policy, worth.args)) worth.args.FUP = date;
+    BenefitArgs then = worth.args;
+    then.FUP = policy.Date("FUP");
+    if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
     GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
@@ -179,6 +216,7 @@ bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAd
 BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = untilPaid ? converted : args;
+    if (runsForLife) policy.Term = 0;
     if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
@@ -202,13 +240,20 @@ Figure Worth::Left(const std::function<Money()>& rule) const { return isClosed ?
 
 // clang-format off
 Figure Worth::RiskCover() const       { return Left([&] { return CalcCover(); }); }
-Figure Worth::Payout() const          { return Ask([&] { return plan->CalcMaturityValue(args); }); }
 Figure Worth::VestedBonus() const     { return Left([&] { return CalcEarned(*plan, args); }); }
 Figure Worth::InterimBonus() const    { return Left([&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue() const     { return Left([&] { return plan->CalcPaidUpValue(args); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(saving); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
+
+// Some plans pay their premiums back, but not those of riders.
+Figure Worth::Payout() const
+{
+    BenefitArgs paid = args;
+    if (plan && plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
+    return Ask([&] { return plan->CalcMaturityValue(paid); });
+}
 
 // The insurer lends on what a policy could be surrendered for.
 Figure Worth::Loan() const
@@ -246,11 +291,9 @@ Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
     });
 }
 
-// A whole life is covered up to the age of 100.
 Money Worth::CalcCover() const
 {
     BenefitArgs covered = args;
     covered.AccidentAmount = 0;
-    if (!covered.Term && !plan->IsAnnuity()) covered.Term = 100 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
     return CalcCoverInAll(*plan, covered);
 }

@@ -15,6 +15,11 @@ Figure Rated(const std::function<Money()>& rule);    // What a calculation gives
 QString MissingRates(const std::set<QString>& planNumbers);
 
 void SetTerms(plans::BenefitArgs& args, const ledger::Terms& terms);    // in place of its own
+// The riders of these policies by the policies' keys, each with its life.
+QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
+// Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
+// of a day in the past, least of all after a claim.
+bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
 
 // What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
 class Worth {
@@ -63,5 +68,6 @@ private:
 
     Money riderPremiums;             // In the instalment, where the riders themselves aren't known.
     plans::BenefitArgs converted;    // As it goes on, while other terms still hold.
+    bool runsForLife = false;        // It has no term of its own.
     bool unitsAreKnown = true;       // Or they were worked out from the premiums.
 };

@@ -281,7 +281,6 @@ TEST_P(WhatAPolicyIsWorth, IsOneAnswerAndWithoutItsRatesNone)
 {
     std::vector<AskedPolicy> policies;
     for (const PolicyInState& policy : InEveryState()) {
-        if (policy.state == "owing a single premium") continue;    // Its old terms hold until then, which the covers don't know.
         // On the day of its maturity a policy is told about in more places than later.
         const QDate today = policy.state.startsWith("matured") ? policy.today.addDays(-46) : policy.today;
         policies.push_back({policy.key, policy.sale->plan->traits.planNo, policy.state, today});

@@ -63,6 +63,23 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
 }
 
 // An import doesn't bring the units that the premiums have bought so far.
+// Older imports brought whole life policies without a term.
+TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
+{
+    db->Transaction([&] { LoadRows(*db, "Surrender", sample::TariffLines("Surrender")); });
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("1.7.2004"), 20, 5'000, D("1.7.2024"));
+    const auto values = [&](int term) {
+        db->Run("update PolicyProposal set Term = :term where PolicyPropInternalNo = :policy", {{"term", term}, {"policy", policy}});
+        const Worth worth = Worth::Of(policy, Today());
+        return std::vector{worth.RiskCover(), worth.PaidUpValue(), worth.SurrenderValue(), worth.Loan(), worth.VestedBonus()};
+    };
+    const plans::BenefitArgs args = Worth::Of(policy, Today()).args;
+    const auto forLife = values(100 - args.MaturityAge + args.Term);
+    EXPECT_GT(forLife[2], 0);
+    EXPECT_EQ(values(0), forLife);
+}
+
 TEST_P(StoredWorth, OfAFundWithoutItsFirstUnitsGrowsByThoseOfTheNextPremium)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});

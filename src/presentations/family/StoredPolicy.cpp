@@ -56,10 +56,6 @@ StoredPolicy PolicyOf(Row row)
     args.LoyaltyRate = row.Amount("LoyaltyAddition");
     args.LoyaltyBasis = row.Text("LoyaltyBasedOn");
     policy.fundReturn = policy.plan->GetAnnualReturn(args.FundInternalNo);
-    if (policy.IsAnnuity()) {
-        if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";
-        if (!args.AnnuityOptionInternalNo) args.AnnuityOptionInternalNo = policy.plan->GetDefaultAnnuityOption();
-    }
     return policy;
 }
 
@@ -118,7 +114,9 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
 {
     BenefitArgs then = args;
     then.AsOnDate = day;
-    if (!HasStopped()) then.FUP = day;
+    if (!HadStoppedPaying(then, status)) then.FUP = day;
+    if (plan && plan->traits.ridersInPremium)
+        for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
     then.Riders.clear();
     if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;
     GrowFund(then);
@@ -153,7 +151,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
-    const auto riders = reports::RidersOf(KeysOf(policies));
+    const auto riders = RidersOf(KeysOf(policies));
     for (StoredPolicy& policy : policies) policy.args.Riders = riders.value(policy.key);
     ForRowsOf(policies, R"(select x.*, m.BirthDate, m.Sex from PolicyProposalHolder as x
         left join Member as m on m.MemberInternalNo = x.HolderInternalNo

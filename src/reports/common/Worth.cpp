@@ -3,8 +3,6 @@
 #include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 
-using plans::TRider;
-
 namespace reports {
 
 // Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then.
@@ -34,25 +32,6 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
         paid[key] = before + later;
     }
     return paid;
-}
-
-QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
-{
-    QHash<int, std::vector<TRider>> riders;
-    Query query;
-    for (const Row& row : query.Rows("select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on "
-                                     "m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) "
-                                     "order by x.PolicyProposalRiderInternalNo",
-                                     {{"policies", policies}}))
-        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
-                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
-                                                           .RiderTerm = row.Int("Term"),
-                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
-                                                           .RiderSumAssured = row.Amount("SumAssured"),
-                                                           .RiderPremium = row.Amount("Premium"),
-                                                           .HolderBirthDate = row.Date("BirthDate"),
-                                                           .HolderSex = row.Text("Sex")});
-    return riders;
 }
 
 Cell Shown(const Figure& figure) { return figure ? Cell(*figure) : Cell("n/a"); }

@@ -8,9 +8,6 @@ namespace reports {
 // What was paid in premiums on these policies so far, by their keys and without tax. The rows hold the columns of Worth.
 QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies);
 
-// The riders of these policies by the policies' keys, each with its life. A policy read from a row has none until it is given them.
-QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
-
 // A figure as it is printed.
 Cell Shown(const Figure& figure);
 
