@@ -32,6 +32,7 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
         covered.AccidentAmount = 5'00'000;
         covered.Riders = {{.RiderInternalNo = plans::termRider, .RiderTerm = 20, .RiderSumAssured = 5'00'000, .RiderPremium = 2'000}};
         covered.Premium += 2'000 + (bare.Premium - plan->CalcPremiumWithoutDAB(covered, bare.Premium));
+        covered.Premium -= Answer(plan->traits.uncoveredRebate, {.ppt = 20}) * 500;    // It is given for a sum without accident cover.
         const auto values = [](const plans::BenefitArgs& of) {
             const Worth worth(of);
             return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan()};
@@ -62,7 +63,6 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     EXPECT_GE(values().first, 3'00'000);
 }
 
-// An import doesn't bring the units that the premiums have bought so far.
 // Older imports brought whole life policies without a term.
 TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
 {
@@ -80,6 +80,7 @@ TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
     EXPECT_EQ(values(0), forLife);
 }
 
+// An import doesn't bring the units that the premiums have bought so far.
 TEST_P(StoredWorth, OfAFundWithoutItsFirstUnitsGrowsByThoseOfTheNextPremium)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});

@@ -15,7 +15,12 @@ Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000)
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     Money premium = policy.Premium;
-    if (plan.traits.accidentInPremium && premium > 0) premium = plan.CalcPremiumWithoutDAB(policy, premium);
+    if (plan.traits.accidentInPremium && premium > 0) {
+        premium = plan.CalcPremiumWithoutDAB(policy, premium);
+        // The rebate for a sum without accident cover.
+        const Money rebate = PerThousand(Answer(plan.traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
+        if (rebate != 0) premium += rebate / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
+    }
     if (plan.traits.ridersInPremium)
         for (const TRider& rider : policy.Riders) premium -= rider.RiderPremium;
     return std::max(premium, Money());
