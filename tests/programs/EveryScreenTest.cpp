@@ -12,6 +12,7 @@
 #include "support/Answers.h"
 #include "support/Faults.h"
 #include <QPushButton>
+#include <QTreeWidget>
 
 // Opens whatever is registered, so that a slip in a declaration fails here by name. SCREEN=Loan keeps to the screens with Loan in their name.
 
@@ -57,9 +58,12 @@ std::vector<Values> Variants(const Entity& report)
 
 void MakeReports(const Entity& report, Screens& screens)
 {
+    const bool isEmptyBook = !Db().Int("select count(*) from PolicyProposal");
     for (const Values& variant : Variants(report))
         Try([&] {
             const ReportSettings settings(Db(), report, screens);
+            for (const auto* tree : settings.findChildren<QTreeWidget*>())
+                EXPECT_TRUE(tree->topLevelItemCount() || isEmptyBook) << "there is nothing to tick";
             ChooseRecords(report, settings.Chosen(), screens);
             for (const auto& [field, code] : variant) settings.Chosen().Set(field, code);
             const auto made = std::make_shared<const print::Report>(settings.Make());
