@@ -208,6 +208,9 @@ TEST_F(Years, SurrenderEndsTheLine)
         ASSERT_EQ(figures.MaturityBreakup.size(), 1u);
         EXPECT_EQ(figures.MaturityBreakup[0].Amount, figures.TotalReturn);
     }
+    Line pension = Priced(Unpriced(818, 30, 30, 30, 5'00'000));
+    pension.SurrenderAtAge = 60;
+    EXPECT_GT(Illustrate({pension}, {}).TotalVestingAmount, Money()) << "at the end of its term it vests";
 }
 
 TEST_F(Years, AFundIsPaidOutAtTheEndOfItsLockInWhenPremiumsStop)
@@ -227,6 +230,15 @@ TEST_F(Years, AFundIsPaidOutAtTheEndOfItsLockInWhenPremiumsStop)
         EXPECT_EQ(row.FullMaturityAmount, received);
         EXPECT_GT(figures.YieldWithoutTaxBenefit.value_or(0), 0);
     }
+}
+
+TEST_F(Years, TheStatementOfAFundEndsWhereTheChargesHaveUsedItUp)
+{
+    Line line = UnitLinked("P");
+    line.SumAssured = 50'00'000;
+    const std::vector<FundRow> rows = Illustrate({line}, {.PlanTables = true}).Lines[0].Fund.Rows;
+    EXPECT_TRUE(rows.size() > 1 && rows.size() < 15) << rows.size();
+    EXPECT_GT(rows.back().TotalUnit, Money());
 }
 
 TEST_F(Years, APolicyOnRecordGoesOnFromItsUnits)

@@ -1,8 +1,10 @@
 #include "backup/Backup.h"
+#include "backup/ExitBackups.h"
 #include "core/Setting.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "programs/MainScreens.h"
 #include "session/Users.h"
 #include "shell/TfrmMain.h"
@@ -120,6 +122,9 @@ TEST_F(BackupRoad, TheExitBacksUpAsTheOptionsSay)
     const QTemporaryDir stick;
     Use("ExitBackups", [&] { TypeText(stick.path()); });
     EXPECT_TRUE(QFile::exists(backup::DefaultArchive()) && QFile::exists(stick.filePath("Trivenska.Bak")));
+    WriteRegValue("Floppy Backup Date", "");
+    backup::AutomaticBackup(backup::ExitBackup::Removable, stick.path());
+    EXPECT_EQ(ReadRegValue("Floppy Backup Date", "").toString(), Today().toString(Qt::ISODate)) << "the days until the next one count from here";
 
     WriteRegValue("Prompt Me", false);
     SetDataProper(false);

@@ -228,9 +228,13 @@ TEST_F(ImportRoad, ThePortalsWindowsFetchNothing)
         PressKey(Qt::Key_Tab);
         KeepPicture(*TopWindow(), "portal certificate");
         EnterText("901");
+        PressKey(Qt::Key_A, Qt::ControlModifier);
+        TypeText("file://desk/etc/passwd");
+        PressKey(Qt::Key_Tab);
+        PressKey(Qt::Key_Return);
         PressKey(Qt::Key_Escape);
     });
     window.AllScreens().ShowReport("Premium Certificate Online");
-    EXPECT_EQ(user.said, QStringList("Please enter the address of the portal"));
+    EXPECT_EQ(user.said, QStringList(2, "Please enter the address of the portal"));
     EXPECT_EQ(QApplication::clipboard()->text(), "901");
 }

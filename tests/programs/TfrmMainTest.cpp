@@ -211,6 +211,10 @@ TEST_F(MainWindow, RefusedLogins)
     EnterText("monsoon");
     ASSERT_EQ(answers.said.size(), 1);
     EXPECT_TRUE(answers.said[0].contains("/nowhere")) << qPrintable(answers.said[0]);
+    EnterText("suresh");
+    TypeText("monsoon");
+    PressKey(Qt::Key_Tab);
+    EXPECT_EQ(answers.said.size(), 2) << "Tab ends the password as Enter does";
 
     // Also when the database fails after it was opened.
     Database({.file = database}).Execute("drop table LetterHead");

@@ -167,6 +167,16 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     EXPECT_EQ(texts(glance::BonusHistory(plan)), QStringList({"2016|4|12|0-20||40", "2015|4|12|0-15||38", "|4|12|16-Above||48"}));
     EXPECT_EQ(texts(glance::RevisionaryBonus(plan)), QStringList({"2003|25001-50000|5|5|5|5|5|5||", "|50001 & Above|5|7|5|5|5|5||"}));
     EXPECT_EQ(texts(glance::Commission(plan)), QStringList("10 and above years|25|7|5"));
+    db->Run("delete from FinalAdditionalBonus");
+    for (const auto& [from, to, rate] : {std::tuple{1, 25'000, 10}, {25'001, 50'000, 20}, {50'001, 199'999, 30}})
+        Put(*db, "FinalAdditionalBonus",
+            {{"FinalAdditionalBonusInternalNo", ++key},
+             {"FinalAdditionalBonusType", plan.Value("FinalAdditionalBonusType")},
+             {"PremiumPaidFrom", 15},
+             {"SumAssuredFrom", from},
+             {"SumAssuredTo", to},
+             {"Rate", rate}});
+    EXPECT_EQ(texts(glance::FinalAdditionalBonus(plan)), QStringList("15||10|20|30|"));
     const Chart graph = glance::BonusGraph(plan);
     QStringList bands;
     for (const Chart::Series& series : graph.series) bands << series.name;

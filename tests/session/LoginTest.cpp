@@ -57,6 +57,22 @@ TEST(ConnectionFiles, MayNameAPort)
     WriteRegValue("ConnectionFile1", "");
 }
 
+TEST(Server, OfThisComputerIsStartedBeforeTheDatabaseIsOpened)
+{
+    const QTemporaryDir folder;
+    const QString log = folder.filePath("log"), file = folder.filePath("office.ini"), systemctl = folder.filePath("systemctl");
+    ReplaceFile(file, "[General]\nDatabaseName=book\nServerName=" + folder.path().toUtf8());
+    ReplaceFile(systemctl, "#!/bin/sh\necho \"$@\" > '" + log.toUtf8() + "'\n");
+    QFile::setPermissions(systemctl, QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    WriteRegValue("ConnectionFile1", file);
+    EXPECT_NE(RefusalOf([] { OpenDatabase("suresh", "monsoon"); }), "") << "this one never answers";
+    EXPECT_EQ(FileContent(log), "start postgresql\n");
+    WriteRegValue("ConnectionFile1", "");
+    qputenv("PATH", path);
+}
+
 TEST(Server, MakesADatabaseOnlyAfterAQuestion)
 {
     if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";

@@ -118,10 +118,14 @@ TEST_P(Contact, DialsByTheTelephoneProgramOrByTheModem)
     WriteRegValue("ModemPort", port);
     QByteArray heard;
     std::thread modem([&] {
-        for (char byte; !heard.endsWith("ATH0\r") && read(line, &byte, 1) == 1;)
-            if (heard.append(byte).endsWith(";\r") && write(line, "\r\nok\r\n", 6) != 6) return;
+        for (char byte; !heard.endsWith("ATH0\r") && read(line, &byte, 1) == 1;) {
+            if (!heard.append(byte).endsWith(";\r")) continue;
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));    // It answers when it has dialled.
+            if (write(line, "\r\nok\r\n", 6) != 6) return;
+        }
     });
     EXPECT_NO_THROW(DialNumber(" 0253 2345\rATZ "));
+    if (HasFailure()) net::Modem(port).LeaveLine();    // ends the thread
     modem.join();
     EXPECT_EQ(heard, "ATDT02532345;\rATH0\r");
     EXPECT_EQ(answers.said, QStringList{"Pick up the hand set and click O.K ."});

@@ -74,6 +74,7 @@ TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
         }
         const print::Report report = MergedLetters({"Seventy", body.toUtf8(), "M", true}, keys);
         ASSERT_EQ(report.body.size(), 2u);
+        EXPECT_FALSE(report.body[0].blocks[0].blocks.empty()) << "the agency's letterhead stands above it";
         QStringList listed;
         for (const print::Block& letter : report.body) {
             const QList<QTextFrame*> tables = TextOf(letter).rootFrame()->childFrames();

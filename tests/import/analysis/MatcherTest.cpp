@@ -46,6 +46,7 @@ TEST(Likeness, NamesThatSoundAlikeShareACode)
     EXPECT_EQ(Similarity("PENNSYLVANIA", "PENCILVANEYA"), 67);
     EXPECT_EQ(Similarity("", ""), 0);
     EXPECT_EQ(Similarity("RAO", "RAO RAO"), 60) << "a letter counts once";
+    EXPECT_EQ(Replaced("PUNE 1 A", "PUNE 2 B"), 2) << "four letters in a row are no chance";
     EXPECT_EQ(CapitaliseWords("1ST o'neil"), "1St O'Neil");
 }
 

@@ -44,6 +44,14 @@ TEST(RichText, WritersKeepParagraphsStylesAndTables)
     EXPECT_THAT(Rtf(pages, {0}).toStdString(), ContainsRegex(R"(\\b\\cf1 Asha.*\\line thanks.*No\}\\cell.*123\}\\cell)"));
 }
 
+TEST(RichText, ATableEndsWhereTheLinesDo)
+{
+    const std::vector<Item> words =
+        ItemsOf(Laid("<table width=100%><tr><td>1</td><td align=right>2</td></tr></table><p align=right>3</p>"), Item::Text);
+    ASSERT_EQ(words.size(), 3u);
+    EXPECT_NEAR(words[1].box.right(), words[2].box.right(), words[1].box.width()) << "but for the padding of its cell";
+}
+
 TEST(RichText, ATableStandsRightBesideTheTextAroundIt)
 {
     const auto linesBetween = [](const QByteArray& middle) {

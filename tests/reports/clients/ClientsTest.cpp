@@ -68,6 +68,10 @@ TEST_P(ClientReports, AnniversariesAndTheirLabels)
     EXPECT_EQ(Line(list, "Name") + ' ' + Line(list, "Address 1"), "Asha Bela House 1 House 1") << "for Excel";
     EXPECT_THAT(sheet.tracks, ElementsAre(testing::DoubleNear(6.35, 0.01), testing::DoubleNear(105, 0.01)));
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"kind", "WL"}, {"across", 1}}); }), "Please enter no of labels in a row");
+    for (const int height : {0, 12}) {
+        const Values labels{{"kind", "WL"}, {"across", 2}, {"height", height}};
+        EXPECT_EQ(Refused([&] { Make(BirthdayList(), labels); }), "Please enter Height of each Label") << height << " inches";
+    }
 }
 
 TEST_P(ClientReports, WhomTheMailListHas)

@@ -26,6 +26,8 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
                                          {{{"from", D("1.1.2021")}, {"to", D("10.1.2021")}}, "2"},
                                          {{{"plans", "14"}}, "1"}})
         EXPECT_EQ(Column(Print(PolicyRegister(), Or(chosen, {{"statuses", ""}})), "Policy No"), listed);
+    for (const auto& [order, name] : {std::pair{"A", "Area Wise Policy Register"}, {"P", "Policy Wise Policy Register"}})
+        EXPECT_EQ(Print(PolicyRegister(), {{"order", order}}).name, name);
 
     db->Run("update PlanServiceTax set Tax = 0");
     EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));

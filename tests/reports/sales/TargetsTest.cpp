@@ -66,6 +66,8 @@ TEST_P(Targets, WhoCountsAsALife)
 {
     const int single = Add("1", "P", "1.5.2023", 1, 9'000, "", {{"JointHolderInternalNo", 2}});
     EXPECT_EQ(Achieved("LIV"), 2) << "a single premium lapses nobody";
+    Deposit(Add("3", "Y", "1.6.2022", 10, 1'000, "1.6.2023"), D("1.6.2023"), 1);
+    EXPECT_EQ(Achieved("LIV"), 2) << "nor does a premium that was paid";
     const int late = Add("2", "Y", "1.6.2022", 10, 1'000, "1.6.2023", {{"PlanInternalNo", 75}});
     EXPECT_EQ(Achieved("LIV"), 0);
     Deposit(late, D("1.4.2024"), 1);

@@ -76,13 +76,18 @@ TEST_F(ChartViewTest, LinesRunOverTheCalendarAndCanBeZoomedAndMoved)
 
 TEST_F(ChartViewTest, ChartsWithLittleOrNothingToShowArePainted)
 {
+    QStringList inks;
     for (const Chart::Kind kind : {Chart::Bars, Chart::Lines, Chart::Pie}) {
         Chart chart{.kind = kind, .series = {{"One"}}};
         view.Show(chart);
         EXPECT_EQ(Painted().size(), 0);
         chart.Add("Only", {5});
         view.Show(chart);
-        for (const QRectF& place : Painted()) EXPECT_TRUE(QRectF(view.rect()).contains(place));
+        for (const QRectF& place : Painted()) {
+            EXPECT_TRUE(QRectF(view.rect()).contains(place));
+            inks << view.grab().toImage().pixelColor(place.center().toPoint()).name();
+        }
         EXPECT_FALSE(view.Marks().plot.isEmpty());
     }
+    EXPECT_EQ(inks, QStringList(2, inks[0])) << "a single point is a dot, as a line can't show it";
 }

@@ -25,11 +25,11 @@ void Choose(QObject& menu, const QString& command)
 TEST(RichViewEditor, AMergeItemStaysWholeThroughDeleteUndoPasteAndSaving)
 {
     ApplyLook(*qApp);
-    TfrmRichViewEditor editor("Editor", "<p>Sum:</p>", {{"Sum Assured", "SumAssured"}});
+    TfrmRichViewEditor editor("Editor", "<p>Sum:</p>", {{"Sum &Assured", "SumAssured"}});
     const auto* edit = editor.findChild<RichTextEdit*>();
     InNextWindow([&] {
         PressKey(Qt::Key_End);
-        editor.InsertMergeField("Sum &Assured", "SumAssured");
+        Choose(editor, "Sum &Assured");
         TypeText("x");
         PressKey(Qt::Key_Q, Qt::AltModifier);    // nothing has this letter
         PressKey(Qt::Key_Left);
