@@ -166,6 +166,7 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 {
     sample::LoadTariffOfEveryPlan(*db);
     const std::map<int, int> endAges{{113, 26}, {135, 23}, {159, 26}};    // of children, whose term follows from their age
+    const std::vector<sample::Product> products = sample::RatedProducts();
     for (const TDMPlan* plan : sample::EveryPlan()) {
         if (plan->IsAnnuity() || (!plan->traits.periodicPayouts && plan->traits.payouts.empty())) continue;
         std::map<int, BenefitArgs> policies;    // one of each term
@@ -186,7 +187,7 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
             std::set<int> listed = plan->FillSurvivalBenefitMonths(policy), paid;
             std::erase_if(listed, [&](int month) { return month >= 12 * term; });
             // The made-up tariff offers terms that plans no longer sold never had.
-            if (listed.empty() && !sample::FindProduct(plan->traits.planNo)) continue;
+            if (listed.empty() && !std::ranges::count(products, plan->traits.planNo, &sample::Product::plan)) continue;
             for (int year = 1; year < term; ++year) {
                 policy.AsOnDate = DateAddYears(year, doc);
                 if (plan->CalcMaturityValue(policy) > 0) paid.insert(12 * year);
