@@ -62,7 +62,7 @@ struct List {
     std::vector<Button> buttons{};
     QStringList favourites{};
     QString firstFavourite{};    // It stands ahead of them, and of those that the user chooses.
-    QString question{};    // Asked before deleting, in place of the usual question.
+    QString question{};          // Asked before deleting, in place of the usual question.
 };
 
 }
