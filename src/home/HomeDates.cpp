@@ -2,6 +2,7 @@
 #include "core/People.h"
 #include "home/HomeList.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "worth/Worth.h"
 
 using namespace entity;
@@ -65,10 +66,19 @@ void CompleteClaim(Row row)
 {
     row["MobileNo"] = row.Text("Mobile").remove(' ');
     try {
-        if (const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout())
-            row["MaturityAmount"] = QVariant::fromValue(*amount);
+        const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout();
+        if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
+        row["LacksRates"] = amount.LacksRates();
     } catch (const DatabaseError&) {
     }
+}
+
+QString NoteOnClaims(RecordSet& set)
+{
+    std::set<QString> plans;
+    for (const Row& row : set.Rows())
+        if (row.Bit("LacksRates")) plans.insert(plans::PlanRow(row.Int("PlanInternalNo")).PlanNo);
+    return plans.empty() ? QString() : Tr(MissingRates(plans));
 }
 }
 
@@ -138,8 +148,9 @@ HomeList ClaimList()
         for (const Row& row : set.Rows())
             if (!row.Has("MaturityAmount") && (row.Text("PolicyStatus") == "L" || !row.Value("MaturityAmount").isNull())) set.Remove(row);
     };
-    list.figures = {{"MaturityAmount", Type::Money}, {"MobileNo", Type::Text}};
+    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
+    list.note = NoteOnClaims;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},
                     {"Policy Holder", "MemberName"},

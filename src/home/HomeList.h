@@ -55,6 +55,7 @@ struct HomeList {
     std::vector<std::pair<QString, Type>> figures{};
     std::function<void(Row)> complete{};
     std::unique_ptr<RecordSet> MakeSet(Database& db) const;
+    std::function<QString(RecordSet&)> note{};                                    // what stands below the rows, if anything
     std::function<std::optional<Chart>(Database&, const HomeChosen&)> chart{};    // a view that is no list
     std::function<std::optional<HomeTable>(Database&, const HomeChosen&)> table{};
 

@@ -180,6 +180,8 @@ void HomeView::Fill()
         chart->Show(*drawn);
     else if (!table)
         list.read(*set, chosen);
+    footer->setText(table ? table->footer : drawn || !list.note ? QString() : list.note(*set));
+    footer->setVisible(!footer->text().isEmpty());
     if (!set->Count()) grid->SetEmptyText(EmptyText(db));
     chart->setVisible(drawn.has_value());
     for (QWidget* part : std::initializer_list<QWidget*>{grid, search, filters}) part->setVisible(!drawn && !table);
@@ -218,8 +220,6 @@ void HomeView::ShowTable(std::optional<HomeTable> next)
 {
     tableGrid.reset();
     table = std::move(next);
-    footer->setText(table ? table->footer : QString());
-    footer->setVisible(!footer->text().isEmpty());
     if (!table) return;
     tableGrid = std::make_unique<Grid>(table->columns);
     tableGrid->SetEmptyIcon(list.icon);
