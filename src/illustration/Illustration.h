@@ -66,7 +66,8 @@ struct LineRow : Line {
     Money GARate{}, FullMaturityAmount{};
 
     std::vector<LineYear> Years{};
-    int FirstRow = 0;    // The row of Illustration::Years in which they begin.
+    int FirstRow = 0;           // The row of Illustration::Years in which they begin.
+    bool LacksRates = false;    // Some of their figures are missing or too low, since the tariff lacks rates of the plan.
 
     // What its returns consist of.
     Money SAForBreakup{}, Bonus{}, FAB{}, GAAmount{}, LoyaltyAddition{}, TotalPremiumReturn{}, SBAmount{}, AdditionalBenefit{}, UnitValue{};

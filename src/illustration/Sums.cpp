@@ -29,6 +29,7 @@ template<class Row> std::vector<Row> SumOf(const Illustration& result, int LineR
         for (int index = line.FirstRow; const LineYear& year : line.Years) {
             Row& row = RowAt(rows, index++, result);
             for (const auto figure : added) row.*figure += year.*figure;
+            row.LacksValues |= year.LacksValues;
             if (!year.GoalName.isEmpty()) row.GoalName += (row.GoalName.isEmpty() ? "" : ", ") + year.GoalName;
         }
     }

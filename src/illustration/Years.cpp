@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Riders.h"
+#include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
@@ -54,6 +55,7 @@ public:
             return false;
         }
 
+        const plans::RateWatch rates;
         row = {};
         row.Date = now.AsOnDate;
         row.Year = year + 1;
@@ -63,6 +65,7 @@ public:
         FillValues();
         FillReturn();
         line.Years.push_back(row);
+        line.LacksRates |= rates.lacks || rates.lacksAddition;
         return true;
     }
 
@@ -174,10 +177,14 @@ private:
     {
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
+        const plans::RateWatch rates;
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
         row.SurrenderValue = RoundAmount(plan.CalcSurrenderValue(saving));
+        if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = 0;    // A part of them would mislead.
         // On the day on which a policy pays for the last time it can't be surrendered any more.
-        if (!plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term)) row.SurrenderValue = 0;
+        const bool isLastDay = !plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term);
+        if (isLastDay) row.SurrenderValue = 0;
+        row.LacksValues = rates.lacks && !isLastDay;
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
         row.LoanInterestRate = plan.GetLoanInterestRate(row.Date);
     }

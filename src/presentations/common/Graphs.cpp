@@ -6,6 +6,11 @@
 namespace presentations {
 using namespace illustration;
 
+print::Column<YearRow> ValueColumn(const QString& caption, Money YearRow::*value)
+{
+    return Rupees<YearRow>(caption, [value](const YearRow& year) { return year.LacksValues ? print::Cell("n/a") : print::Cell(year.*value); });
+}
+
 print::Block BreakupTable(const Illustration& figures)
 {
     return Table<BreakupRow>(figures.MaturityBreakup,

@@ -1,6 +1,6 @@
 #pragma once
 #include "illustration/Illustration.h"
-#include "platform/print/Report.h"
+#include "platform/print/Table.h"
 
 // What the newsletter and the keyman presentation show alike.
 namespace presentations {
@@ -8,6 +8,8 @@ namespace presentations {
 inline constexpr auto liableToChange = "*Liable to change according to Government / Corporation Policy";
 inline constexpr auto aboutYears = "The below table shows the Annual Premium Paid, Risk Cover, Returns & Loan Availability at the end of each year.";
 
+// A surrender value or a loan of each year. It says "n/a" where the tariff lacks the rates for it.
+print::Column<illustration::YearRow> ValueColumn(const QString& caption, Money illustration::YearRow::*value);
 print::Block BreakupTable(const illustration::Illustration& figures);
 // The slices take these colours in turn, and then those of the charts.
 print::Block BreakupPie(const illustration::Illustration& figures, const std::vector<QColor>& colours);

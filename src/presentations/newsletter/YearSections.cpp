@@ -41,12 +41,12 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
         return {Returns("Returns From L I C (Option I)"), Rupees<Y>("Lumpsum Amt (OptionII)", &Y::LumpSumAmount)};
     const std::pair<const char*, Column<Y>> offered[] = {
         {"CashInHand", Rupees<Y>("Cash In Hand", &Y::CashInHand, Summed)},
-        {"SurrenderValueList", Rupees<Y>("*Surrender Value", &Y::SurrenderValue)},
-        {"LoanList", Rupees<Y>("*New Loan Available", &Y::NewLoanAvailable)},
-        {"TotalLoanList", Rupees<Y>("*Total Loan Available", &Y::TotalLoanAvailable)},
+        {"SurrenderValueList", ValueColumn("*Surrender Value", &Y::SurrenderValue)},
+        {"LoanList", ValueColumn("*New Loan Available", &Y::NewLoanAvailable)},
+        {"TotalLoanList", ValueColumn("*Total Loan Available", &Y::TotalLoanAvailable)},
         {"YieldOnDeath", {"Yield On Death", &Y::YieldOnRiskCover, "#,0.00"}},
         {"GoalName", {"Beneficiary", &Y::GoalName}},
-        {"SurrenderValueAfterTax", Rupees<Y>("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
+        {"SurrenderValueAfterTax", ValueColumn("Surrender Value After Tax", &Y::SurrenderValueAfterTax)}};
     std::vector<Column<Y>> columns{Returns(content.HasBalVidya() ? "**Returns From LIC" : "Returns From LIC")};
     for (const auto& [option, column] : offered)
         if (content.Has(option) && (columns.size() < 3 || option == QString("GoalName"))) columns.push_back(column);
@@ -105,7 +105,7 @@ Blocks RiskCoverWithCashFlow(const Content& content)
                                                                                  Rupees<Y>("Risk Cover|Accident", &Y::AccidentRiskCover),
                                                                                  Rupees<Y>("Premium Less Returns", &Y::NetPremiumPaid, Summed),
                                                                                  Rupees<Y>("Cash In Hand", &Y::NetCashInHand, Summed),
-                                                                                 Rupees<Y>("Loan Value", &Y::TotalLoanAvailable),
+                                                                                 ValueColumn("Loan Value", &Y::TotalLoanAvailable),
                                                                                  {"Remark", &Y::ShortRemark},
                                                                                  {"Nominee", &Y::ChildAge}})),
                      Notes({liableToChange})})};

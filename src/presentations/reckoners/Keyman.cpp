@@ -87,8 +87,8 @@ Blocks YearTable(const Case& keyman)
                                          Rupees<Y>("Nett. Premium", &Y::NetPremium, Summed),
                                          Rupees<Y>("Returns", &Y::LicReturn),
                                          {"Yield On RiskCover** (%)", yield, "#,0.00"},
-                                         Rupees<Y>("Surrender Value", &Y::SurrenderValue),
-                                         Rupees<Y>("Total Loan Available", &Y::TotalLoanAvailable)}),
+                                         ValueColumn("Surrender Value", &Y::SurrenderValue),
+                                         ValueColumn("Total Loan Available", &Y::TotalLoanAvailable)}),
          Notes(keyman.figures.PlanNotes + QStringList{liableToChange, "**Yield Calculated using Net Premium & Effective Risk Cover. This is the Min "
                                                                       "Yield and will increase if death occurs before completion of the year"})});
     years.keep = false;

@@ -74,6 +74,23 @@ TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
                             "srpBackDating", "srpHighLight"));
 }
 
+// A part of a value, such as the guaranteed one alone, would mislead the client.
+TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
+{
+    const int quotation = Quote({Endowment()});
+    db->Run("delete from Surrender");
+    plans::ForgetTariff();
+    const print::Report report =
+        OpenReport(MultiPlanPresentation(), {{"record", quotation}, {"CashInHand", false}, {"SurrenderValueList", true}}).Make();
+    for (const char* value : {"*Surrender Value", "*Total Loan Available"}) {
+        const QStringList years = PrintedColumn(report.body, value);
+        EXPECT_EQ(years.value(0), "") << value << " before it is acquired";
+        EXPECT_EQ(years.value(9), "n/a") << value;
+        EXPECT_EQ(years.value(20), "") << value << " on the last day";
+    }
+    EXPECT_THAT(TextsIn(report.body).filter("lacks rates of plan 814"), testing::SizeIs(1));
+}
+
 TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
 {
     lines::PlanLine endowment = Endowment(), fund = UnitLinked();
