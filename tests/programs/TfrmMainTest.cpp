@@ -245,39 +245,34 @@ TEST_F(MainWindow, LeftOpenWarnsOfALicenceOnTheNextDay)
     EXPECT_EQ(answers.said, QStringList("Licence of the following Agent(s)  is about to expire : \nSunil Kulkarni on 01/04/2027"));
 }
 
-TEST_F(MainWindow, ShowsTheMedicalChartBesideTheCalculatorOfAPolicy)
+TEST_F(MainWindow, ShowsTheMedicalChartOverTheCalculatorOfAPolicy)
 {
     Answers answers;
     AddAgency();
     Start();
-    const auto press = [] {
+    int charts = 0;
+    const auto showChart = [&] {
+        InNextWindow([&] {
+            const auto* chart = QApplication::activeWindow()->findChild<PageView*>();
+            charts += chart && chart->Count() > 0;
+            KeepPicture(*QApplication::activeWindow(), "medical chart");
+            PressKey(Qt::Key_Escape);
+        });
         const auto buttons = QApplication::activeWindow()->findChildren<QAbstractButton*>();
         (*std::ranges::find(buttons, "Print Medical Chart...", &QAbstractButton::text))->click();
+        PressKey(Qt::Key_Escape);
     };
     window.AllScreens().Open("InsuranceCalculator", 0);
     EXPECT_FALSE(QApplication::activeModalWidget()) << "the main window could not be reached";
-    press();
-    EXPECT_TRUE(Page().startsWith("frmBasePreview")) << qPrintable(Page());
-
-    // A dialog would cover the main window, so the chart comes up over it.
-    const QString page = Page();
-    int pages = 0;
+    QApplication::processEvents();    // It becomes the active window.
+    showChart();
     InNextWindow([&] {
-        InNextWindow([&] {
-            InNextWindow([&] {
-                pages = QApplication::activeWindow()->findChild<PageView*>()->Count();
-                KeepPicture(*QApplication::activeWindow(), "chart over a dialog");
-                PressKey(Qt::Key_Escape);
-            });
-            press();
-            PressKey(Qt::Key_Escape);
-        });
+        InNextWindow(showChart);
         window.AllScreens().Open("InsuranceCalculator", 0);
         PressKey(Qt::Key_Escape);
     });
     window.AllScreens().Open("Agency");
-    EXPECT_GT(pages, 0);
-    EXPECT_EQ(Page(), page);
+    EXPECT_EQ(charts, 2);
 }
 
 TEST_F(MainWindow, KeepsItsDatabaseWhenAWrongConnectionFileIsChosen)

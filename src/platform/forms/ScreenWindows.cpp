@@ -39,10 +39,11 @@ void ScreenWindows::ShowReport(const QString& name, const QVariant& record)
     if (showReport) showReport(*report, record);
 }
 
-// What a dialog shows on paper comes up over it, since nobody reaches the main window meanwhile.
+// What a dialog shows on paper comes up over it: it covers the main window, even if that can be reached.
 void ScreenWindows::Preview(const Entity& report)
 {
     QWidget* dialog = QApplication::activeModalWidget();
+    if (!dialog) dialog = qobject_cast<QDialog*>(QApplication::activeWindow());
     if (!dialog) return showReport ? showReport(report, {}) : void();
     Dialog window(report.caption, dialog);
     auto* preview = new ::Preview(Db(), report, *this, {});
