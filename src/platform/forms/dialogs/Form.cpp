@@ -390,26 +390,27 @@ void Form::FitInto(int height)
     if (Tall() > height) Space(usualGap);    // It scrolls anyway.
 }
 
-bool Form::SpreadIn(int height)
+int Form::SpreadIn(QSize room)
 {
     // A tree of options has its page to itself, and no box after which the page could be divided.
-    auto* options = items.empty() || Middle() < items.size() ? nullptr : qobject_cast<OptionsEditor*>(items.back().content);
-    const bool wasSpread = options ? options->IsSpread() : bool(second);
-    if (!wasSpread) {
+    const bool isDivisible = Middle() < items.size();
+    if (auto* options = isDivisible || items.empty() ? nullptr : qobject_cast<OptionsEditor*>(items.back().content))
+        return options->SpreadIn(room.shrunkBy(grid->contentsMargins()));
+    if (!second) {
         const int gap = grid->verticalSpacing();
         Space(leastGap);
         tallInOne = Tall();
         Space(gap);
     }
-    const bool spread = tallInOne > height && (options || Middle() < items.size());
-    if (spread == wasSpread) return spread;
-    if (options) return options->Spread(spread), spread;
-    if (spread)
-        second = NewColumn();
-    else
-        delete std::exchange(second, nullptr);
-    Arrange();
-    return spread;
+    const bool spread = isDivisible && tallInOne > room.height();
+    if (spread != bool(second)) {
+        if (spread)
+            second = NewColumn();
+        else
+            delete std::exchange(second, nullptr);
+        Arrange();
+    }
+    return spread ? 2 : 1;
 }
 
 // The last amount worked out is what the others lead to: the net amount.

@@ -16,8 +16,9 @@ public:
     bool Follow();    // Whether other fields have come into sight.
     // Its lines stand closer together where it would just not fit into this height.
     void FitInto(int height);
-    // Puts the boxes of a panel into two columns where one would scroll in this height. False if one is enough, or there is only one box.
-    bool SpreadIn(int height);
+    // Puts what stands in a panel into columns where one would scroll in this room, and tells how many there are: two of boxes, more of
+    // options.
+    int SpreadIn(QSize room);
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
     // What was typed goes into the record. False: a field was refused, and it has the focus.
     bool TakeOver();

@@ -11,6 +11,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QStackedWidget>
+#include <QStyle>
 #include <QTabBar>
 
 namespace {
@@ -109,10 +110,17 @@ void FormPages::Follow()
     tabs->parentWidget()->setVisible(shown > 1);
 }
 
-bool FormPages::SpreadIn(int height)
+int FormPages::SpreadIn(QSize room)
 {
-    if (tabs->parentWidget()->isVisibleTo(this)) height -= tabs->parentWidget()->sizeHint().height();
-    return std::ranges::count_if(forms, [height](Form* form) { return form->SpreadIn(height); }) > 0;
+    if (tabs->parentWidget()->isVisibleTo(this)) room.rheight() -= tabs->parentWidget()->sizeHint().height();
+    int most = 1;
+    for (Form* form : forms) {
+        const int columns = form->SpreadIn(room);
+        most = std::max(most, columns);
+        // Its fields need no more room because another page does.
+        form->setMaximumWidth(columns > 2 ? QWIDGETSIZE_MAX : 2 * Form::WidthOfPanel() + style()->pixelMetric(QStyle::PM_ScrollBarExtent));
+    }
+    return most;
 }
 
 bool FormPages::TakeOver()

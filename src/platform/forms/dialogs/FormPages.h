@@ -11,7 +11,7 @@ public:
     FormPages(const Editor::Place& place, Form::Width width = Form::PageWidth, QWidget* parent = nullptr);
 
     void Follow();
-    bool SpreadIn(int height);    // Whether a page of a panel stands in two columns now, since one would scroll.
+    int SpreadIn(QSize room);    // The most columns in which a page of a panel stands now, since fewer would scroll.
     bool TakeOver();
     void Forget();
     bool IsTyped() const;

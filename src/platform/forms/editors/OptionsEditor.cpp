@@ -8,19 +8,15 @@
 #include <QRadioButton>
 
 namespace {
-constexpr int indent = 22, boxWidth = 30;
+constexpr int indent = 22, boxWidth = 30, betweenLines = 3, betweenColumns = 16;
 }
 
 OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* parent)
-    : Editor(tree, place, new QWidget, parent), first(new QVBoxLayout), second(new QVBoxLayout)
+    : Editor(tree, place, new QWidget, parent), across(new QHBoxLayout)
 {
-    auto* columns = new QHBoxLayout(control);
-    columns->setContentsMargins(0, 0, 0, 0);
-    for (QVBoxLayout* column : {first, second}) {
-        column->setSpacing(3);
-        column->setAlignment(Qt::AlignTop);
-        columns->addLayout(column);
-    }
+    control->setLayout(across);
+    across->setContentsMargins(0, 0, 0, 0);
+    across->setSpacing(betweenColumns);
     for (const Field& option : field.fields) {
         QWidget* line;
         if (option.column.isEmpty()) {
@@ -33,19 +29,67 @@ OptionsEditor::OptionsEditor(const Field& tree, const Place& place, QWidget* par
             indented->setContentsMargins(option.depth * indent, 0, 0, 0);
             indented->addWidget(MakeButton(option, place.room - option.depth * indent - boxWidth));
         }
-        first->addWidget(line);
+        lines << line;
     }
+    Arrange({0});
     if (!buttons.isEmpty()) control->setFocusProxy(buttons[0]);
 }
 
-// What lies below an option stays in its column.
-void OptionsEditor::Spread(bool on)
+int OptionsEditor::SpreadIn(QSize room)
 {
-    while (second->count()) first->addWidget(second->itemAt(0)->widget());
-    const auto lines = int(field.fields.size());
-    int middle = (lines + 1) / 2;
-    while (middle < lines && field.fields[size_t(middle)].depth) ++middle;
-    while (on && first->count() > middle) second->addWidget(first->itemAt(middle)->widget());
+    int whole = 0;
+    for (const QWidget* line : std::as_const(lines)) whole += line->sizeHint().height() + betweenLines;
+    qsizetype count = Fill(room.height()).size();
+    QList<int> chosen;
+    do {
+        for (int height = whole / int(count); (chosen = Fill(height)).size() > count;) ++height;    // The highest column is as low as can be.
+    } while (WidthOf(chosen) > room.width() && --count > 0);
+    if (chosen != heads) Arrange(chosen);
+    return int(heads.size());
+}
+
+// The first line of each column, if they are filled up to this height. What lies below an option stays in its column.
+QList<int> OptionsEditor::Fill(int height) const
+{
+    QList<int> filled;
+    int bottom = 0;
+    for (int line = 0; line < lines.size();) {
+        const int head = line;
+        int tall = 0;
+        do tall += lines[line++]->sizeHint().height() + betweenLines;
+        while (line < lines.size() && field.fields[size_t(line)].depth);
+        if (!head || bottom + tall > height) {
+            filled << head;
+            bottom = 0;
+        }
+        bottom += tall;
+    }
+    return filled;
+}
+
+int OptionsEditor::WidthOf(const QList<int>& columns) const
+{
+    int width = 0, widest = 0;
+    for (int line = 0; line < lines.size(); ++line) {
+        if (line && columns.contains(line)) width += std::exchange(widest, 0) + betweenColumns;
+        widest = std::max(widest, lines[line]->sizeHint().width());
+    }
+    return width + widest;
+}
+
+void OptionsEditor::Arrange(const QList<int>& columns)
+{
+    heads = columns;
+    while (QLayoutItem* old = across->takeAt(0)) delete old;
+    QVBoxLayout* column = nullptr;
+    for (int line = 0; line < lines.size(); ++line) {
+        if (heads.contains(line)) {
+            across->addLayout(column = new QVBoxLayout);
+            column->setSpacing(betweenLines);
+            column->setAlignment(Qt::AlignTop);
+        }
+        column->addWidget(lines[line]);
+    }
 }
 
 QWidget* OptionsEditor::MakeButton(const Field& option, int room)

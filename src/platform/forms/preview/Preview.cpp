@@ -29,6 +29,7 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     all->addWidget(MakeHead(windowTitle()));
     all->addWidget(Hairline());
     all->addLayout(row, 1);
+    view->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);    // The settings have what they need.
     row->addWidget(view, 1);
     row->addWidget(settings);
     setFocusProxy(settings);

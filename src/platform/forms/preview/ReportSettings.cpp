@@ -4,14 +4,22 @@
 #include "platform/forms/look/Look.h"
 #include "platform/print/Report.h"
 #include "platform/system/Tr.h"
+#include <QApplication>
 #include <QPushButton>
+#include <QStyle>
 
 using namespace entity;
 
+namespace {
+int WidthOf(int columns) { return columns * Form::WidthOfPanel() + QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent); }
+}
+
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
-    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth)), bottom(new QWidget)
+    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth)), bottom(new QWidget),
+      wanted(WidthOf(1))
 {
-    setFixedWidth(Form::WidthOfPanel() + 12);    // and the scroll bar
+    setMinimumWidth(wanted);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     look::SetGround(this, look::paper);
     look::SetGround(bottom, look::canvas);
     auto* row = new QHBoxLayout(bottom);
@@ -62,14 +70,15 @@ void ReportSettings::StandBesideReport()
 {
     isBesideReport = true;
     Spread();
+    parentWidget()->layout()->activate();    // Its pages are fitted into what is left.
 }
 
 void ReportSettings::Spread()
 {
-    const int column = Form::WidthOfPanel();
-    const bool hasRoom = !isBesideReport && parentWidget() && parentWidget()->width() >= 3 * column;
-    const bool isSpread = pages->SpreadIn(hasRoom ? height() - bottom->sizeHint().height() : QWIDGETSIZE_MAX);
-    setFixedWidth((isSpread ? 2 : 1) * column + 12);    // and the scroll bar
+    const int room = isBesideReport || !parentWidget() ? 0 : parentWidget()->width();
+    const bool hasRoom = room >= 3 * Form::WidthOfPanel();
+    wanted = WidthOf(pages->SpreadIn({room - WidthOf(0), hasRoom ? height() - bottom->sizeHint().height() : QWIDGETSIZE_MAX}));
+    updateGeometry();
 }
 
 void ReportSettings::resizeEvent(QResizeEvent* event)

@@ -14,8 +14,10 @@ public:
     // The report as chosen; throws.
     print::Report Make() const;
     void GoTo(const QString& field);    // which was refused
-    // Until there is a report beside them, settings that would scroll take its room and stand in two columns.
+    // Until there is a report beside them, settings that would scroll take its room and stand in several columns.
     void StandBesideReport();
+
+    QSize sizeHint() const override { return {wanted, QWidget::sizeHint().height()}; }
 
     std::function<bool()> showReport;    // OK; false: no report came of it
 
@@ -34,5 +36,6 @@ private:
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
     QWidget* bottom;
+    int wanted;    // the width
     bool isBesideReport = false;
 };

@@ -1,4 +1,5 @@
 #include "platform/forms/preview/Preview.h"
+#include "platform/entity/Options.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/look/Look.h"
@@ -365,6 +366,34 @@ TEST_F(PreviewTest, EnterInASearchFindsTheNextMatchAndRunsNothing)
     EXPECT_EQ(found.removeDuplicates(), 0) << qPrintable(found.join(", "));
     EXPECT_TRUE(search->hasFocus());
     EXPECT_EQ(other.findChild<PageView*>()->Count(), 0);
+}
+
+TEST_F(PreviewTest, ATreeOfOptionsThatWouldScrollIsSeenWholeUntilThereIsAReport)
+{
+    std::vector<Option> groups;
+    for (int group = 0; group < 12; ++group) {
+        groups.push_back({"The options of group " + QString::number(group), "group" + QString::number(group)});
+        for (int i = 0; i < 4; ++i) groups.back().below.push_back({"An option with its name", QString("option%1_%2").arg(group).arg(i)});
+    }
+    Entity report = lines;
+    report.pages.push_back({"Sections", {OptionTree(groups)}});
+    Preview other(*db, report, screens);
+    other.resize(1280, 650);
+    other.show();
+    other.activateWindow();
+    other.setFocus();
+    QApplication::processEvents();
+    PressKey(Qt::Key_PageDown, Qt::ControlModifier);
+    QApplication::processEvents();
+    KeepPicture(other, "options");
+    const auto boxes = other.findChildren<QCheckBox*>();
+    EXPECT_EQ(boxes.size(), 60);
+    for (const QCheckBox* box : boxes) EXPECT_EQ(box->visibleRegion().boundingRect(), box->rect()) << qPrintable(box->objectName());
+
+    for (QPushButton* button : other.findChildren<QPushButton*>())
+        if (button->text() == "&OK") button->click();
+    QApplication::processEvents();
+    EXPECT_LT(other.findChild<ReportSettings*>()->width(), 2 * Form::WidthOfPanel());
 }
 
 TEST_F(PreviewTest, APrinterThatIsGone)
