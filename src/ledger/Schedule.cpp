@@ -18,10 +18,12 @@ public:
         }
     }
 
+    // A policy without dues keeps its date, whatever it is turned into: nothing else could tell it when that is undone.
     Schedule Result()
     {
         for (const Entry& entry : policy.entries) entry.IsConversion() ? Convert(entry) : Pay(entry);
-        made.firstUnpaid = FirstUnpaid();
+        const bool hasNone = made.dues.empty() && !open.isValid() && paidUpTo.isValid();
+        made.firstUnpaid = hasNone ? paidUpTo : FirstUnpaid();
         made.terms = Now();
         while (open.isValid()) Take({});
         return made;
@@ -34,7 +36,6 @@ private:
     };
     const Terms& Now() const { return parts[at].terms; }
 
-    // A policy without dues keeps its date, whatever it is turned into: nothing else could tell it when that is undone.
     QDate FirstUnpaid() const
     {
         if (open.isValid()) return open;

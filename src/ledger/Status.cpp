@@ -1,4 +1,5 @@
 #include "plans/Status.h"
+#include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
@@ -39,12 +40,16 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         } else {
             const QDate commencement = date(6), birth = date(8);
             int term = row.value(4).toInt();
+            // In what is left of the last year no premium falls due, as after a change to a longer mode.
+            const QDate unpaid = date(7);
+            const bool isPaid =
+                row.value(3).toString() != "P" && IsAfterLastPremium(row.value(5).toInt(), row.value(3).toString(), commencement, unpaid);
             if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(row.value(10).toBool(), birth, commencement) : row.value(9).toInt());
             status.letter = plans::GetPolicyStatus(plans::StandingOf(row.value(2).toInt()), {.Mode = row.value(3).toString(),
                                                                                              .Term = term,
                                                                                              .PremiumPayingTerm = row.value(5).toInt(),
                                                                                              .DOC = commencement,
-                                                                                             .FUP = date(7),
+                                                                                             .FUP = isPaid ? QDate() : unpaid,
                                                                                              .HolderBirthDate = birth,
                                                                                              .AsOnDate = asOn,
                                                                                              .OwesSingle = row.value(12).toInt() > 0});

@@ -154,6 +154,15 @@ TEST_P(Conversions, TheRestAsASinglePremiumIsOwedUntilItIsPaid)
     EXPECT_EQ(Standing(running), "none F");
 }
 
+TEST_P(Conversions, OneThatLeavesNoPremiumGivesItBackWhenItIsDeleted)
+{
+    const int policy = Policy("Q", D("22.5.2013"), 5, 2'000, D("22.2.2018"));
+    const int yearly = Convert(policy, D("22.2.2018"), {{"Mode", "Y"}, {"Premium", 7'800}});
+    EXPECT_EQ(Dues(policy), QStringList()) << "Only a quarter of the last year is left.";
+    ledger::spdConversion(*db, yearly);
+    EXPECT_EQ(Dues(policy), QStringList("22.2.2018 2000"));
+}
+
 TEST_P(Conversions, TheTermsBeforeASinglePremiumAreKnown)
 {
     const int policy = Old("H", 5'000, "1.7.2024");
