@@ -16,6 +16,10 @@
 
 using namespace entity;
 
+namespace {
+constexpr QSize around(40, 60);    // what a dialog leaves free of the screen, for its frame and title
+}
+
 EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* parent)
     : QDialog(parent), screens(screens), module(MakeModule(Db(), entity)), pages(new FormPages({*module, screens}))
 {
@@ -53,14 +57,17 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     all->addWidget(bottom);
 
     connect(module.get(), &EntityModule::Waved, this, [this] {
+        const int before = sizeHint().height();
         pages->Follow();
         if (!isVisible()) return;
+        // A field with a longer caption has come up, further fields, or a list with longer rows. All of it stays in sight.
         const QRect room = screen()->availableGeometry();
-        const int wanted = std::min(sizeHint().width(), room.width() - 40);
-        if (wanted <= width()) return;
-        // A field with a longer caption has come up, or a list with longer rows. All of it stays in sight.
-        if (const int beyond = x() + wanted - room.right(); beyond > 0) move(std::max(room.left(), x() - beyond), y());
-        resize(wanted, height());
+        const QSize wanted = sizeHint().boundedTo(room.size() - around);
+        const QSize grown(std::max(width(), wanted.width()), wanted.height() > before ? std::max(height(), wanted.height()) : height());
+        if (grown == size()) return;
+        const QPoint last = room.bottomRight() - QPoint(grown.width(), grown.height());
+        move(std::max(room.left(), std::min(x(), last.x())), std::max(room.top(), std::min(y(), last.y())));
+        resize(grown);
     });
     connect(module.get(), &EntityModule::Shown, this, &EntityDialog::Begin);
     connect(module.get(), &EntityModule::Lost, this, [this] { done(Rejected); });
@@ -107,7 +114,7 @@ void EntityDialog::Begin()
     pages->Follow();
     if (!isVisible()) {
         for (QLayout* inner : findChildren<QLayout*>()) inner->invalidate();    // Before the dialog is shown, none hears of the rows of a list.
-        const QSize room = screen()->availableSize() - QSize(40, 60), wanted = sizeHint();
+        const QSize room = screen()->availableSize() - around, wanted = sizeHint();
         resize(QSize(wanted.width() + (wanted.height() > room.height() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0), wanted.height())
                    .boundedTo(room));
     }

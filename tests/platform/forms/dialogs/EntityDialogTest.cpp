@@ -375,6 +375,17 @@ TEST_F(EntityDialogKeys, APageThatJustFitsIsNotScrolled)
     }
 }
 
+TEST_F(EntityDialogKeys, FieldsThatComeUpStayInSight)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}};
+    for (int i = 0; i < 6; ++i) branch.pages[0].fields.push_back({"Manager :", "Manager", Wide, If{[](Row b) { return b.Has("BranchNo"); }, true}});
+    auto dialog = Open(branch);
+    EnterText("962");
+    QApplication::processEvents();
+    EXPECT_EQ(dialog->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
+}
+
 // What is entered into columns that are not stored serves the save all the same.
 TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
 {
