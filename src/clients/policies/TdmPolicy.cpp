@@ -2,6 +2,7 @@
 #include "clients/policies/Policy.h"
 #include "core/Modes.h"
 #include "ledger/Ledger.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -33,12 +34,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
     FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
     // The mode may have changed with the premiums that the deposit has paid.
-    if (exceptDeposit)
-        if (const QVariant before = Db().Value("select Mode from ConversionHistory where PolicyPropInternalNo = :policy and ApplicableTo >= :day "
-                                               "order by ConversionInternalNo limit 1",
-                                               {{"policy", key}, {"day", FUP}});
-            !before.isNull())
-            Mode = before.toString();
+    if (exceptDeposit) Mode = ledger::ReadTerms(Db(), {key}).value(key).On(FUP).mode;
     FindShiftedDue(*this, FUP);
 }
 

@@ -3,6 +3,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/FupUpdates.h"
 
@@ -350,6 +351,24 @@ TEST_P(Deposits, KnowTheirPolicy)
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
+// The change is dated on the premium that was paid, and begins with the next one.
+TEST_P(Deposits, AreCountedInTheModeInWhichTheyWerePaid)
+{
+    const int policy = AddPolicy({2026, 6, 26}, "H");
+    EntityModule deposit(*db, PremiumDeposit()), conversion(*db, Conversion());
+    Begin(deposit, policy)["NoOfInstallment"] = 1;
+    deposit.FormSave();
+    conversion.FormRefresh();
+    const Row c = conversion.Set().Current();
+    c["PolicyPropInternalNo"] = policy;
+    PayOn(c, {2026, 6, 26});
+    c["Mode"] = "M";
+    c["Premium"] = Money(1'700);
+    conversion.FormSave();
+    EXPECT_EQ(TdmPolicy(policy).Mode, "M");
+    EXPECT_EQ(TdmPolicy(policy, deposit.Key().toInt()).Mode, "H");
+}
+
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {
     const int monthly = AddPolicy({2026, 1, 31}, "E");
