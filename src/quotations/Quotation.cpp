@@ -140,7 +140,7 @@ void NameMaturityAges(Row row)
 Field PlanGrid()
 {
     Field grid = LineGrid("Plan Details :", quotationLines);
-    std::ranges::find(grid.fields, QString("Term"), &Field::column)->dots = 96;    // It has room for the maturity age.
+    std::ranges::find(grid.fields, QString("Term"), &Field::column)->dots = 106;    // It has room for the maturity age.
     return grid;
 }
 
