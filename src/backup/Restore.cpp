@@ -28,7 +28,7 @@ Snapshot Unpacked(const QString& archive)
 Snapshot Confirmed(const QString& archive)
 {
     Snapshot snapshot = Unpacked(archive.trimmed());
-    if (!ask->MayLose(QString("This backup was taken on %1 and holds %2 policies. It will replace all data, and what was entered since will be lost. "
+    if (!ask->MayLose(QString("This backup was taken on %1. Policies in it: %2. It will replace all data, and what was entered since will be lost. "
                               "Do you want to restore it?")
                           .arg(FormatDate(snapshot.taken.date()) + snapshot.taken.toString(" HH:mm"))
                           .arg(snapshot.policies)))

@@ -70,7 +70,7 @@ TEST_P(Backups, RestoreEveryCellOnEitherEngine)
         target->Execute("create table Newer (n integer)");
         AddUser(*target, "restoring", "secret");
         RestoreDatabase(*target, archive);
-        EXPECT_TRUE(user.said.last().contains(QString("holds %1 policies").arg(policies)));
+        EXPECT_TRUE(user.said.last().contains(QString("Policies in it: %1.").arg(policies)));
         DatabasePlace place = target.Place();
         if (target->IsServer()) place.user = "restoring", place.password = "secret";
         {
