@@ -89,5 +89,8 @@ void Dialog::keyPressEvent(QKeyEvent* event)
     if (event->modifiers() == Qt::NoModifier && !event->text().isEmpty() && !typing)
         for (QPushButton* button : findChildren<QPushButton*>())
             if (button->text().contains('&' + event->text(), Qt::CaseInsensitive)) return button->click();
+    // Enter presses the button that has the focus, not the main one.
+    auto* focused = qobject_cast<QPushButton*>(focusWidget());
+    if (focused && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) return focused->click();
     QDialog::keyPressEvent(event);
 }

@@ -8,7 +8,6 @@
 FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QWidget* parent) : QWidget(parent), kinds(kinds), name(new QLineEdit)
 {
     QPushButton* browse = look::Button(Tr("Browse") + "...");
-    browse->setAutoDefault(false);
     name->setMinimumWidth(400);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);

@@ -1,4 +1,5 @@
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Errors.h"
 #include "platform/system/InScreenLanguage.h"
@@ -6,6 +7,7 @@
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include <QLabel>
+#include <QPushButton>
 #include <gtest/gtest-spi.h>
 
 namespace {
@@ -98,3 +100,18 @@ TEST_F(Messages, BusyCursorsNestAndEndWithAFailure)
 }
 
 TEST_F(Messages, OneThatNoTestExpectsFailsItAtOnce) { EXPECT_NONFATAL_FAILURE(boxes.Say("Something is wrong"), "Something is wrong"); }
+
+TEST_F(Messages, EnterPressesTheButtonThatHasTheFocus)
+{
+    Dialog dialog("Restore Database");
+    auto* browse = look::Button("Browse...");
+    int pressed = 0;
+    QObject::connect(browse, &QPushButton::clicked, &dialog, [&] { ++pressed; });
+    dialog.content->addWidget(browse);
+    dialog.AddButton("O.K", QDialog::Accepted, true);
+    ShowOnTop(dialog);
+    browse->setFocus();
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(pressed, 1);
+    EXPECT_TRUE(dialog.isVisible());
+}
