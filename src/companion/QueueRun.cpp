@@ -41,11 +41,7 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
         try {
             const int policy = row.Int("PolicyPropInternalNo");
             const bool isLater = policy && !asked.insert(policy).second;
-            if (type == "P" && isLater) {
-                row.Set("PolicyPropInternalNo", {});    // Without the key, no other open premium counts.
-                row.Set("FUP", row.Value("DueDate"));
-            }
-            if (type == "P") sms::AddPremiumFigures(row);
+            if (type == "P") sms::AddPremiumFigures(row, isLater);
             if (type == "L") sms::AddLoanFigures(row, isLater);
             if (type == "C") sms::AddMaturityAmount(row);
             complete.push_back(std::move(row));

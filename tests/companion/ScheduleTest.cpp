@@ -5,6 +5,7 @@
 #include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
+#include "plans/premium/Arrears.h"
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
@@ -440,15 +441,15 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 
 class ShippedSchedules : public sample::SampleTest {
 protected:
-    // Runs a schedule over the list from today on, for this many days, and gives the texts that it queues.
-    QStringList Queue(const Values& values, int days)
+    // Runs a schedule over the list from one day to another, counted from today, and gives the texts that it queues.
+    QStringList Queue(const Values& values, int days, int from = 0)
     {
         db.Run("delete from SMSQueue");
         module = std::make_unique<EntityModule>(db, SMSSchedule());
         module->FormRefresh();
         module->Set().Current()["Title"] = "T";
         for (const auto& [column, value] : values) module->Set().Current().Set(column, value);
-        module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "0";
+        module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = QString::number(from);
         module->Set("SMSScheduleSQLParam").At(1)["ParamValue"] = QString::number(days);
         module->FormSave();
         CreateDueRuns(db);
@@ -494,31 +495,39 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
 TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)
 {
     db.Run("delete from SMS");
-    std::map<QString, Money> asked;
-    for (const QString& text :
-         Queue({{"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "{PolicyNo} {NetPremium}"}, {"DeliveryField", "DueDate"}}, 200))
-        asked[text.section(' ', 0, 0)] += Money::FromText(text.section(' ', 1).remove(','));
-    std::map<QString, Money> owed;
     bool hasSeveral = false;
-    for (const NamedValues& row : Listed())
-        if (row.Date("FUP") >= day && asked.contains(row.Text("PolicyNo"))) {
-            hasSeveral |= owed.contains(row.Text("PolicyNo"));
-            owed[row.Text("PolicyNo")] += row.Amount("ActualPremium");
+    const auto asked = [&](const char* type, int list, const QString& figure, int from, int days) {
+        std::map<QString, Money> sums;
+        for (const QString& text :
+             Queue({{"Type", type}, {"SQLStatementID", list}, {"SMSMessage", "{PolicyNo} {" + figure + '}'}, {"DeliveryField", "DueDate"}}, days,
+                   from)) {
+            const QString policy = text.section(' ', 0, 0);
+            hasSeveral |= sums.contains(policy);
+            sums[policy] += Money::FromText(text.section(' ', 1).remove(','));
         }
-    EXPECT_TRUE(hasSeveral);
-    for (const auto& [policy, sum] : owed) EXPECT_EQ(asked[policy], sum) << qPrintable(policy);
+        EXPECT_TRUE(std::exchange(hasSeveral, false)) << qPrintable(figure);
+        return sums;
+    };
+    std::map<QString, Money> coming = asked("P", 1, "NetPremium", 0, 200), owed;
+    for (const NamedValues& row : Listed())
+        if (row.Date("FUP") >= day && coming.contains(row.Text("PolicyNo"))) owed[row.Text("PolicyNo")] += row.Amount("ActualPremium");
+    for (const auto& [policy, sum] : owed) EXPECT_EQ(coming[policy], sum) << qPrintable(policy);
+
+    // With their late fees, the premiums of the past come to what a deposit of today costs.
+    const std::map<QString, Money> late = asked("P", 1, "NetPremium", -1'000, 0);
+    for (const NamedValues& row : Listed())
+        if (const auto told = late.find(row.Text("PolicyNo")); told != late.end() && row.Date("FUP") > day.addDays(-1'000)) {
+            const int key = row.Int("PolicyPropInternalNo");
+            EXPECT_EQ(told->second, plans::GetArrears(plans::ReadUnpaidPolicies({key}, day).value(key), day).Total()) << qPrintable(told->first);
+        }
 
     // The interest on a loan falls due every half-year.
-    const QStringList ofLoans =
-        Queue({{"Type", "L"}, {"SQLStatementID", 5}, {"SMSMessage", "{PolicyNo} {InterestAmount}"}, {"DeliveryField", "DueDate"}}, 200);
-    std::map<QString, Money> interest;
-    for (const QString& text : ofLoans) interest[text.section(' ', 0, 0)] += Money::FromText(text.section(' ', 1).remove(','));
-    EXPECT_LT(interest.size(), size_t(ofLoans.size()));
-    for (const NamedValues& row : Listed()) {
-        const auto told = interest.find(row.Text("PolicyNo"));
-        if (told == interest.end()) continue;
-        EXPECT_EQ(told->second, GetPendingLoanInterest(row.Int("PolicyPropInternalNo"), day.addDays(200)).Amount) << qPrintable(told->first);
-    }
+    const std::map<QString, Money> interest = asked("L", 5, "InterestAmount", 0, 200);
+    for (const NamedValues& row : Listed())
+        if (const auto told = interest.find(row.Text("PolicyNo")); told != interest.end()) {
+            const Money pending = GetPendingLoanInterest(row.Int("PolicyPropInternalNo"), day.addDays(200)).Amount;
+            EXPECT_EQ(told->second, pending) << qPrintable(told->first);
+        }
 }
 
 // The premiums and birthdays of six weeks, by the lists of schedules that run on different days.

@@ -31,6 +31,17 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
     policy.AsOnDate = std::max(due, Today());
     return policy;
 }
+
+// What is owed once the premiums before are paid.
+plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
+{
+    owed.Count -= before.Count;
+    owed.Premiums -= before.Premiums;
+    owed.LateFee -= before.LateFee;
+    owed.ServiceTax -= before.ServiceTax;
+    owed.LateFeeServiceTax -= before.LateFeeServiceTax;
+    return owed;
+}
 }
 
 QDate GetDebitDay(const QString& policyNo, QDate due)
@@ -59,14 +70,17 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
     loan.SetAmount("NetDueAmount", pending + lateFee + principal);
 }
 
-void AddPremiumFigures(NamedValues& row)
+void AddPremiumFigures(NamedValues& row, bool alone)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
     if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
         row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
-    const plans::Arrears owed = plans::GetArrears(PolicyOf(row), std::max(due, firstUnpaid));
+    const plans::UnpaidPolicy policy = PolicyOf(row);
+    const plans::Arrears all = plans::GetArrears(policy, std::max(due, firstUnpaid)),
+                         owed = alone ? Without(all, plans::GetArrears(policy, due.addDays(-1))) : all;
+    if (alone) row.Set("FUP", due);
     if (lacks("PremiumWithTax")) {
         row.SetAmount("PremiumWithTax",
                       owed.Dues.empty() ? row.Amount("ActualPremium") : owed.Dues.back().Premium + RoundAmount(owed.Dues.back().ServiceTax));

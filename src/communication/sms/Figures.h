@@ -12,9 +12,10 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 // once the policy has lapsed or was reduced: what it costs to revive it, the client pays himself.
 QDate GetDebitDay(const QString& policyNo, QDate due);
 
-// Completes the row of a schedule's list. Each computation runs only where the list has all its columns.
-void AddPremiumFigures(NamedValues& row);                     // Tax, late fee, net premium and ECS date, where they are empty.
-void AddLoanFigures(NamedValues& row, bool alone = false);    // All interest up to its DueDate; alone, only what falls due on that day.
-void AddMaturityAmount(NamedValues& row);                     // What the policy pays on its MaturityDate.
+// Completes the row of a schedule's list. Each computation runs only where the list has all its columns. What is owed counts up to the row's
+// DueDate; alone, it is only what falls due on that day.
+void AddPremiumFigures(NamedValues& row, bool alone = false);    // Tax, late fee, net premium and ECS date, where they are empty.
+void AddLoanFigures(NamedValues& row, bool alone = false);
+void AddMaturityAmount(NamedValues& row);    // What the policy pays on its MaturityDate.
 
 }
