@@ -9,7 +9,6 @@
 #include "platform/entity/Entity.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
-#include "worth/Worth.h"
 
 namespace illustration {
 namespace {
@@ -141,7 +140,6 @@ void AddNotes(const LineRow& line, Illustration& result)
     plan.AddLoyaltyNote(line, notes);
     if (plan.traits.unitLinked && !plan.IsAnnuity() && plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty())
         notes << Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
-    if (line.LacksRates) notes << Tr(MissingRates({plan.Row().PlanNo}));
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;

@@ -67,7 +67,7 @@ struct LineRow : Line {
 
     std::vector<LineYear> Years{};
     int FirstRow = 0;           // The row of Illustration::Years in which they begin.
-    bool LacksRates = false;    // Some of their figures are missing or too low, since the tariff lacks rates of the plan.
+    bool LacksRates = false;    // What it pays is missing or too low, since the tariff lacks rates of the plan.
 
     // What its returns consist of.
     Money SAForBreakup{}, Bonus{}, FAB{}, GAAmount{}, LoyaltyAddition{}, TotalPremiumReturn{}, SBAmount{}, AdditionalBenefit{}, UnitValue{};

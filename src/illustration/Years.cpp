@@ -65,7 +65,8 @@ public:
         FillValues();
         FillReturn();
         line.Years.push_back(row);
-        line.LacksRates |= rates.lacks || rates.lacksAddition;
+        const bool hasBonusRate = line.BonusRate > 0 && !plan.IsAnnuity();    // One that was typed is as good as the tariff's.
+        line.LacksRates |= (rates.lacks && !hasBonusRate) || rates.lacksAddition;
         return true;
     }
 
@@ -177,7 +178,7 @@ private:
     {
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
-        const plans::RateWatch rates;
+        plans::RateWatch rates;
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
         row.SurrenderValue = RoundAmount(plan.CalcSurrenderValue(saving));
         if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = 0;    // A part of them would mislead.
@@ -185,6 +186,7 @@ private:
         const bool isLastDay = !plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term);
         if (isLastDay) row.SurrenderValue = 0;
         row.LacksValues = rates.lacks && !isLastDay;
+        rates.lacks = rates.lacksAddition = false;    // What the line pays doesn't rest on these.
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
         row.LoanInterestRate = plan.GetLoanInterestRate(row.Date);
     }

@@ -2,6 +2,7 @@
 #include "platform/data/Show.h"
 #include "platform/print/Chart.h"
 #include "presentations/common/Theme.h"
+#include "worth/Worth.h"
 
 namespace presentations {
 using namespace illustration;
@@ -9,6 +10,14 @@ using namespace illustration;
 print::Column<YearRow> ValueColumn(const QString& caption, Money YearRow::*value)
 {
     return Rupees<YearRow>(caption, [value](const YearRow& year) { return year.LacksValues ? print::Cell("n/a") : print::Cell(year.*value); });
+}
+
+QStringList YearNotes(const Illustration& figures)
+{
+    std::set<QString> unrated;
+    for (const LineRow& line : figures.Lines)
+        if (line.LacksRates || std::ranges::any_of(line.Years, &LineYear::LacksValues)) unrated.insert(line.plan->Row().PlanNo);
+    return unrated.empty() ? figures.PlanNotes : figures.PlanNotes + QStringList(MissingRates(unrated));
 }
 
 print::Block BreakupTable(const Illustration& figures)

@@ -84,7 +84,7 @@ Blocks PremiumRiskLoan(const Content& content)
 
     QStringList notes{liableToChange};
     if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << atYearEnd;
-    notes << figures.PlanNotes;
+    notes << YearNotes(figures);
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =
         Section("Annual Premium, Risk Cover & Loan Availability Table*",

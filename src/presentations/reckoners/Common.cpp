@@ -158,6 +158,7 @@ Outlook OutlookOf(const lines::PlanLine& line)
     const bool isGuaranteed = !plan.WithProfit && plan.GuranteedAddition != 0;
     Outlook outlook{isGuaranteed, isGuaranteed || row.LoyaltyAddition > 0, row.Bonus + row.GAAmount, row.FAB + row.LoyaltyAddition,
                     row.VestingAmount};
+    outlook.lacksRates = row.LacksRates;
     if (row.plan->IsAnnuity()) return outlook;
     outlook.Maturity = row.FullMaturityAmount;
     outlook.TotalSB = figures.TotalReturn - row.FullMaturityAmount;

@@ -72,6 +72,7 @@ struct Outlook {
     Money Bonus_GA, FAB_LA;          // They are part of what follows.
     Money Maturity, TotalSB{};       // Of a pension, its amount at vesting.
     std::optional<Money> yield{};
+    bool lacksRates = false;    // Some of it is missing or too low for want of rates.
 };
 Outlook OutlookOf(const lines::PlanLine& line);
 

@@ -89,8 +89,8 @@ Blocks YearTable(const Case& keyman)
                                          {"Yield On RiskCover** (%)", yield, "#,0.00"},
                                          ValueColumn("Surrender Value", &Y::SurrenderValue),
                                          ValueColumn("Total Loan Available", &Y::TotalLoanAvailable)}),
-         Notes(keyman.figures.PlanNotes + QStringList{liableToChange, "**Yield Calculated using Net Premium & Effective Risk Cover. This is the Min "
-                                                                      "Yield and will increase if death occurs before completion of the year"})});
+         Notes(YearNotes(keyman.figures) + QStringList{liableToChange, "**Yield Calculated using Net Premium & Effective Risk Cover. This is the Min "
+                                                                       "Yield and will increase if death occurs before completion of the year"})});
     years.keep = false;
     auto summary = keyman.Maturity();
     summary.push_back({"Net Earning", Earning(keyman.figures.TotalReturn - keyman.Tax())});

@@ -9,6 +9,7 @@
 #include "presentations/common/Quotations.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -50,8 +51,13 @@ print::Report MakeProductReturns(Row settings)
         else
             leftOut << PlanAndTerms(line, " / ");
     }
-    const QString note = leftOut.empty() ? QString() : Tr("Left out because of their riders: %1").arg(leftOut.join(", "));
-    Refuse(rows.empty() && !note.isEmpty(), note, "record");
+    QStringList notes;
+    if (!leftOut.empty()) notes << Tr("Left out because of their riders: %1").arg(leftOut.join(", "));
+    Refuse(rows.empty() && !notes.empty(), notes.join(' '), "record");
+    std::set<QString> unrated;
+    for (const P& product : rows)
+        if (product.lacksRates) unrated.insert(product.Plan()->Row().PlanNo);
+    if (!unrated.empty()) notes << MissingRates(unrated);
     const Block table = Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
                                         {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},
                                         Rupees<P>("Sum Assured", &P::SumAssured, Summed),
@@ -70,7 +76,7 @@ print::Report MakeProductReturns(Row settings)
                                         {"Yield (%)", &P::yield, "0.00"}});
     const Block about = Given({{"Name :", settings.Text("name")}, {"Age :", settings.Int("age")}, {"Presentation No :", offer.Number}}, 4);
     return Reckoner("Product Return Presentation", QPageLayout::Landscape,
-                    rows.empty() ? print::Blocks() : print::Blocks{about, table, Notes({note})});
+                    rows.empty() ? print::Blocks() : print::Blocks{about, table, Notes(notes)});
 }
 
 Money RiderCover(const Line& line, std::initializer_list<int> riders)

@@ -5,6 +5,7 @@
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -124,6 +125,7 @@ print::Report Make(Row settings)
         policy.SumAssured = lines::SoldSum(policy, policy.SumAssured);
     }
     for (auto row = rates.rbegin(); row != rates.rend(); ++row) options.push_back(OptionOf(plan, policy, *row));
+    if (std::ranges::any_of(options, &Option::lacksRates)) notes << MissingRates({plan.Row().PlanNo});
     if (!rates.empty() && !rates.front().term) notes << "The above illustration assumes that policy expires at age 80";
 
     print::Blocks body;

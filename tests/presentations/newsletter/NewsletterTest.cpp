@@ -6,6 +6,7 @@
 #include "presentations/OfferBook.h"
 #include "presentations/family/PolicyDetail.h"
 #include "presentations/newsletter/AllSections.h"
+#include "presentations/reckoners/Reckoners.h"
 #include <QTextDocument>
 
 using namespace presentations;
@@ -89,6 +90,13 @@ TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
         EXPECT_EQ(years.value(20), "") << value << " on the last day";
     }
     EXPECT_THAT(TextsIn(report.body).filter("lacks rates of plan 814"), testing::SizeIs(1));
+
+    const auto returns = [&] { return TextsIn(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Make().body); };
+    EXPECT_THAT(returns().filter("lacks rates"), testing::IsEmpty()) << "It shows no such values.";
+    db->Run("delete from Bonus");
+    db->Run("update QuotationDetail set Bonus = 0");
+    plans::ForgetTariff();
+    EXPECT_THAT(returns().filter("lacks rates of plan 814"), testing::SizeIs(1));
 }
 
 TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
