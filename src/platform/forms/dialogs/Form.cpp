@@ -271,20 +271,25 @@ void Form::Arrange()
     if (second) ArrangeIn(*second, all.subspan(middle));
 }
 
-// The first item of the second column: a box, which begins with its heading or its tree. The higher column is as low as can be.
+// The first item of the second column: a box, which begins with its heading or its tree, or a field where there is only one box. The higher
+// column is as low as can be.
 size_t Form::Middle() const
 {
     std::vector<int> above{0};
     for (const Item& item : items) above.push_back(above.back() + (item.shown ? item.content->sizeHint().height() + usualGap : 0));
     const auto higher = [&](size_t at) { return std::max(above[at], above.back() - above[at]); };
-    const auto beginsBox = [](const Item& item) {
-        const bool isHeading = item.shape == Full && !item.caption && qobject_cast<QLabel*>(item.content) && item.content->font().bold();
-        return item.shown && (isHeading || (!item.fields.empty() && item.fields[0]->tree));
+    const auto lowest = [&](const auto& begins) {
+        size_t middle = items.size();
+        for (size_t i = 1; i < items.size(); ++i)
+            if (items[i].shown && begins(items[i], items[i - 1]) && higher(i) < higher(middle)) middle = i;
+        return middle;
     };
-    size_t middle = items.size();
-    for (size_t i = 1; i < items.size(); ++i)
-        if (beginsBox(items[i]) && higher(i) < higher(middle)) middle = i;
-    return middle;
+    const size_t box = lowest([](const Item& item, const Item&) {
+        const bool isHeading = item.shape == Full && !item.caption && qobject_cast<QLabel*>(item.content) && item.content->font().bold();
+        return isHeading || (!item.fields.empty() && item.fields[0]->tree);
+    });
+    if (box < items.size()) return box;
+    return lowest([](const Item& item, const Item& before) { return item.caption && (item.shape != Half || before.shape != Half); });
 }
 
 void Form::ArrangeIn(QGridLayout& into, std::span<const Item> part)

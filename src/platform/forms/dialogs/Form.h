@@ -16,7 +16,7 @@ public:
     bool Follow();    // Whether other fields have come into sight.
     // Its lines stand closer together where it would just not fit into this height.
     void FitInto(int height);
-    // Puts what stands in a panel into columns where one would scroll in this room, and tells how many there are: two of boxes, more of
+    // Puts what stands in a panel into columns where one would scroll in this room, and tells how many there are: two of fields, more of
     // options.
     int SpreadIn(QSize room);
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.

@@ -328,21 +328,25 @@ TEST_F(PreviewTest, SettingsKeepTheLanguageOfTheScreen)
 
 TEST_F(PreviewTest, SettingsThatWouldScrollStandInTwoColumnsUntilThereIsAReport)
 {
-    Entity report = lines;
     Codes orders;
     for (int i = 0; i < 6; ++i) orders.push_back({"An order whose name is as long as a line " + QString::number(i), i});
-    for (int i = 0; i < 4; ++i) report.pages[0].fields.push_back({"Order", "order" + QString::number(i), orders, Radio, Start{0}});
-    for (const int width : {1280, 1000}) {
-        Preview other(*db, report, screens);
-        other.resize(width, 650);
-        other.show();
-        QApplication::processEvents();
-        const auto* settings = other.findChild<ReportSettings*>();
-        EXPECT_EQ(settings->width() > 2 * Form::WidthOfPanel(), width == 1280);
-        for (QPushButton* button : other.findChildren<QPushButton*>())
-            if (button->text() == "&OK") button->click();
-        EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
-    }
+    Fields boxes, fields;
+    for (int i = 0; i < 4; ++i) boxes.push_back({"Order", "order" + QString::number(i), orders, Radio, Start{0}});
+    for (int i = 0; i < 18; ++i) fields.push_back({"Amount :", "amount" + QString::number(i), Start{0}});
+    for (const Fields& added : {boxes, fields})
+        for (const int width : {1280, 1000}) {
+            Entity report = lines;
+            std::ranges::copy(added, std::back_inserter(report.pages[0].fields));
+            Preview other(*db, report, screens);
+            other.resize(width, 650);
+            other.show();
+            QApplication::processEvents();
+            const auto* settings = other.findChild<ReportSettings*>();
+            EXPECT_EQ(settings->width() > 2 * Form::WidthOfPanel(), width == 1280);
+            for (QPushButton* button : other.findChildren<QPushButton*>())
+                if (button->text() == "&OK") button->click();
+            EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
+        }
 }
 
 TEST_F(PreviewTest, EnterInASearchFindsTheNextMatchAndRunsNothing)
