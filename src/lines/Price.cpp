@@ -255,7 +255,10 @@ Money MaturityOf(const PlanLine& line)
     if (line.PremiumPayingTerm <= 0 || line.Mode.isEmpty() || (line.SumAssured <= 0 && plan.traits.hasSum)) return {};
     const QDate end = DateAddYears(line.Term, line.DOC);
     plans::BenefitArgs args = WithFundOn(line, end, line.AnnualReturn);
-    if (IsPension(plan)) return plan.CalcAnnuityWithWorking(args);
+    if (IsPension(plan)) {
+        const Money bought = plan.CalcAnnuityWithWorking(args);
+        return bought > 0 ? bought : line.Annuity;    // It was typed where the tariff has no rate.
+    }
     args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
     args.AsOnDate = end;
     return plan.CalcMaturityValue(args);

@@ -1,10 +1,12 @@
 #include "core/Amounts.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/VestedBonus.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
@@ -54,6 +56,7 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     const int years = months / 12, rest = months % 12;
 
     const int term = BonusTerm(args, args.OnDeath ? DateAddYears(args.Term, args.DOC) : args.AsOnDate);
+    RateWatch declaredRates;
     const BonusRates rates(plan.BonusType, term, args.SumAssured, start);
 
     // Years without a declared rate take the one of the illustration or the one entered, else the latest declared.
@@ -61,6 +64,7 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     QDate declaredUpTo = VestedUpTo();
     if (!declaredUpTo.isValid() && latest) declaredUpTo = DateAddMonths(3, latest->ValuationOn);
     const Money assumed = GetIllustrationRate(args);
+    if (assumed != 0 && DateAddYears(1, start) > Today()) declaredRates.lacks = false;    // None is declared yet for a new policy.
     const Money future = assumed != 0 || !latest || args.IllustrationBasis != Assumptions::Declared ? assumed : latest->Rate;
     const QDate premiumsEnd = DateAddYears(args.PremiumPayingTerm, args.DOC);
 

@@ -287,6 +287,16 @@ TEST_P(Newsletter, TheSummaryHasThePremiumsOfItsYears)
     }
 }
 
+TEST_P(Newsletter, AnAnnuityTypedForWantOfRatesIsShown)
+{
+    lines::PlanLine pension = Priced(818, 25, 25, 10'00'000);
+    pension.Annuity = pension.MaturityAmount = 4'000;
+    const int quotation = Quote({pension});
+    db->Run("delete from BasicPremiumAnnuity");
+    plans::ForgetTariff();
+    EXPECT_EQ(PrintedColumn(OpenReport(MultiPlanPresentation(), {{"record", quotation}}).Make().body, "Mat./Annuity").value(0), "4,000");
+}
+
 TEST_P(Newsletter, EachPayersTaxIsNamed)
 {
     const int own = Quote({Endowment()}), hers = Quote({Priced(814, 20, 20, 3'00'000, wife)});
