@@ -142,7 +142,11 @@ TEST_F(OneFigure, StandsInAllPlaces)
                 {{"born", sale.wish.HolderBirthDate}, {"key", sale.wish.HolderInternalNo}});
 
     const auto usual = std::exchange(answered, {});
+    db->Run("delete from Loyalty");    // Where the insurer has declared none, the typed rate counts.
+    plans::ForgetTariff();
     Ask(ofAQuotation);
+    db->Transaction([&] { LoadRows(*db, "Loyalty", sample::TariffLines("Loyalty")); });
+    plans::ForgetTariff();
     answered = usual;
 
     const ClockAt later{sixthPremium};

@@ -17,9 +17,9 @@ namespace places {
 
 // All that a policy pays in life is the maturity amount and what it pays on the way. Additions are bonus, guaranteed and loyalty additions.
 // A pension is worth its amount at vesting.
-enum Question { Premium, Maturity, OnTheWay, AllReturns, Additions, AtVesting, SurrenderValue, Loan, RiskCover, VestedBonus, Yield };
+enum Question { Premium, Maturity, OnTheWay, AllReturns, Additions, AtVesting, SurrenderValue, Loan, RiskCover, VestedBonus, Yield, BonusRate };
 inline const QStringList questions{"premium",         "maturity", "benefits on the way", "all returns",  "additions", "amount at vesting",
-                                   "surrender value", "loan",     "risk cover",          "vested bonus", "yield"};
+                                   "surrender value", "loan",     "risk cover",          "vested bonus", "yield",     "bonus rate"};
 
 using Figures = std::map<Question, Money>;
 struct Place {
@@ -100,8 +100,8 @@ inline std::optional<Figures> AskQuotationWithTypedRates(Sale& sale)
     line["ExtraPremium"] = 1'000;
     if (sale.plan->Row().WithProfit) line["Bonus"] = 30;
     if (!sale.plan->Row().LoyaltyAdditionType.isEmpty() && !sale.plan->traits.loyalty.basisCodes.isEmpty())
-        Type(line, {{"LoyaltyBasedOn", sale.plan->traits.loyalty.basisCodes.left(1)}, {"LoyaltyAddition", 20}});
-    const Figures figures{{Premium, line.Amount("Premium")}, {Maturity, line.Amount("MaturityAmount")}};
+        Type(line, {{"LoyaltyBasedOn", sale.plan->traits.loyalty.basisCodes.contains('P') ? "P" : "S"}, {"LoyaltyAddition", 5}});
+    const Figures figures{{Premium, line.Amount("Premium")}, {Maturity, line.Amount("MaturityAmount")}, {BonusRate, line.Amount("Bonus")}};
     quotation.FormSave();
     return figures;
 }
@@ -170,7 +170,7 @@ inline std::optional<Figures> AskProductReturns(Sale& sale)
 {
     if (!sale.quotation) return {};
     const print::Blocks body = OpenReport(presentations::ProductReturnPresentation(), {{"record", sale.quotation}}).Make().body;
-    Figures figures{{Premium, Get(body, "Premium")}};
+    Figures figures{{Premium, Get(body, "Premium")}, {BonusRate, Find(body, "Bonus Rate").value_or(0)}};
     const Money total = Get(body, "Returns|Total");
     figures[lines::IsPension(*sale.plan) ? AtVesting : AllReturns] = total;
     if (lines::IsPension(*sale.plan)) return figures;

@@ -126,3 +126,30 @@ TEST_P(StoredWorth, OfALapsedPolicyIsNotTheRiderThatEndedWithIt)
         EXPECT_EQ(std::pair(worth.RiskCover(), worth.VestedBonus()), std::pair(Figure(0), Figure(0))) << plan;
     }
 }
+
+// Some pensions earn guaranteed additions in their first years, and a bonus later.
+TEST(Worth, OfAPensionKeepsItsFirstAdditions)
+{
+    const ClockAt clock{QDate(2026, 12, 26)};
+    TestDatabase db(Engine::BuiltIn);
+    db->Run("delete from Bonus");
+    db->Transaction([&] { LoadRows(*db, "Bonus", sample::TariffLines("Bonus")); });
+    plans::ForgetTariff();
+    plans::BenefitArgs pension{{.PlanInternalNo = 818,
+                                .HolderBirthDate = {1985, 3, 1},
+                                .DOC = {2016, 3, 1},
+                                .Term = 20,
+                                .PremiumPayingTerm = 20,
+                                .Mode = "Y",
+                                .SumAssured = 5'00'000,
+                                .Premium = 25'000},
+                               {}};
+    Figure before = 0;
+    for (int year = 3; year <= 10; ++year) {
+        pension.AsOnDate = pension.DOC.addYears(year);
+        pension.FUP = pension.AsOnDate.addYears(1);
+        const Figure vested = Worth(pension).VestedBonus();
+        EXPECT_GE(*vested, *before) << year;
+        before = vested;
+    }
+}

@@ -99,6 +99,9 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
     const print::Report letter = Print(SurrenderValueLetter(), {{"record", policy}});
     EXPECT_TRUE(Says(letter.body, "has not acquired a Surrender Value as on 10/06/2024."));
     EXPECT_THAT(After(letter.body, "Guranteed Surrender Value :"), ElementsAre("0.00"));
+    // A fund may have had a value, and have come to its end.
+    const int fund = Add("1", "Y", "1.2.2023", 20, 30'000, "1.2.2025", {{"PlanInternalNo", 835}});
+    EXPECT_TRUE(Says(Print(SurrenderValueLetter(), {{"record", fund}}).body, "has no Surrender Value"));
 }
 
 TEST_P(PolicyLists, MaturitiesAndTheirLetters)
