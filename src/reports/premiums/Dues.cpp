@@ -35,7 +35,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     return rows;
 }
 
-QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate)
+QVariantList HolderList(const std::vector<DueRow>& rows)
 {
     QHash<int, const DueRow*> last;    // A policy's last row has all its instalments.
     for (const DueRow& row : rows) last[row.Int("PolicyPropInternalNo")] = &row;
@@ -48,7 +48,7 @@ QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate)
                                {"MobileNo", row.Text("Mobile")},
                                {"PolicyPropInternalNo", row.Int("PolicyPropInternalNo")},
                                {"PolicyNo", row.Text("PolicyNo")},
-                               {"DueDate", row.Date(dueDate)},
+                               {"DueDate", row.owed.Dues.back().Date},
                                {"Premium", amount(row.premium)},
                                {"TotalPremiumWithoutTax", amount(row.owed.Premiums)},
                                {"LateFee", amount(row.owed.LateFee)},

@@ -24,8 +24,8 @@ struct DueChoice {
 // u.FUP. The rows live as long as the query.
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice);
 
-// Whom reminders by SMS go to: each policy once, with all that is owed on it under the names that messages know. `dueDate` names a column.
-QVariantList HolderList(const std::vector<DueRow>& rows, const char* dueDate);
+// Whom reminders by SMS go to: each policy once, with all that is owed on it, and the last date of that, under the names that messages know.
+QVariantList HolderList(const std::vector<DueRow>& rows);
 
 // The columns of these rows. What is owed belongs to the policy: it counts once in each total, however many lines the policy has.
 namespace due {

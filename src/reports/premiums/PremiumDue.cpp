@@ -71,7 +71,7 @@ Report Make(Row settings)
     const Block list =
         MakeTable<DueRow>(rows, saving ? order.saving : order.detailed, DueGroups<DueRow>(settings, !saving), "Grand Total", policyKey);
     Report report = saving ? NarrowList(order.title, settings, list) : ListReport(order.title + Period(settings), Landscape, {list});
-    report.recipients = [holders = HolderList(rows, by == "D" ? "FUP" : "DueDate")] { return holders; };
+    report.recipients = [holders = HolderList(rows)] { return holders; };
     return report;
 }
 

@@ -122,7 +122,7 @@ TEST_P(Dues, RemindersBySmsGoOutOnceForEachPolicy)
         EXPECT_EQ(holders["101"]["TotalGST"].value<Money>(), Money(270));
         EXPECT_EQ(holders["101"]["MobileNo"].toString(), "5822000001");
         EXPECT_EQ(holders["102"]["ServiceTax"].value<Money>(), Money(225)) << "of both premiums";
-        EXPECT_EQ(holders["102"]["DueDate"].toDate(), QDate(2026, order == "D" ? 6 : 12, 10));
+        EXPECT_EQ(holders["102"]["DueDate"].toDate(), QDate(2026, 12, 10)) << "the last that the sum counts";
         EXPECT_EQ(holders["104"]["Premium"].value<Money>(), Money(9'000));
     }
     db->Run("update Address set Cellular = case AddressInternalNo when 2 then '5822000009' end where AddressInternalNo in (2, 11)");
