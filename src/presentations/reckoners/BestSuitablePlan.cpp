@@ -7,6 +7,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/PlanSearch.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -79,13 +80,17 @@ print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
 {
     print::Blocks blocks;
     QStringList notes;
+    std::set<QString> unrated;
     const auto rank = [&](const QString& title) {
         const size_t count = best > 0 ? std::min(results.size(), size_t(best)) : results.size();
         const std::vector<Result> rows(results.begin(), results.begin() + qptrdiff(count));
         blocks.push_back(Ranking(title, rows, best == byCategory));
-        for (const Result& row : rows)
+        for (const Result& row : rows) {
+            const QString& planNo = row.Line().plan->Row().PlanNo;
             for (const QString& text : row.PlanNotes)
-                if (const QString note = row.Line().plan->Row().PlanNo + " : " + text; !notes.contains(note)) notes << note;
+                if (const QString note = planNo + " : " + text; !notes.contains(note)) notes << note;
+            if (row.Line().LacksRates) unrated.insert(planNo);
+        }
     };
     std::ranges::stable_sort(results, std::greater(), &Result::YieldWithTaxBenefit);
     if (best == byCategory) {
@@ -96,6 +101,7 @@ print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
         std::ranges::stable_sort(results, {}, [&](const Result& r) { return wish.sum > 0 ? r.Line().Premium : -r.Line().SumAssured; });
         rank(wish.sum > 0 ? "Premium Wise" : "Sum Assured Wise");
     }
+    if (!unrated.empty()) notes << MissingRates(unrated);
     blocks.push_back(Notes(notes));
     return blocks;
 }

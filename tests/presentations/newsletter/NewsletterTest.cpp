@@ -97,6 +97,8 @@ TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
     db->Run("update QuotationDetail set Bonus = 0");
     plans::ForgetTariff();
     EXPECT_THAT(returns().filter("lacks rates of plan 814"), testing::SizeIs(1));
+    const Values wish{{"holder", client}, {"mode", "Y"}, {"term", 20}, {"sum", 5'00'000}, {"best", 0}, {"plans", "814"}};
+    EXPECT_THAT(TextsIn(OpenReport(BestSuitablePlan(), wish).Make().body).filter("lacks rates of plan 814"), testing::SizeIs(1));
 }
 
 TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
