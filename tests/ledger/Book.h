@@ -46,10 +46,10 @@ protected:
         Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Asha"}, {"PrintName", "Asha"}, {"BirthDate", D("1.1.1980")}});
     }
 
-    // A document with its header; its key.
-    int Enter(const QString& table, const QString& type, QDate date, Values values)
+    // A document with its header; its key. One that was begun earlier has that already.
+    int Enter(const QString& table, const QString& type, QDate date, Values values, int begun = 0)
     {
-        const int key = db->GetNextId("InsuranceTransaction");
+        const int key = begun ? begun : db->GetNextId("InsuranceTransaction");
         RecordSet header(*db, "select * from InsuranceTransaction where 1 = 0", "InsuranceTransaction");
         RecordSet document(*db, "select * from " + table + " where 1 = 0", table);
         values.emplace_back(Schema::Get().Find(table)->Keys()[0]->name, key);

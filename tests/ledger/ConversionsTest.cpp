@@ -215,7 +215,7 @@ TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
     const int policy = Old("Q", 3'000, "1.1.2024");
     const int deposit = Deposit(policy, D("2.1.2024"), 1), returned = Deposit(policy, D("3.1.2024"), 1, {{"BounceDate", D("9.1.2024")}});
     const int conversion = Convert(policy, D("1.4.2024"), {{"Mode", "M"}, {"Premium", 1'050}});
-    const int later = Deposit(policy, D("2.4.2024"), 2);
+    const int begun = db->GetNextId("InsuranceTransaction"), later = Deposit(policy, D("2.4.2024"), 2);
     const QStringList dues = Dues(policy);
 
     const QString premiums = "More Premiums have been entered after this Date. So this ";
@@ -223,6 +223,8 @@ TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
     EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"BounceDate", D("9.4.2024")}}); }), premiums + "Premium Deposit cannot be changed");
     EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), premiums + "Conversion cannot be deleted");
     EXPECT_EQ(Refused([&] { Change("Conversion", conversion, {{"Premium", 1'100}}); }), premiums + "Conversion cannot be saved");
+    const Values yearly{{"PolicyPropInternalNo", policy}, {"ApplicableFrom", D("1.4.2024")}, {"Mode", "Y"}};
+    EXPECT_EQ(Refused([&] { Enter("Conversion", "CON", D("1.4.2024"), yearly, begun); }), premiums + "Conversion cannot be saved");
     EXPECT_EQ(Dues(policy), dues);
 
     EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"LateFee", 20}}); }), "done");

@@ -20,7 +20,7 @@ protected:
     {
         ApplyLook(*qApp);
         ledger::Attach(*db);
-        for (auto entity : {Family, Member, ProspectiveClient}) screens.Add(entity());
+        for (auto entity : {Family, Member, ProspectiveClient, CompanyPACode}) screens.Add(entity());
     }
     std::unique_ptr<Register> Open(const QString& entity)
     {
@@ -143,6 +143,19 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
+}
+
+TEST_P(FamilyBook, AnotherCodeOfACompanyLeavesTheFirstAlone)
+{
+    Put(*db, "CompanyPACode", {{"CompanyPACodeInternalNo", 3}, {"CompanyName", "Ambad Tools"}, {"PACode", "4523"}});
+    auto codes = Open("CompanyPACode");
+    InNextWindow([&] {
+        Enter({"Ambad Tools", "9999"});
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(db->Int("select count(*) from CompanyPACode where CompanyName = 'Ambad Tools' and PACode in ('4523', '9999')"), 2);
 }
 
 TEST_P(FamilyBook, AProspectBringsHisAddressIntoHisNewFamily)

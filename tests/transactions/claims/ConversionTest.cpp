@@ -222,8 +222,9 @@ TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
     const auto conversion = MakeModule(*db, Conversion());
     const Row c = Begin(*conversion, {{policyKey, moneyBack}, {"Term", 20}});
     EXPECT_EQ(c.Int("PremiumPayingTerm"), 15) << "the only one of this plan";
+    db->Run("update PolicyProposal set PlanInternalNo = 836 where PolicyPropInternalNo = :policy", {{"policy", endowment}});
     c[policyKey] = endowment;
-    EXPECT_NE(c.Int("PremiumPayingTerm"), 15);
+    EXPECT_FALSE(c.Has("PremiumPayingTerm"));
     for (const auto& [years, caption] : {std::pair{"Term", "Term"}, {"PremiumPayingTerm", "PP Term"}})
         EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
 }

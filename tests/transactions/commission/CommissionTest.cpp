@@ -253,6 +253,10 @@ TEST_P(Commissions, PendingLinesAreFilledOnce)
     answers.said.clear();
     FillPendingCommission(bill.Set().Current());
     EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
+
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 8, 1)}, {policyKey, AddPolicy({2024, 7, 15}, {2026, 7, 15})}});
+    FillPendingCommission(BeginBill("AUG"));
+    EXPECT_EQ(Lines().filter("/07/2026"), QStringList("15/07/2026 3 10000 750 0"));
 }
 
 TEST_P(Commissions, FilledLinesMakeRoomForAStoredBillOnlyAfterAQuestion)

@@ -313,6 +313,7 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     deposit::WarnOfPolicy(Begin(deposit, yearly));
     EXPECT_EQ(answers.said, QStringList("No payment pending"));
     EXPECT_EQ(PolicyWithPremiumsDue(deposit.Set().Current()), 0);
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 1; }), "No payment pending");
     EXPECT_EQ(refusal([&](Row) { deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 1); }), "No payment pending");
 }
 

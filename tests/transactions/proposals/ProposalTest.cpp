@@ -67,6 +67,10 @@ TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
     EXPECT_EQ(p.Amount("SurvivalBenefitOption"), 4);
     p["PlanInternalNo"] = 814;
     EXPECT_FALSE(p.Has("SurvivalBenefitOption"));
+    Fill(proposal, {{"Term", 20}, {"SumAssured", 2'00'000}});
+    ASSERT_GT(p.Amount("Premium"), 0);
+    p["PlanInternalNo"] = 818;
+    EXPECT_FALSE(p.Has("Premium")) << "a pension doesn't cost what the plan before did";
 }
 
 // Plan 75 takes salary savings only from who insures himself, and premiums up to the age of 70.
@@ -205,6 +209,9 @@ TEST_P(Proposals, ANomineeIsAsOldWhenHeIsEnteredAsWhenHeIsChosen)
     p["Nominee"] = QVariant();
     p["Nominee"] = "Kiran Patil";
     EXPECT_EQ(p.Int("NomineeAge"), 14);
+    p["NomineeRelationWithHolder"] = "Nephew";
+    p["Nominee"] = "Sunita Patil";
+    EXPECT_FALSE(p.Has("NomineeRelationWithHolder"));
 }
 
 TEST_P(Proposals, AreCheckedBeforeTheSave)
@@ -325,6 +332,21 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     answers.said.clear();
     EXPECT_EQ(Save(proposal), "");
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");
+}
+
+// In plan 901 the client chooses the premium. Until he does, it is the least one of the mode.
+TEST_P(Proposals, ALeastPremiumFollowsTheModeAndAChosenOneStays)
+{
+    const Row p = Begin(proposal, Usual());
+    const auto inMode = [&](const char* mode) {
+        p["Mode"] = mode;
+        return Texts(p, {"Premium", "SuggestedPremium"});
+    };
+    Fill(proposal, {{"PlanInternalNo", 901}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 2'00'000}});
+    EXPECT_EQ(inMode("H"), "3000 3000");
+    EXPECT_EQ(inMode("M"), "500 500");
+    p["Premium"] = 4'000;
+    EXPECT_EQ(inMode("H"), "4000 3000");
 }
 
 // The sum of plan 901 is that of all its lives.
