@@ -132,7 +132,7 @@ QVariant FundOf(Database& db, Row policy)
         {{"plan", policy.Value("PlanInternalNo")}});
 }
 
-// A deposit that bought units owns one row.
+// A deposit that bought units owns one row. That follows when the policy's fund is corrected, but not when its units were sold for those of another.
 void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, const Rows& deposits)
 {
     std::map<int, Row> left;
@@ -156,7 +156,8 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
             row["PremiumDepositInternalNo"] = deposit.Value("PremiumDepositInternalNo");
         }
         row["Date"] = deposit.Date("Date");
-        row["FundInternalNo"] = fund;
+        const auto isSwitch = [&](Row other) { return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo"); };
+        if (!known || std::ranges::none_of(stored, isSwitch)) row["FundInternalNo"] = fund;
         row["Purchase"] = deposit.Amount("Unit");
         row["Sale"] = 0;
         sum += deposit.Amount("Unit");

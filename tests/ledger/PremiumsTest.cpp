@@ -150,6 +150,16 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
     EXPECT_EQ(units(), Money(20));
     EXPECT_EQ(Normal(Type::Date, bought("Date")).toDate(), D("9.6.2024"));
     EXPECT_EQ(bought("PolicyProposalUnitInternalNo").toInt(), row);
+
+    // A fund that is corrected takes them along. A switch sells them.
+    Change("PolicyProposal", policy, {{"FundInternalNo", 3}});
+    EXPECT_EQ(bought("FundInternalNo").toInt(), 3);
+    Put(*db, "PolicyProposalUnit",
+        {{"PolicyPropInternalNo", policy}, {"PolicyProposalUnitInternalNo", 900}, {"FundInternalNo", 3}, {"Date", D("10.6.2024")}, {"Sale", 20}});
+    Change("PolicyProposal", policy, {{"FundInternalNo", 2}});
+    EXPECT_EQ(bought("min(FundInternalNo)").toInt(), 3);
+    db->Run("delete from PolicyProposalUnit where Sale > 0");
+
     Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit"), 0);
     EXPECT_EQ(units(), Money(0));

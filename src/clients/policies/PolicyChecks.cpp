@@ -73,6 +73,14 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
             {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back({"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."});
+    // All units are valued at the price of the policy's fund.
+    Money ofOtherFunds;
+    for (const Row& unit : p.Lines("PolicyProposalUnit").Rows())
+        if (unit.Value("FundInternalNo") != p.Value("FundInternalNo") && !unit.Has("PremiumDepositInternalNo"))
+            ofOtherFunds += unit.Amount("Purchase") - unit.Amount("Sale");
+    if (p.Changed("FundInternalNo") && p.Has("FundInternalNo") && ofOtherFunds > 0)
+        objections.push_back({"Units of another fund", "The policy holds units that were bought in another fund. After a switch please enter them as "
+                                                       "withdrawn, and the units of the new fund as bought."});
     if (const Money least = plan.GetMinSA(policy); planObjects && policy.SumAssured < least && !plan.traits.switches.FQuotedByMaturitySA)
         objections.push_back({"Lowest sum assured : " + FormatAmount("#,0", least), "This is the lowest sum assured that the plan allows here."});
     return objections;

@@ -52,12 +52,15 @@ void FollowAppointee(Row p)
 
 void OfferFunds(Row p) { p.Suggest("FundInternalNo", lines::FundsOfPlan(p.Int("PlanInternalNo"))); }
 
-// The fund chosen opens the account of units, and it stays with that line while nothing was bought.
+// The fund chosen opens the account of units, and it stays with that line while nothing was bought. Units of a policy that is being entered go with
+// it; those of a stored one were bought in the former fund.
 void FollowFund(Row p)
 {
     if (!p.Woke("FundInternalNo") || !p.Has("FundInternalNo")) return;
     RecordSet& units = p.Lines("PolicyProposalUnit");
     const auto isEmpty = [](Row unit) { return unit.IsNew() && !unit.Has("Purchase") && !unit.Has("Sale"); };
+    for (const Row& unit : units.Rows())
+        if (p.IsNew()) FillIn(unit, "FundInternalNo", p.Value("FundInternalNo"));
     if (!std::ranges::all_of(units.Rows(), isEmpty)) return;
     const Row first = units.Count() ? units.At(0) : units.Add();
     if (!first.Has("Date")) first["Date"] = p.In("InsuranceTransaction").Value("Date");
