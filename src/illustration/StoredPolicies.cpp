@@ -37,28 +37,27 @@ bool HasEnded(const Line& policy, const QString& status)
 
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
-    QSqlQuery policies = Db().Run("select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + ", " + plans::UnitsKnownFrom() +
-                                      R"( from PolicyProposal as p
+    RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +
+                                 plans::MissingUnits::Columns() + R"( from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
             or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
                 where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in )" +
-                                      closingClaims + ")) order by t.Date, p.PolicyNo",
-                                  {{"member", member}, {"endedToo", int(endedToo)}});
-    std::vector<std::tuple<int, QString, Money, QDate>> found;
-    while (policies.next())
-        found.push_back({policies.value(0).toInt(), policies.value(1).toString(), Normal(Type::Money, policies.value(2)).value<Money>(),
-                         Normal(Type::Date, policies.value(3)).toDate()});
+                                 closingClaims + ")) order by t.Date, p.PolicyNo");
+    policies.Open({{"member", member}, {"endedToo", int(endedToo)}});
     std::vector<Line> stored;
-    for (const auto& [key, status, firstPrice, unitsKnownFrom] : found) {
+    for (const Row& found : policies.Rows()) {
+        const int key = found.Int("PolicyPropInternalNo");
+        const QString status = found.Text("PolicyStatus");
         Line policy{lines::policyLine.Load(key).at(0)};
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
-        policy.FirstPrice = firstPrice;
+        policy.FirstPrice = found.Amount("FirstNAV");
         plans::BenefitArgs today = policy;
         today.AsOnDate = Today();
-        if (unitsKnownFrom.isValid() && plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, unitsKnownFrom)) policy.Units = today.Units;
+        if (policy.Units > 0 && plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, plans::MissingUnits::Of(found)))
+            policy.Units = today.Units;
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;

@@ -139,7 +139,7 @@ QString Worth::Columns()
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
         h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
-           FirstPrice() + " as FirstNAV, " + UnitsKnownFrom() + R"( as UnitsKnownFrom,
+           FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -170,7 +170,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
     if (!plan) return;
     if (plan->traits.unitLinked && args.Units == 0)
         args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), policy.Date("UnitsKnownFrom"));
+    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
     std::tie(converted.FundInternalNo, converted.Units, converted.NAV) = std::tie(args.FundInternalNo, args.Units, args.NAV);
 }
 

@@ -153,3 +153,24 @@ TEST(Worth, OfAPensionKeepsItsFirstAdditions)
         before = vested;
     }
 }
+
+// Few agents enter the units of every premium.
+TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
+    const auto value = [&] { return Worth::Of(policy, Today()).SurrenderValue()->ToDouble(); };
+    RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
+    Fill(units, {{"PolicyPropInternalNo", policy},
+                 {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
+                 {"FundInternalNo", 2},
+                 {"Date", D("15.6.2014")},
+                 {"Purchase", 10'000}});
+    db->ApplyUpdatesInTransaction({&units});
+    EXPECT_NEAR(value(), 1'80'000, 100);
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}});
+    EXPECT_NEAR(value(), 2'04'000, 1'500);
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'300}});
+    EXPECT_NEAR(value(), 2'04'000 + 1'300 * 18, 1'500);
+}

@@ -5,6 +5,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
@@ -97,6 +98,12 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
     const int fund = p.Int("FundInternalNo");
     if (fund && args.Units != 0) {
         args.NAV = plan.GetNAV(fund);
+        const auto missing = p.IsNew() ? plans::MissingUnits() : plans::MissingUnits::Of(p.Int("PolicyPropInternalNo"));
+        if (missing.knownFrom.isValid() || missing.premiums > 0) {
+            plans::BenefitArgs today = args;
+            CompleteFund(plan, today, p.Amount("AnnualReturn"), missing);
+            args.Units = Money::MulDiv(today.Units, today.NAV, args.NAV);
+        }
         args.NAV = plan.ProjectFundGrowth(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
     }
     FindPurchasePrice(plan, args, HasTypedSum(p));

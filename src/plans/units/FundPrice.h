@@ -1,5 +1,6 @@
 #pragma once
 #include "plans/Tariff.h"
+#include "platform/data/RecordSet.h"
 
 namespace plans {
 class TDMPlan;
@@ -19,9 +20,16 @@ struct InsurancePlanNAV {    // the latest price of one unit
 // In a query on policies p with their headers t: the price of the fund chosen for p on the day on which the policy began, or null.
 QString FirstPrice();
 
-// In a query on policies p: the day from which on the units of p are known, where it was entered without those bought before and its deposits have
-// brought theirs. Else null.
-QString UnitsKnownFrom();
+// What a policy's record of its units lacks, although it has some.
+struct MissingUnits {
+    QDate knownFrom;    // Only deposits have brought units: those of the premiums due before this day are not known.
+    Money premiums;     // What was paid later by deposits that brought none,
+    QDate paidOn;       // and the middle of the time in which that fell due.
+
+    static QString Columns();    // In a query on policies p.
+    static MissingUnits Of(Row policy);
+    static MissingUnits Of(int policy);
+};
 
 // The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
@@ -36,8 +44,8 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it. So have those whose fund has no price.
-// Returns false if the units were worked out in this way. Where they are known from a later day on, only those bought before it are worked out.
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, QDate knownFrom = {});
+// Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
 
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.

@@ -6,6 +6,7 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include <cmath>
 
 namespace plans {
 namespace {
@@ -43,12 +44,37 @@ QString FirstPrice()
            "and price.Date = t.Date)";
 }
 
-QString UnitsKnownFrom()
+QString MissingUnits::Columns()
 {
-    return R"((select case when count(*) = count(nullif(u.PremiumDepositInternalNo, 0)) then min(case when d.DueDate < u.Date then d.DueDate else u.Date end) end
+    const auto ifSome = [](const QString& question, const QString& name) { return "case when p.Unit > 0 then (" + question + ") end as " + name; };
+    const QString knownFrom = R"(
+        select case when count(*) = count(nullif(u.PremiumDepositInternalNo, 0)) then min(case when d.DueDate < u.Date then d.DueDate else u.Date end) end
         from PolicyProposalUnit as u left join PremiumDue as d
             on d.PolicyPropInternalNo = u.PolicyPropInternalNo and d.PremiumDepositInternalNo = u.PremiumDepositInternalNo
-        where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
+        where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0)";
+    // Units that the agent has entered himself are all that there were on their day.
+    const QString paidLater = R"( from PremiumDue as d join PremiumDeposit as x
+            on x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = d.PremiumDepositDetailInternalNo
+        join InsuranceTransaction as h on h.TransactionInternalNo = x.PremiumDepositInternalNo
+        where d.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Unit = 0 and h.Date >
+            (select coalesce(max(case when coalesce(u.PremiumDepositInternalNo, 0) = 0 then u.Date end), min(u.Date))
+                from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
+    return QStringList{ifSome(knownFrom, "UnitsKnownFrom"), ifSome("select sum(d.AdjustAmount)" + paidLater, "PaidWithoutUnits"),
+                       ifSome("select min(d.DueDate)" + paidLater, "WithoutUnitsFrom"), ifSome("select max(d.DueDate)" + paidLater, "WithoutUnitsTo")}
+        .join(", ");
+}
+
+MissingUnits MissingUnits::Of(Row policy)
+{
+    const QDate from = policy.Date("WithoutUnitsFrom"), to = policy.Date("WithoutUnitsTo");
+    return {policy.Date("UnitsKnownFrom"), policy.Amount("PaidWithoutUnits"), from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate()};
+}
+
+MissingUnits MissingUnits::Of(int policy)
+{
+    RecordSet stored(Db(), "select " + Columns() + " from PolicyProposal as p where p.PolicyPropInternalNo = :policy");
+    stored.Open({{"policy", policy}});
+    return Of(stored.Current());
 }
 
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
@@ -76,16 +102,29 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
                                              : plan.GetAnnualReturn(args.FundInternalNo);
 }
 
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, QDate knownFrom)
+namespace {
+// What premiums have bought, at the price of their day.
+Money UnitsBought(const TDMPlan& plan, const BenefitArgs& args, Money yearly, Money premiums, QDate day)
+{
+    BenefitArgs then = args;
+    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
+    if (then.NAV <= 0) then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(args.AsOnDate)) / 365));
+    return plan.CalcUnitsAllocated(then, {day, premiums});
+}
+}
+
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)
 {
     if (!plan.traits.unitLinked) return true;
     if (!args.FundInternalNo) args.FundInternalNo = plan.GetDefaultFund();
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
+    const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
     if (isKnown && args.AsOnDate < Today())
         if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate); price > 0) args.NAV = price;
-    if (isKnown && knownFrom <= args.DOC) return true;
     const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
+    if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, missing.premiums, std::min(missing.paidOn, args.AsOnDate));
+    if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);

@@ -320,6 +320,24 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     for (const Row& unit : units.Rows()) balances << unit.Amount("OpeningBalance").ToText() + '>' + unit.Amount("ClosingBalance").ToText();
     EXPECT_EQ(balances.join(' '), "0>100 100>70 70>120");
 
+    // In a stored policy another fund is a switch, whose units have to be told.
+    p = module.Set().Current();
+    p["FundInternalNo"] = module.Offered(p, "FundInternalNo")->front().second;
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_EQ(Save(), "stopped");
+    EXPECT_EQ(answers.said.join(' ').count("Units of another fund"), 1);
+    answers.yes = true;
+    for (const auto& [column, ofFund] : {std::pair("Sale", fund), {"Purchase", p.Value("FundInternalNo")}}) {
+        const Row unit = units.Add();
+        unit["Date"] = QDate(2018, 6, 10);
+        unit["FundInternalNo"] = ofFund;
+        unit[column] = Money(120);
+    }
+    answers.said.clear();
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said.join(' ').count("Units of another fund"), 0);
+
     // What a deposit bought is the deposit's.
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
     Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}});
@@ -328,7 +346,35 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     p = module.Set().Current();
     EXPECT_TRUE(RefusalOf([&] { units.At(0)["Purchase"] = Money(1); }).contains("can be changed by through Premium Deposit only"));
     EXPECT_TRUE(RefusalOf([&] { p["PlanInternalNo"] = 814; }).contains("can be deleted by deleting Premium Deposit entry"));
-    EXPECT_EQ(units.Count(), 3);
+    EXPECT_EQ(units.Count(), 5);
+}
+
+// An import brings no units, and the first premium paid since has brought its own.
+TEST_P(PolicyPlans, APensionIsBoughtFromTheWholeFund)
+{
+    QStringList rates{"PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tFromDefermentPeriod\tToDefermentPeriod\tRate\tApplicableDate"};
+    const int option = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 189");
+    for (int age = 30; age <= 80; ++age) rates << QString("189\t%1\t%2\tY\t0\t99\t70\t1900-01-01").arg(age).arg(option);
+    Load("BasicPremiumAnnuity", rates);
+    Row p = Begin(172);
+    for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 24'000}})
+        p[column] = value;
+    p["FundInternalNo"] = module.Offered(p, "FundInternalNo")->front().second;
+    p["AnnuityOptionInternalNo"] = option;
+    p["AnnuityMode"] = "Y";
+    p["Annuity"] = Money(50'000);
+    p["LastUnPaidPremium"] = QDate(2027, 6, 10);
+    p.Lines("PolicyProposalUnit").At(0)["Purchase"] = Money(1'500);
+    ASSERT_EQ(Save(), "");
+    const auto suggested = [&](const QVariant& deposit) {
+        db->Run("update PolicyProposalUnit set PremiumDepositInternalNo = :deposit, Date = :day",
+                {{"deposit", deposit}, {"day", QDate(2026, 6, 10)}});
+        module.FormShowRecord(module.Key());
+        return module.Set().Current().Amount("SuggestedAnnuity");
+    };
+    const Money ofKnownUnits = suggested({});
+    EXPECT_GT(ofKnownUnits, 0);
+    EXPECT_GT(suggested(900), ofKnownUnits * 5);
 }
 
 TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
