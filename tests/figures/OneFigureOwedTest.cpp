@@ -42,10 +42,23 @@ protected:
             }
         return owed;
     }
+    static Values EveryDue(const char* order)
+    {
+        return {{"order", order}, {"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", ""}, {"fiveYears", false}};
+    }
     static OwedByPolicy InDueList()
     {
-        const Values all{{"order", "P"}, {"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", ""}, {"fiveYears", false}};
-        return Listed(Make(reports::PremiumDue(), all), {"Policy No", "Due Amount", "Late Fee", "FUP Date"});
+        return Listed(Make(reports::PremiumDue(), EveryDue("P")), {"Policy No", "Due Amount", "Late Fee", "FUP Date"});
+    }
+    // The messages that go out from that list, here in the order of due dates.
+    static OwedByPolicy InMessagesOfDueList()
+    {
+        OwedByPolicy owed;
+        for (const QVariant& holder : Make(reports::PremiumDue(), EveryDue("D")).recipients()) {
+            const NamedValues due(holder.toMap());
+            owed[due.Text("PolicyNo")] = {due.Amount("NetAmount"), due.Amount("LateFee"), {}, due.Date("DueDate")};
+        }
+        return owed;
     }
     static OwedByPolicy InOutstandingList()
     {
@@ -184,6 +197,7 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
     for (const auto& [today, policies] : byDay) {
         const ClockAt then(today);
         const std::pair<QString, OwedByPolicy> lists[]{{"Premium Due", InDueList()},
+                                                       {"SMS from Premium Due", InMessagesOfDueList()},
                                                        {"Premium Outstanding", InOutstandingList()},
                                                        {"reminder letter", InLetters()},
                                                        {"SMS", InMessages()},
