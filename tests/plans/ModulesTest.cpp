@@ -184,13 +184,15 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
             policy.Term = term;
             if (const auto end = endAges.find(plan->traits.planNo); end != endAges.end()) policy.HolderBirthDate = doc.addYears(term - end->second);
             policy.FUP = DateAddYears(term, doc);
+            // Maturity itself stands in lists of its own. One plan pays an income from then on, to the age of 100.
+            const int years = plan->traits.switches.FIncomeAfterMaturity ? 100 - plan->GetAge(policy.HolderBirthDate, doc) : term - 1;
             std::set<int> listed = plan->FillSurvivalBenefitMonths(policy), paid;
-            std::erase_if(listed, [&](int month) { return month >= 12 * term; });
+            std::erase_if(listed, [&](int month) { return month > 12 * years; });
             // The made-up tariff offers terms that plans no longer sold never had.
             if (listed.empty() && !std::ranges::count(products, plan->traits.planNo, &sample::Product::plan)) continue;
-            for (int year = 1; year < term; ++year) {
+            for (int year = 1; year <= years; ++year) {
                 policy.AsOnDate = DateAddYears(year, doc);
-                if (plan->CalcMaturityValue(policy) > 0) paid.insert(12 * year);
+                if (year != term && plan->CalcMaturityValue(policy) > 0) paid.insert(12 * year);
             }
             QStringList rows;
             for (int number = 0; const int month : paid)

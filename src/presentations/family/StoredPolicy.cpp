@@ -105,7 +105,7 @@ int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(arg
 
 bool StoredPolicy::PaysPriceBack() const
 {
-    return IsAnnuity() && (plan->traits.payingYears || std::ranges::count(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
+    return IsAnnuity() && (plan->traits.payingYears || plans::Among(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
 }
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }

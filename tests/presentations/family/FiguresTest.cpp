@@ -277,6 +277,17 @@ TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
     EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
 }
 
+TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
+{
+    const QStringList income = ReturnsOf(Add({.plan = 178})).filter("Survival Benefit");
+    ASSERT_EQ(income.size(), 45);
+    EXPECT_EQ(income.first(), "15/06/2042 Survival Benefit 56 5500");
+    EXPECT_EQ(income.last(), "15/06/2086 Survival Benefit 100 100000");
+    const int pension =
+        Add({.plan = 828, .term = 0, .ppt = 1, .mode = "P", .status = "F", .fup = {}, .more = {{"AnnuityMode", "Y"}, {"Annuity", 9'380}}});
+    EXPECT_EQ(ReturnsOf(pension).last(), "15/06/2086 Maturity 100");
+}
+
 TEST_P(Figures, APensionWithoutAnAnnuityOnRecordIsWhatItsSumBuys)
 {
     sample::LoadTariffOfEveryPlan(*db);

@@ -177,6 +177,7 @@ PlanTraits Plan828()
     t.modeChecks = {{278, Of::Premium, Is::Below, {63'960}}, {279, Of::Premium, Is::Above, {6'66'665}}};
     t.annuityChecks = ForModes(Of::Annuity, {{276, Is::Below, 6'000, 3'000, 1'500, 500}, {277, Is::Above, 60'000, 30'000, 15'000, 5'000}});
     t.mostInstalment = {{{.modes = Y}, 60'000}, {{.modes = H}, 30'000}, {{.modes = Q}, 15'000}, {{.modes = M}, 5'000}};
+    t.priceAt100 = {0};
     t.lastAge = INT_MAX;
     t.loan = {.of = Loan::SumAssured,
               .ifRowAllows = false,
@@ -189,13 +190,14 @@ PlanTraits Plan828()
     return t;
 }
 
-// At the age of 100 the price comes back in place of the pension.
+// At the age of 100 the price comes back in place of the pension, which then goes on.
 class TDMPlan828 : public TdmAnnuityPlan {
 public:
     TDMPlan828() : TdmAnnuityPlan(Plan828()) {}
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
-        return GetAge(args.HolderBirthDate, args.AsOnDate) == 100 ? PurchasePrice(args) : CalcAnnuityDue(args);
+        const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
+        return age == 100 ? PurchasePrice(args) : age > 100 ? CalcAnnuityWithWorking(args) : CalcAnnuityDue(args);
     }
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
