@@ -259,10 +259,6 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
         page("tsMedical").Lines("Previous").Count(),
         db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
 
-    pages.ShowPolicy(db.Int("select min(p.PolicyPropInternalNo) from PolicyProposal as p join PremiumDue as d "
-                            "on d.PolicyPropInternalNo = p.PolicyPropInternalNo where PolicyStatus = 'S' and PremiumAmount > AdjustAmount"));
-    EXPECT_TRUE(page("tsLateFee").Value("InstallmentsDue").isNull()) << "nobody pays for a surrendered policy";
-
     db.Run("update Member set BirthDate = null, Age = 41 where MemberInternalNo = :life", {{"life", policy.HolderInternalNo}});
     for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
     EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";

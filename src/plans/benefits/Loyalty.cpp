@@ -70,9 +70,9 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
 // What the premiums paid have earned at a yearly rate, each for its full years.
 Money TDMPlan::GrowthOfPremiums(const BenefitArgs& args, Money rate) const
 {
-    const QDate fup = Timeline(args, traits).fup, until = args.Mode == "P" ? args.AsOnDate : std::min(args.AsOnDate, fup);
+    const QDate paidTo = Timeline(args, traits).paidTo, until = args.Mode == "P" ? args.AsOnDate : std::min(args.AsOnDate, paidTo);
     Money growth;
-    for (const Flow& premium : FirstPremiums(args, CountPremiums(args, fup), CalcBasicInstalment(args)))
+    for (const Flow& premium : FirstPremiums(args, CountPremiums(args, paidTo), CalcBasicInstalment(args)))
         growth += RoundAmount(premium.Amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, CompletedYears(premium.Date, until))) - premium.Amount;
     return growth;
 }

@@ -214,6 +214,18 @@ TEST_F(BonusTest, LoyaltyAddition)
         args.HasLoyaltyAddition = false;
         EXPECT_EQ(loyal.CalcLoyaltyAddition(args), 0);
     }
+    // Premiums of a limited payment end before the term, whatever day is named as the first unpaid one.
+    const auto ofLimitedPayment = [&](QDate firstUnpaid) {
+        BenefitArgs args = On({2025, 6, 1});
+        args.PremiumPayingTerm = 5;
+        args.FUP = firstUnpaid;
+        args.Years = 20;
+        args.LoyaltyRate = 5;
+        args.LoyaltyBasis = "P";
+        return loyal.CalcLoyaltyAddition(args);
+    };
+    EXPECT_GT(ofLimitedPayment({2010, 6, 1}), 0);
+    EXPECT_EQ(ofLimitedPayment({2025, 6, 1}), ofLimitedPayment({2010, 6, 1}));
     db->Run("update PlanDefaultValue set LoyaltyAmount = 7, LoyaltyBasedOn = 'Y' where PlanInternalNo = 12");
     AddRows("Loyalty",
             {"PlanInternalNo\tMinimumSumAssured\tMaximumSumAssured\tMinimumAge\tMaximumAge\tMinimumYear\tMaximumYear\tFromTerm\tToTerm\tRate",
