@@ -368,8 +368,10 @@ TEST(MdbFile, RefusesWhatItCannotReadWhole)
     const qsizetype page = bytes.indexOf(QByteArray("Q\0u\0a\0t\0", 8)) / MdbWriter::pageSize * MdbWriter::pageSize;
     ReplaceFile(file, bytes.replace(page, 16, QByteArray(16, 0)));
     EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("only 4 of the 5 rows of the table T_Policy"));
-    ReplaceFile(file, "text");
-    EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("is no .mdb database"));
+    for (const int size : {4, 10'000}) {
+        ReplaceFile(file, QByteArray(size, 'x'));
+        EXPECT_THAT(refusal(OtherProgram::Bix), HasSubstr("is no .mdb database"));
+    }
 }
 
 TEST_P(Imports, ThePortalsExportPaysAtThePortal)

@@ -53,6 +53,7 @@ TEST(ConnectionFiles, MayNameAPort)
         ReplaceFile(name, "[General]\nDatabaseName=book\nServerName=" + typed);
         EXPECT_EQ(PlaceOfDatabase().server, server);
         EXPECT_EQ(PlaceOfDatabase().port, port) << typed.data();
+        EXPECT_FALSE(PlaceOfDatabase().mayGoInClear) << "it would have to say so";
     }
     WriteRegValue("ConnectionFile1", "");
 }

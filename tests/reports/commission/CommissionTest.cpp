@@ -24,6 +24,9 @@ TEST_P(CommissionReports, TheCalendarValuesEachPremiumByItsYear)
     const print::Report months = Print(CommissionCalendar(), "1.1.2020", "31.12.2021", {{"order", "S"}});
     EXPECT_EQ(Column(months, "Month Name"), "May 2020 May 2021");
     EXPECT_EQ(Column(months, "Total Commission"), "353 76 429");
+    Add("3", "Y", "20.5.2020", 4, 1'010, "20.5.2022");
+    EXPECT_EQ(Column(Print(CommissionCalendar(), "1.1.2020", "31.12.2021", {{"order", "S"}}), "Month Name"), "May 2020 May 2021")
+        << "of both policies";
 }
 
 TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
@@ -39,6 +42,7 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     EXPECT_EQ(outstanding, 150 + 100);
     EXPECT_EQ(total(GapCommission(), "Commi. Receivable"), outstanding);
     EXPECT_EQ(total(ShortCommission(), "Net Receivable"), 40);
+    EXPECT_EQ(Column(Print(ShortCommission(), "1.4.2023", "31.3.2024"), "Type of Commission").simplified(), "Second/Third Year");
     EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
 }
 

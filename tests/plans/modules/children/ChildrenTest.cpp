@@ -311,6 +311,7 @@ TEST_F(ChildrensIncome, RebatesAndChecks)
     EXPECT_EQ(MakePlan(178)->ValidatePolicy(policy), (Messages{132, 263}));
     policy.PremiumPayingTerm = 6;
     policy.Term = 15;
+    EXPECT_EQ(MakePlan(178)->ValidatePolicy(policy), Messages{263}) << "it ends with the age of 18";
     EXPECT_EQ(MakePlan(178)->GetDABRate(policy, 3), 2.05);
     for (const auto& [age, years] : {std::pair(0, 5), {3, 2}, {4, 2}, {10, 2}, {11, 1}, {12, 0}})
         EXPECT_EQ(MakePlan(184)->GetBonusCalcDate(Policy(age, 15, 0)), QDate(2005 + years, 6, 1)) << age;
