@@ -4,6 +4,7 @@
 #include "platform/system/Errors.h"
 #include <QDateTime>
 #include <QDeadlineTimer>
+#include <QHostInfo>
 #include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
@@ -119,8 +120,11 @@ bool ServerResult::Responds(const DatabasePlace& place)
     const QDeadlineTimer limit(longestLogin);
     Wait wait;
     for (auto state = PGRES_POLLING_WRITING; state == PGRES_POLLING_WRITING || state == PGRES_POLLING_READING; state = PQconnectPoll(line.get())) {
-        while (!IsReady(line.get(), state == PGRES_POLLING_WRITING))
-            if (limit.hasExpired() || !wait.GoesOn()) return false;
+        while (!IsReady(line.get(), state == PGRES_POLLING_WRITING)) {
+            if (!wait.GoesOn()) return false;
+            // Where nobody can be reached at the first of several addresses, the login tries the others.
+            if (limit.hasExpired()) return PQstatus(line.get()) == CONNECTION_STARTED && QHostInfo::fromName(place.server).addresses().size() > 1;
+        }
         if (PQstatus(line.get()) == CONNECTION_AWAITING_RESPONSE) return true;    // It may be about to ask for the password.
     }
     return true;
