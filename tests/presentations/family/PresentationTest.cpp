@@ -176,6 +176,10 @@ TEST_P(EveryFamily, AllSectionsAreLaidOut)
                          {"TransparentTitle", by == "H"}};
         const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(PolicyPresentation(), all)));
         EXPECT_GT(pages.pages.size(), 1u);
+        const bool namesWhoSavesTax = std::ranges::any_of(pages.pages, [](const print::Page& page) {
+            return std::ranges::any_of(page.items, [](const print::Item& item) { return item.text.startsWith("Tax Benefit To : "); });
+        });
+        EXPECT_EQ(namesWhoSavesTax, by == "F");
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) print::Write(pages, folder + "/family-" + by + ".pdf");
     }
 }

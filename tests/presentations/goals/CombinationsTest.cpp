@@ -58,7 +58,8 @@ BOTH_ENGINES(Combinations);
 TEST_P(Combinations, EachIsPresentedWithItsNeedsAndLinesAndNothingIsStored)
 {
     const QStringList before = CellsOf(db, *Schema::Get().Find("BestCombinationPlan"));
-    RecordSet stored(db, "select c.BestCombinationInternalNo, c.CombinationPlanInternalNo, min(GoalName) as GoalName from BestCombination c "
+    RecordSet stored(db, "select c.BestCombinationInternalNo, c.CombinationPlanInternalNo, min(GoalName) as GoalName, "
+                         "min(PaymentType) as PaymentType from BestCombination c "
                          "join BestCombinationNeed n on n.BestCombinationInternalNo = c.BestCombinationInternalNo group by 1, 2");
     stored.Open();
     ASSERT_GE(stored.Count(), 8);
@@ -66,6 +67,8 @@ TEST_P(Combinations, EachIsPresentedWithItsNeedsAndLinesAndNothingIsStored)
         const int key = row.Int("BestCombinationInternalNo");
         const std::string text = Printed(Presented(OptaraPresentation(), key), "optara-" + row.Text("CombinationPlanInternalNo"));
         EXPECT_THAT(text, HasSubstr(row.Text("GoalName").toStdString()));
+        const bool isCover = row.Int("CombinationPlanInternalNo") == 9;
+        EXPECT_THAT(text, HasSubstr(isCover ? "Risk Cover" : row.Text("PaymentType") == "A" ? "Yearly" : "Lump Sum"));
         for (const lines::PlanLine& line : combinationLines.Load(key))
             EXPECT_THAT(text, HasSubstr(FormatAmount("#,0", line.SumAssured).toStdString()));
     }
