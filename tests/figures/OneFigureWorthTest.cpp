@@ -178,6 +178,13 @@ private:
     std::map<QString, std::map<QString, QStringList>> found;
 };
 
+// Without the tariff's prices a value may rest on the premium that was paid, which is rounded.
+bool IsRight(const QString& answer, const QString& right)
+{
+    const double value = answer.toDouble(), wanted = right.toDouble();
+    return answer == right || (value > 0 && std::abs(value - wanted) < wanted / 1'000);
+}
+
 // All places must give the answer of the first one, and say so where rates are missing for it: then it isn't the one that all rates give.
 Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complaints, const Told& withAllRates = {})
 {
@@ -190,7 +197,7 @@ Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complai
             const auto said = answers.extract(note);
             const bool lacksRates = !withAllRates.empty() && std::ranges::any_of(answers, [&](const auto& answer) {
                 const auto right = withAllRates.find({policy.key, answer.first});
-                return right != withAllRates.end() && right->second != answer.second;
+                return right != withAllRates.end() && !IsRight(answer.second, right->second);
             });
             if (!said.empty() && said.mapped().isEmpty() && lacksRates)
                 complaints.Add(place.name + " doesn't say that rates are missing", policy, "");
@@ -276,7 +283,7 @@ void ExpectOneAnswerOrNone(Database& db, const std::vector<AskedPolicy>& policie
     for (const AskedPolicy& policy : policies)
         for (auto at = inANewBook.lower_bound({policy.key, ""}); at != inANewBook.end() && at->first.first == policy.key; ++at) {
             const QString right = withoutAdditions.contains(at->first) ? withoutAdditions.at(at->first) : "nothing";
-            if (at->second != "n/a" && at->second != right)
+            if (at->second != "n/a" && !IsRight(at->second, right))
                 complaints.Add("a new book's " + at->first.second + " is neither right nor n/a", policy, at->second + " for " + right);
         }
 }
