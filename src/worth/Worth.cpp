@@ -255,12 +255,13 @@ Figure Worth::Payout() const
     return Ask([&] { return plan->CalcMaturityValue(paid); });
 }
 
-// The insurer lends on what a policy could be surrendered for.
+// The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.
 Figure Worth::Loan() const
 {
     return Left([&] {
         const BenefitArgs saving = Saving();
-        return plan->CalcSurrenderValue(saving) > 0 ? plan->CalcLoanAmount(saving) : Money();
+        const bool hasValue = plan->traits.loan.of == plans::Loan::SumAssured || plan->CalcSurrenderValue(saving) > 0;
+        return hasValue ? plan->CalcLoanAmount(saving) : Money();
     });
 }
 

@@ -269,7 +269,9 @@ void ExpectOneAnswerOrNone(Database& db, const std::vector<AskedPolicy>& policie
     expectAnswers(told, ", although all rates are loaded");
     for (const AskedPolicy& policy : policies) {
         const auto answer = [&](const char* question) { return told.contains({policy.key, question}) ? told.at({policy.key, question}) : "0"; };
-        if (answer("surrender value") == "0" && answer("loan") != "0") complaints.Add("a loan on a policy without a value", policy, answer("loan"));
+        const bool isLentOnSum = plans::FindPlan(policy.plan)->traits.loan.of == plans::Loan::SumAssured;
+        if (answer("surrender value") == "0" && answer("loan") != "0" && !isLentOnSum)
+            complaints.Add("a loan on a policy without a value", policy, answer("loan"));
         if (!QStringList{"surrendered", "claimed", "S", "C"}.contains(policy.state)) continue;
         for (const char* question : {"surrender value", "loan", "cover", "bonus"})
             if (answer(question) != "0") complaints.Add(QString(question) + " of a policy that has ended", policy, answer(question));

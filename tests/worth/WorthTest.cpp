@@ -174,3 +174,21 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'300}});
     EXPECT_NEAR(value(), 2'04'000 + 1'300 * 18, 1'500);
 }
+
+TEST(Worth, OfAPensionWithoutSurrenderValueIsStillLentOn)
+{
+    const ClockAt clock{QDate(2027, 3, 10)};
+    TestDatabase db(Engine::BuiltIn);
+    plans::ForgetTariff();
+    const plans::BenefitArgs pension{{.PlanInternalNo = 842,
+                                      .HolderBirthDate = {1957, 3, 1},
+                                      .DOC = {2019, 3, 10},
+                                      .AsOnDate = Today(),
+                                      .Term = 10,
+                                      .PremiumPayingTerm = 1,
+                                      .Mode = "P",
+                                      .SumAssured = 2'00'000,
+                                      .Premium = 2'00'000},
+                                     {}};
+    EXPECT_EQ(Worth(pension).Loan(), 1'50'000);
+}
