@@ -33,6 +33,7 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
     QDate date = doc.addDays(-1);
     while (AgeIfBegunOn(policy, date) > youngest) date = date.addDays(-1);
     if (date.day() > 28) date = {date.year(), date.month(), 28};
+    if (date < Row().StartDate) return doc;    // Nobody could buy the plan then.
 
     const int younger = AgeIfBegunOn(policy, date), endAge = age + policy.Term;
     const auto fits = [&](int term) { return term == policy.Term || younger + term == endAge; };

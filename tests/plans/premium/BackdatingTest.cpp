@@ -36,6 +36,15 @@ TEST_F(BackdatingTest, TheLastDayOfTheYoungerAge)
     for (const auto& c : cases) EXPECT_EQ(plan.CalcSuggestedBackdate(From(c.doc, c.born)), c.last) << c.doc.toString().toStdString();
 }
 
+TEST_F(BackdatingTest, NotBeforeThePlanWasSold)
+{
+    const TPolicyDetail policy = From({2010, 11, 20}, {1980, 3, 10});
+    Set("StartDate = '2010-09-09'");
+    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), QDate(2010, 9, 9));
+    Set("StartDate = '2010-09-10'");
+    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), policy.DOC);
+}
+
 TEST_F(BackdatingTest, OfTwoLives)
 {
     Set("JointLife = 1");
