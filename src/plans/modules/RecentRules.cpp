@@ -14,6 +14,8 @@ Rates IllustratedFinalBonus(int lastYear)
 void TakesAges(PlanTraits& t, Years ages, int message)
 {
     t.entryAge = {{"", Of::LastBirthday, Is::BelowOrUnknown, {ages.from}}, {"", Of::NearestBirthday, Is::Above, {ages.to}}};
+    const auto ofAge = [](const Check& check) { return check.what == Of::LastBirthday || check.what == Of::NearestBirthday; };
+    std::erase_if(t.policyChecks, [&](const Group& group) { return !group.lines.empty() && std::ranges::all_of(group.lines, ofAge); });
     t.policyChecks.push_back(
         {.lines = {{message, Of::LastBirthday, Is::BelowOrUnknown, {ages.from}}, {message, Of::NearestBirthday, Is::Above, {ages.to}}}});
 }

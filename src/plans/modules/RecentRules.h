@@ -8,6 +8,7 @@ namespace plans {
 Rates IllustratedFinalBonus(int lastYear);
 
 // Lives are taken from one last birthday up to a nearest one: CheckEntryAge says no to others, and ValidatePolicy gives the message.
+// They take the place of the limits that the plan has from another one.
 void TakesAges(PlanTraits& t, Years ages, int message);
 
 // A young child's risk starts after two years, or on the anniversary at the age of eight if that comes first.

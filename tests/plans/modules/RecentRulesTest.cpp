@@ -1,3 +1,4 @@
+#include "plans/modules/RecentRules.h"
 #include "plans/modules/RecentPlans.h"
 
 // What the plans sold since 2012 are worth on the way, and the tables behind it.
@@ -106,6 +107,21 @@ TEST_F(RecentPlans, WithoutABirthDate)
         EXPECT_EQ(plan->CheckEntryAge(policy), c.enters) << c.plan;
     }
     EXPECT_EQ(MakePlan(817)->GetBonusCalcDate({.DOC = {2018, 6, 1}}), QDate(2020, 6, 1));
+}
+
+// A plan like another, but for people of other ages.
+TEST_F(RecentPlans, NewAgesReplaceThoseOfTheSister)
+{
+    PlanTraits t = From2014(814);
+    TakesAges(t, {18, 40}, 261);
+    TakesAges(t, {10, 50}, 226);
+    const TDMPlan plan(t);
+    const std::pair<int, Messages> cases[] = {{9, {226}}, {12, {}}, {45, {}}, {52, {226}}};
+    for (const auto& [age, messages] : cases) {
+        TPolicyDetail policy = After({814, age, 20, 20, "Y", 2'00'000}, 0);
+        policy.Premium = 50'000;
+        EXPECT_EQ(plan.ValidatePolicy(policy), messages) << age;
+    }
 }
 
 TEST_F(RecentPlans, WhenAChildsRiskStarts)
