@@ -9,6 +9,9 @@
 #include <map>
 
 namespace {
+// Row::Amount reads whole numbers too, such as a count.
+[[maybe_unused]] const bool readsWholeNumbers = QMetaType::registerConverter<int, Money>();
+
 // Such a date or amount is a slip of the finger, and the server's columns would not even hold the amount.
 bool IsOutOfRange(const QVariant& value)
 {

@@ -155,3 +155,10 @@ TEST_P(RecordSets, AnAmountKeepsItsPaiseBelowAWholeFirstValue)
     set.Open();
     EXPECT_EQ(set.At(1).Amount("Figure"), Money(12.5));
 }
+
+TEST_P(RecordSets, CountsAreAmountsToo)
+{
+    RecordSet set(*db, "select count(*) as Captions from Caption");
+    set.Open();
+    EXPECT_EQ(set.At(0).Amount("Captions"), 3);
+}
