@@ -32,8 +32,8 @@ class PolicyStates : public SoldPlans, public testing::WithParamInterface<Engine
 protected:
     PolicyStates() : SoldPlans(GetParam()) {}
 
-    // Seven years, a month and 15 days after commencement: a yearly premium of that time is 46 days late.
-    static inline const QDate day{2034, 2, 10};
+    // A yearly premium that fell due after seven years is 46 days late.
+    static inline const QDate day = firstDay.addYears(7).addDays(46);
     static QDate AfterMonths(int months) { return firstDay.addMonths(months); }
 
     static int Enter(const Entity& document, const Values& values)

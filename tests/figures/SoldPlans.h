@@ -15,7 +15,9 @@
 #include "upgrade/TariffFiles.h"
 
 constexpr int wife = 12, proposer = 13;    // of everyone who needs one
-inline const QDate bornOfWife{1993, 11, 1}, firstDay{2026, 12, 26}, sixthPremium{2031, 12, 26}, seventhPremium{2032, 12, 26};
+inline const QDate bornOfWife{1993, 11, 1};
+// When all plans are on sale. All other days of these tests follow from it; it can move on by whole years.
+inline const QDate firstDay{2026, 12, 26}, sixthPremium = firstDay.addYears(5), seventhPremium = firstDay.addYears(6);
 
 // One plan as one client bought it. What every place is asked about.
 struct Sale {
@@ -60,7 +62,8 @@ protected:
         for (const QString table : {"BasicPremium", "BasicPremium905", "BasicPremiumAnnuity", "AnnuityCashOption", "RiderPremium", "Bonus",
                                     "FinalAdditionalBonus", "Loyalty", "Surrender", "SurrenderGsv", "SurrenderGsvBonus", "Mortality"})
             ReplaceFile(upgrade::TariffFolder() + '/' + table + ".tsv", sample::TariffLines(table).join('\n').toUtf8());
-        ReplaceFile(upgrade::TariffFolder() + "/Company.tsv", "CompanyShortName\tBonusVestedUpto\nLIC\t2031-03-31");
+        ReplaceFile(upgrade::TariffFolder() + "/Company.tsv",
+                    "CompanyShortName\tBonusVestedUpto\nLIC\t" + QByteArray::number(sixthPremium.year()) + "-03-31");
         upgrade::LoadTariffFiles(*db, {}, [] {});
         // Fund values are no part of the tariff: an agent downloads them.
         db->Transaction([&] { LoadRows(*db, "InsurancePlanNAV", sample::TariffLines("InsurancePlanNAV"), 1'000'000); });
@@ -70,6 +73,9 @@ protected:
     // A client of 35, or of the nearest age that the plan takes, chooses the middle one of its terms, and pays as long as he can and by the year.
     void Sell(const plans::TDMPlan& plan)
     {
+        ASSERT_TRUE(plan.Row().StartDate <= firstDay)
+            << "plan " << plan.traits.planNo << " is sold only from " << qPrintable(plan.Row().StartDate.toString(Qt::ISODate))
+            << ": move firstDay in tests/figures/SoldPlans.h on by whole years";
         std::vector<plans::BenefitArgs> proposals;
         for (int i = 0; i < 90 && proposals.empty(); ++i) {
             const int age = 35 + (i % 2 ? -1 : 1) * (i + 1) / 2;
