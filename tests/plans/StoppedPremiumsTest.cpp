@@ -75,13 +75,15 @@ protected:
         // By some tables a premium more, which brings the next payout, leaves less than that payout.
         const bool byTable = plan.traits.paidUp.form == PaidUp::Shares || !plan.traits.paidUp.monthly.empty();
         const bool takesInterest = plan.traits.planNo == 113;    // on a payout, when it is taken off
+        const bool keepsPayouts = !plan.traits.payouts.empty() && plan.traits.paidUp.form == PaidUp::Proportion && !plan.traits.paidUp.lessBenefits;
+        const char* advice = keepsPayouts ? "\nIts payouts aren't taken off paid-up values: see paidUp.lessBenefits" : "";
         Life before(plan, sold, 0);
         for (int paid = step; paid <= all; paid += step) {
             const Life life(plan, sold, paid);
             const auto expect = [&](bool holds, const char* what, int month, Money value, Money limit) {
                 if (!holds && failed.insert({plan.traits.planNo, what}).second)
                     ADD_FAILURE() << "plan " << plan.traits.planNo << ", " << sold << ", " << paid << " months paid, after " << month << ": " << what
-                                  << ", " << value << " and " << limit;
+                                  << ", " << value << " and " << limit << advice;
             };
             expect(life.InAll() <= full.InAll(), "more than of a full policy", 12 * sold.Term, life.InAll(), full.InAll());
             expect(byTable || life.InAll() >= before.InAll(), "less for a premium more", 12 * sold.Term, life.InAll(), before.InAll());
