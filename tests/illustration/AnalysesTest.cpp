@@ -183,6 +183,10 @@ TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
             EXPECT_EQ(then.Premium, n < death ? figures.Years[n].AnnualPremium : 0);
             EXPECT_EQ(then.Return, n + 1 == death ? figures.Years[n].NormalRiskCover : 0);
         }
+    const Line withIncome = Priced(Unpriced(833, 30, 20, 17, 3'00'000));
+    const std::vector<ScenarioRow> years = Illustrate({withIncome}, {.EarlyDeathYears = {5}, .EarlyDeath = true}).EarlyDeath;
+    ASSERT_GT(years.size(), 7u);
+    EXPECT_EQ(years[7].Cases[0].Return, 30'000) << "the family has a tenth of the sum each year";
 }
 
 TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)

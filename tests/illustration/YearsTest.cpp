@@ -236,7 +236,10 @@ TEST_F(Years, TheStatementOfAFundEndsWhereTheChargesHaveUsedItUp)
 {
     Line line = UnitLinked("P");
     line.SumAssured = 50'00'000;
-    const std::vector<FundRow> rows = Illustrate({line}, {.PlanTables = true}).Lines[0].Fund.Rows;
+    const LineRow row = Illustrate({line}, {.PlanTables = true}).Lines[0];
+    const std::vector<FundRow>& rows = row.Fund.Rows;
+    ASSERT_GT(row.Charges.size(), 1u);
+    EXPECT_EQ(row.Charges[1].Premium, Money()) << "it was paid once";
     EXPECT_TRUE(rows.size() > 1 && rows.size() < 15) << rows.size();
     EXPECT_GT(rows.back().TotalUnit, Money());
 }
