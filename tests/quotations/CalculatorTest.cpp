@@ -326,6 +326,19 @@ TEST_P(CalculatorOnPolicies, WithoutSurrenderFactorsItNamesNoValue)
     plans::ForgetTariff();
 }
 
+TEST_P(CalculatorOnPolicies, WithoutPremiumRatesItCallsNoPremiumTooLow)
+{
+    Answers answers;
+    Calculator pages(db);
+    db.Run("update BasicPremium set PlanInternalNo = -814 where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    pages.ShowPolicy(db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 814 and PolicyStatus = 'I' and Mode = 'Y'"));
+    for (const char* page : {"tsVestedBonus", "tsSurrenderValue"})
+        EXPECT_NO_THROW(PageOf(pages, page).FormSave()) << page << qPrintable(answers.said.join('\n'));
+    db.Run("update BasicPremium set PlanInternalNo = 814 where PlanInternalNo = -814");
+    plans::ForgetTariff();
+}
+
 TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)
 {
     Answers answers;

@@ -71,14 +71,16 @@ void ShowWorking(Row page, Screens&)
     ask->Show("Surrender Value Calculation", working.Lines());
 }
 
-// The plan's checks want a premium, which these pages don't ask for. That of a unit-linked plan is known only from a stored policy.
+// The plan's checks want a premium, which these pages don't ask for. Where the tariff has none, as for unit-linked plans, a stored policy
+// has its own; else there is nothing to check.
 void CheckInputs(Row page)
 {
     Require(page, OfValue());
     lines::PlanLine line = LineOf(page);
     const plans::TDMPlan& plan = *line.Plan();
-    line.Premium = plan.traits.unitLinked ? TdmPolicy(page.Int("PolicyPropInternalNo")).Premium : plan.CalcPremiumWithWorking(line);
-    ValidateWithPlan(line);
+    line.Premium = plan.traits.unitLinked ? Money() : plan.CalcPremiumWithWorking(line);
+    if (line.Premium <= 0) line.Premium = TdmPolicy(page.Int("PolicyPropInternalNo")).Premium;
+    if (line.Premium > 0 || plan.traits.unitLinked) ValidateWithPlan(line);
 }
 
 void CheckSurrenderInputs(Row page)
