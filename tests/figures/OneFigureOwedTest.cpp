@@ -258,15 +258,16 @@ TEST_P(WhatIsOwed, CostsNoMoreUntilTheDayThatIsNamed)
 TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
 {
     db->Run("update SMS set Message = '|{NextDue}|', AddSignature = 0 where SMSGroupInternalNo = 18");
-    const std::map<QString, QString> expected{{"paying", "next due on 26/12/2034"},
-                                              {"overdue by one premium", "next due on 26/12/2033"},
-                                              {"overdue by four premiums", "next due on 26/03/2033"},
-                                              {"overdue since before its second premium", "next due on 26/06/2032"},
-                                              {"overdue, converted to a longer mode", "next due on 26/06/2033"},
-                                              {"overdue, converted to a shorter mode", "next due on 26/12/2032"},
-                                              {"paid ahead", "next due on 26/06/2034"},
-                                              {"owing a single premium", "next due on 26/12/2033"},
-                                              {"reduced", "next due on 26/12/2031"}};
+    // In months after commencement.
+    const std::map<QString, int> expected{{"paying", 96},
+                                          {"overdue by one premium", 84},
+                                          {"overdue by four premiums", 75},
+                                          {"overdue since before its second premium", 66},
+                                          {"overdue, converted to a longer mode", 78},
+                                          {"overdue, converted to a shorter mode", 72},
+                                          {"paid ahead", 90},
+                                          {"owing a single premium", 84},
+                                          {"reduced", 60}};
     const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
     FormFiller screens;
     for (const StateOfPolicy& state : States()) {
@@ -278,7 +279,9 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
         policies.Open({{"sprmName", "%"}});
         sms::SendFromRegister({policies.Find({{"PolicyPropInternalNo", policy.key}}), PolicySms, {}}, screens);
         const auto told = expected.find(state.name);
-        EXPECT_EQ(sendsNothing.said.last().section('|', 1, 1), told == expected.end() ? "no premium is due" : told->second) << qPrintable(state.name);
+        EXPECT_EQ(sendsNothing.said.last().section('|', 1, 1),
+                  told == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(told->second)))
+            << qPrintable(state.name);
     }
 }
 
