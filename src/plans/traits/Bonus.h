@@ -22,67 +22,69 @@ struct Payout {
     enum Clock { MonthsFromStart, MonthsBeforeEnd, ChildsAge, ChildsYear, OddAnniversaries };
     Clock clock = MonthsFromStart;
     int at = 0;
-    Money percent{};    // of the sum assured, or of the maturity sum in plans that have one
+    Money percent{};    // Of the sum assured, or of the maturity sum in plans that have one.
     Years term = Any;
 };
 struct Maturity {
     // Premiums: those paid. PremiumsOfTerm: the last ones too, when they are still due. BasicPremiums: without accident cover and riders
     enum Of { Sum, MaturitySum, Premiums, PremiumsOfTerm, BasicPremiums };
     Money percent = 100;
-    Rates percentOfTerm{};    // in place of it
+    Rates percentOfTerm{};    // In place of `percent`, where a line holds.
     Of of = Sum;
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty;
-    bool lessPayouts = false;    // those paid before are taken off
+    bool lessPayouts = false;    // Payouts before the end are taken off.
     bool rounded = false;
-    bool unpaidYearsToo = false;    // count for loyalty and final bonus, when the last premium is still due at the end
-    bool onlyThatMonth = false;     // else for the whole year from the end on, unless there are payouts
+    bool unpaidYearsToo = false;    // Years without premium count for loyalty and final bonus when the last premium is still due at the end.
+    // It is paid in the month of the end, not in the whole year that begins then. Plans with payouts always do so.
+    bool onlyThatMonth = false;
     bool onlyThatDay = false;
-    std::vector<int> onlyTerms{};    // policies of other terms get nothing at the end; empty: all do
+    std::vector<int> onlyTerms{};    // Policies of other terms get nothing at the end. Where it is empty, all do.
 };
 // What a lapsed policy (L) and a reduced one (R, E) get when a payout falls due, and at the end.
 struct WhenPaidUp {
     enum Pay { Nothing, PaidUpValue, ProRata, Full };
     Pay lapsed = Nothing, reduced = Nothing, lapsedAtEnd = PaidUpValue, reducedAtEnd = PaidUpValue;
-    std::optional<Pay> extended{}, extendedAtEnd{};    // E, where it isn't as reduced
+    std::optional<Pay> extended{}, extendedAtEnd{};    // E, where it doesn't pay as a reduced one.
 };
 
 struct Bonus {
-    int startsAfter = 0;                                  // years without bonus
-    int vestsAfter = 0;                                   // years that must be counted; 0: IsBonusVested
-    enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // what the rate rows' term means; FromVesting: bonus begins there too
-    int stopsBeforeEnd = 0;                               // years
-    bool final = true;                                    // whether there is a final additional bonus
+    int startsAfter = 0;                                  // The years without bonus.
+    int vestsAfter = 0;                                   // So many years must count. 0: IsBonusVested decides.
+    enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // What the rate rows mean by their term. FromVesting: bonus begins there too.
+    int stopsBeforeEnd = 0;                               // Years before the end in which nothing is added.
+    bool final = true;                                    // There is a final additional bonus.
 };
 struct Additions {
     enum Form { PlanRow, Simple, Compound };
-    enum Until { WhilePaying, AsOnDate, Earlier };            // Earlier: of both; once all premiums are paid, the as-on date
-    enum LastYear { ByMonths, NotCounted, Begun, Always };    // what a year that isn't complete earns; Always: on an anniversary too
+    enum Until { WhilePaying, AsOnDate, Earlier };            // Earlier: of both. Once all premiums are paid, it is the as-on date.
+    enum LastYear { ByMonths, NotCounted, Begun, Always };    // What an incomplete year earns. Always: a whole year, on an anniversary too.
     Form form = PlanRow;
-    Rates percent{};            // of the sum, by term and policy year (count)
-    int dividedBy = 1;          // the part of the sum assured that earns them
-    int mostYears = INT_MAX;    // that earn them
+    Rates percent{};            // Of the sum, by term and policy year (count).
+    int dividedBy = 1;          // Only this part of the sum assured earns them.
+    int mostYears = INT_MAX;    // So many years earn them at most.
     Until until = WhilePaying;
     LastYear lastYear = ByMonths;
-    bool withProfitToo = false;    // else plans with profit have none
-    bool interim = true;           // CalcInterimBonus gives the months of the running year
-    Table<QString> text{};         // GetGuaranteedAdditionText by term; none: the plan row's rate
+    bool withProfitToo = false;    // Plans with profit have them too.
+    bool interim = true;           // CalcInterimBonus gives the months of the running year.
+    Table<QString> text{};         // GetGuaranteedAdditionText by term. Where no line holds, it is the plan row's rate.
 };
 struct Loyalty {
     int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
-    int beforeEnd = 0;                   // at most the term less so many years
-    bool onlyAtMaturity = false;         // on death: in the last year
-    bool illustrated = true;             // False: the illustration basis plays no part.
-    bool ofUnsteppedSum = false;         // It is worked on the maturity sum in whole rupees, before that is brought to its step.
-    QString firstYearFor{};              // basis codes that always count one year
-    Rates ofPremiums{};                  // percent of the premiums paid, by term and years paid (count); none: rate rows
+    int beforeEnd = 0;              // The term less so many years counts at most.
+    bool onlyAtMaturity = false;    // On death it is paid in the last year only.
+    bool illustrated = true;        // False: the illustration basis plays no part.
+    bool ofUnsteppedSum = false;    // It is worked on the maturity sum in whole rupees, before that is brought to its step.
+    QString firstYearFor{};         // With these basis codes one year counts always.
+    // Percent of the premiums paid, by term and years paid (count). Where it is empty, the rate rows hold.
+    Rates ofPremiums{};
     QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
     Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years (count) and term
 };
 
 struct BonusTraits {
     bool periodicPayouts = false;    // HasPeriodicPayouts
-    bool forFullTerm = true;         // BonusForFullTerm; false: to the end of the premium paying term
-    bool yearsFromRisk = false;      // final bonus and loyalty count from the start of the risk
+    bool forFullTerm = true;         // BonusForFullTerm; else bonus ends with the premium paying term.
+    bool yearsFromRisk = false;      // Final bonus and loyalty count from the start of the risk.
     std::vector<Payout> payouts{};
     Maturity maturity{};
     WhenPaidUp whenPaidUp{};

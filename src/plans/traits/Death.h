@@ -4,24 +4,25 @@
 namespace plans {
 
 struct Death {
-    Money sumPercent = 100, timesAnnual{};                     // the larger of percent of the sum and so many yearly premiums
-    Money premiumsPercent{};                                   // at least so much of the premiums paid
-    enum { OnLarger, OnSum, Unused } planFactor = OnLarger;    // what the plan row's death factor multiplies
+    Money sumPercent = 100, timesAnnual{};                     // The larger of this percent of the sum and so many yearly premiums.
+    Money premiumsPercent{};                                   // At least so much of the premiums paid comes back.
+    enum { OnLarger, OnSum, Unused } planFactor = OnLarger;    // What the plan row's death factor multiplies.
     unsigned parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident | WithTermRider | WithNewTermRider;
-    enum { Completed, Begun, Paid } loyaltyYears = Completed;           // Paid: begun ones, up to the first unpaid premium
-    enum { Throughout, InFirst, WhilePaying } accident = Throughout;    // once premiums end: in both figures, not in the second, in none
-    bool accidentFactor = false;                                        // the plan row's multiplies the accident sum
-    bool riderOfAnyLife = false;                                        // else of the holder's only
-    Rates yearly{};                                                     // percent by policy year (count)
-    enum { Added, Factor } yearlyIs = Added;                            // of the sum assured; what the sum on death is multiplied by
+    enum { Completed, Begun, Paid } loyaltyYears = Completed;    // Paid: begun ones, up to the first unpaid premium.
+    // Which death claims hold the accident sum once premiums have ended: both, CalcDeathClaimValue alone, or none.
+    enum { Throughout, InFirst, WhilePaying } accident = Throughout;
+    bool accidentFactor = false;                // The plan row's accident factor multiplies that sum.
+    bool riderOfAnyLife = false;                // Term riders on other lives count too, not only on the holder's.
+    Rates yearly{};                             // Percent by policy year (count).
+    enum { Added, Factor } yearlyIs = Added;    // Added: of the sum assured. Factor: the sum on death is multiplied by it.
     bool rounded = false;
     // What a lapsed policy (L) and a reduced one (R) pay. PaidUpCover: the paid-up value, whatever was paid out. SurrenderValue: from the third
     // year on; once the risk had started, the paid-up value.
     enum Pay { PaidUpValue, PaidUpCover, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
     Pay lapsed = PaidUpValue, reduced = PaidUpValue;
     // Before the risk starts the premiums come back.
-    Money interestBeforeRisk{};         // percent a year
-    bool premiumsAsPaid = false;        // the policy's own, else what the sum assured alone costs
+    Money interestBeforeRisk{};         // They bear so many percent a year.
+    bool premiumsAsPaid = false;        // The policy's own premium counts, not what the sum assured alone costs.
     bool bonusOnlyWhilePaid = false;    // A lapsed or paid-up policy earns no bonus after its first unpaid premium.
 };
 
@@ -30,13 +31,13 @@ struct AfterTerm {
     enum Form { None, Years, HalfTerm, ToAge100 };
     Form form = None;
     int years = 0;
-    Rates percent{};                                                  // of the sum, by term
-    enum { DayBefore, LastDay, YearBefore } coveredTo = DayBefore;    // of the last anniversary
+    Rates percent{};                                                  // Percent of the sum, by term.
+    enum { DayBefore, LastDay, YearBefore } coveredTo = DayBefore;    // Counted from the last anniversary.
 };
 
 // When the risk of a child's life starts (GetBonusCalcDate): by entry age, to an age or after so many years.
 struct RiskStart {
-    int untilAge = 0, years = 0;    // both: what comes first
+    int untilAge = 0, years = 0;    // With both, what comes first holds.
     int daysLess = 0;
 };
 
@@ -44,26 +45,27 @@ struct Vesting {
     enum Form { None, AtAge, EndOfTerm, Start };
     Form form = None;
     int age = 0;
-    bool onBirthday = false, nearBirthday = false;    // else on the anniversary; how the entry age is reckoned
+    bool onBirthday = false, nearBirthday = false;    // Else it is on the anniversary. `nearBirthday` says how the entry age is reckoned.
     int leastYears = 0;
 };
 
-struct BenefitSum {    // GetBenefitSA, GetBenefitSATotal: the cover that medical requirements count
+// The cover that medical requirements count: GetBenefitSA and GetBenefitSATotal.
+struct BenefitSum {
     enum Of { Sum, Premium, SumLessPremium };
     Of of = Sum;
     Money percent = 100;
     int dividedBy = 1;
     bool rounded = false;
     // GetBenefitSATotal
-    bool inTotal = true;        // false: nothing
-    bool lessPremium = true;    // where it is paid for five years at most
-    bool withRiders = true;     // plus the term riders
+    bool inTotal = true;        // The total counts it.
+    bool lessPremium = true;    // One that is paid for five years at most counts less its premium.
+    bool withRiders = true;     // Term riders are added.
 };
 
 struct DeathTraits {
     Death death{};
     AfterTerm afterTerm{};
-    Table<RiskStart> riskStart{};    // no line holds: at commencement
+    Table<RiskStart> riskStart{};    // Where no line holds, it starts at commencement.
     enum { LastBirthday, NearestBirthday, PlanBirthday } riskAge = LastBirthday;
     Vesting vesting{};    // GetMaturityDate, GetVestingAge
     BenefitSum benefitSum{};

@@ -25,18 +25,18 @@ struct Offer {
 using Offers = std::vector<Offer>;
 
 struct AccidentLimit {
-    Money ceiling = 50'00'000;    // of a life over all its policies
-    Money ownCeiling = Most;      // over those of this plan and its sisters
-    int ownPlan = 0;              // counts towards ownCeiling alone, all other plans towards the ceiling
-    bool countsOthers = true;     // false: the ceiling holds whatever is held
-    bool countsEnded = false;     // matured and lapsed policies too
+    Money ceiling = 50'00'000;    // Of a life over all its policies.
+    Money ownCeiling = Most;      // Of a life over its policies of this plan and its sisters.
+    int ownPlan = 0;              // This plan counts towards ownCeiling alone, and all others towards the ceiling.
+    bool countsOthers = true;     // False: The ceiling holds whatever the life has already.
+    bool countsEnded = false;     // Matured and lapsed policies count too.
     bool equalsSum = false;
-    Money step{};                // cut down to a multiple
+    Money step{};                // The sum is cut down to a multiple of it.
     int fromAge = 18;            // 0: any
-    int countedFromAge = 0;      // what younger lives hold already doesn't count
-    int topAge = 0;              // nearest birthday; 0: any
-    unsigned modes = AnyMode;    // without it in others
-    bool holderOnly = false;     // none for a mere birth date
+    int countedFromAge = 0;      // What younger lives have already doesn't count.
+    int topAge = 0;              // On the nearest birthday; 0: any.
+    unsigned modes = AnyMode;    // Policies paid in other modes have none.
+    bool holderOnly = false;     // A life of which only the birth date is known has none.
 };
 
 // What CalcSAFromPremium makes of a premium where that isn't the plan's least one, its step and the least sum.
@@ -47,21 +47,22 @@ struct Sought {
 
 struct LimitTraits {
     Offers terms{}, ppts{};
-    Table<int> termIsPpt{};               // 1: files of the insurer give another term than the policy's, which is its premium paying term
-    Years childEndAge = Any;              // the dependant's age at the end of a term offered: GetEntryTermList
+    // Where it answers 1, the insurer's files give another term than the policy's, which is its premium paying term.
+    Table<int> termIsPpt{};
+    Years childEndAge = Any;              // GetEntryTermList: the dependant's age at the end of a term offered.
     std::vector<Refusal> entryAge{};      // CheckEntryAge
-    std::optional<Years> entryAges{};     // GetMinEntryAge, GetMaxEntryAge; none: what the rate rows hold
+    std::optional<Years> entryAges{};     // GetMinEntryAge and GetMaxEntryAge. Without them the rate rows decide.
     std::vector<Refusal> pensionAge{};    // CheckPensionAge
 
     Checks sumChecks{}, modeChecks{};     // CheckSumAssured, CheckMode
     Checks annuityChecks{};               // CheckModeForDOC, by the annuity mode
     std::vector<Group> policyChecks{};    // ValidatePolicy
     Checks messageChecks{};               // GetPlanMessage
-    std::vector<int> sisters{};           // plans whose policies count towards the same limits
+    std::vector<int> sisters{};           // Policies of these plans count towards the same limits.
 
-    Table<Amount> leastSum{}, mostSum{};    // GetMinSA, GetSALimitForPremium; mostSum empty: no limit
+    Table<Amount> leastSum{}, mostSum{};    // GetMinSA and GetSALimitForPremium. Where mostSum is empty, there is no limit.
     QString sumChoices{};                   // GetSAChoices: "50000,105000"
-    std::optional<Money> sumStep{};         // GetSAStep; none: the plan row's
+    std::optional<Money> sumStep{};         // GetSAStep. Without it the plan row's holds.
     Rates leastPremium{}, premiumStep{};    // GetMinPremium, GetMinTopUpByMode
     Sought sought{};
     Money leastAccident{};       // GetMinTopUp: the least accident sum of a policy, no top-up at all

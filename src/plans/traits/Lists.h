@@ -27,10 +27,10 @@ struct Breakup {
 enum PlanLists : unsigned {
     YieldTable = 1,             // the yields of all plans: PlanReturn
     PlanMixes = 2,              // the lines of a plan mix
-    MixRiskCover = 4,           // and its plan for the risk cover
+    MixRiskCover = 4,           // the plan for the risk cover of a mix
     PlanSearch = 8,             // the search for the best plan
     ReadyReckoners = 16,        // the tables of premiums
-    SummarisedReckoners = 32    // and of benefits
+    SummarisedReckoners = 32    // the tables of benefits
 };
 
 // What presentations and entry screens list.
@@ -38,22 +38,23 @@ struct ListTraits {
     enum Payouts { NoPayouts, YearlyPayouts, YearlyBenefits, IncomeAfterDeath };
     enum Illustration { NoRows, DepositRows, NewDepositRows, AnnuityRows };
     enum ExtraTable { NoTable, DependantAnnuity, DiseaseYears, LumpSumOption, OptionsCompared, IllnessStages };
-    ExtraTable extraTable = NoTable;    // that only this plan's presentation has
+    ExtraTable extraTable = NoTable;    // Only this plan's presentation has it.
     Breakup breakup{};
     Payouts payoutList = NoPayouts;                                   // FillPayoutSchedule
-    bool incomeAtEnd = false;                                         // IncomeAfterDeath: with the maturity value too
+    bool incomeAtEnd = false;                                         // IncomeAfterDeath lists the maturity value too.
     Illustration illustration = NoRows;                               // FillIllustrationSchedule
     QStringList notes{};                                              // AddPlanNotes: translation ids
-    QStringList loyaltyNotes{};                                       // AddLoyaltyNote: after the loyalty rate's own line
-    bool loyaltyRateNote = true;                                      // that line
-    bool notesWithBonusRateOnly = false;                              // loyaltyNotes only when a bonus rate was entered
+    QStringList loyaltyNotes{};                                       // AddLoyaltyNote: they follow the line about the loyalty rate.
+    bool loyaltyRateNote = true;                                      // There is such a line.
+    bool notesWithBonusRateOnly = false;                              // loyaltyNotes need a bonus rate that was entered.
     std::vector<Option> options{};                                    // GetSurvivalBenefitOptions or GetCancerCoverOptions
-    Money defaultOption{};                                            // of these: GetDefaultSurvivalBenefitOption
+    Money defaultOption{};                                            // GetDefaultSurvivalBenefitOption: one of them.
     int benefitInstalments = 10;                                      // GetMaxBenefitInstalments
     QStringList settlementModes{"Y", "H"}, settlementOptions{"A"};    // FillSettlementModes, FillSettlementOptions
-    unsigned leftOutOf = 0;                                           // lists of plans to choose from: PlansOfferedIn
-    Money comparedSum{};    // of the reference cases that its figures are compared with; none: of all but 10 lakh
-    int picture = 0;        // LoadPlanImage: its number
+    unsigned leftOutOf = 0;                                           // PlansOfferedIn: the lists that don't offer this plan.
+    // Its figures are compared with the reference cases of this sum. 0: with all but those of 10 lakh.
+    Money comparedSum{};
+    int picture = 0;    // LoadPlanImage: its number
 };
 
 }

@@ -6,21 +6,22 @@
 
 namespace plans {
 
-struct HospitalDays {    // how many daily benefits a day costs, and for how many days of a year
+// How many daily benefits a day costs, and for how many days of a year.
+struct HospitalDays {
     int times = 0, firstYear = 0, later = 0;
 };
 
 // Plans that insure several members for treatment.
 struct MemberTraits {
-    Money dailyBenefit{};    // percent of a member's sum assured: GetIDBFromSA, GetSAFromIDB
+    Money dailyBenefit{};    // Percent of a member's sum assured: GetIDBFromSA, GetSAFromIDB.
     enum { NoMember, FirstPrincipal, LastPrincipal, AllMembers } policySum = NoMember;    // GetProposerPremiumPart
-    int coverEndAge = 0;                                                                  // of adults; children are covered until 25
-    QStringList adults{"P", "S"};                                                         // whom it covers
-    int childSurgeryFrom = 0;                                                             // the age from which children are covered for operations
-    std::array<HospitalDays, 4> hospital{};                                               // by HospitalBenefit::type
-    std::vector<int> surgery{};                                                           // percent of the sum assured by group
-    bool surgeryRises = false;                                                            // with the daily benefit
-    bool risesEveryThirdYear = false;                                                     // once more
+    int coverEndAge = 0;                                                                  // Of adults. Children are covered until 25.
+    QStringList adults{"P", "S"};                                                         // The adults whom it covers.
+    int childSurgeryFrom = 0;                                                             // From this age children are covered for operations.
+    std::array<HospitalDays, 4> hospital{};                                               // By HospitalBenefit::type.
+    std::vector<int> surgery{};                                                           // Percent of the sum assured by group of operations.
+    bool surgeryRises = false;                                                            // It rises with the daily benefit.
+    bool risesEveryThirdYear = false;                                                     // Both rise once more every third year.
 };
 
 }
