@@ -46,20 +46,20 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         args.FUP = std::min(DateAddMonths(month + months, line.DOC), premiumsEnd);
         BenefitArgs now = args;
         now.Units = units;
-        now.NAV = plan.ProjectFundGrowth(args, {rate, line.DOC, date});
+        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, date});
         if (month > 0 && plan.IsPastLockIn(now, date)) break;
 
         FundRow row{date, now.NAV, 0, On(date, line.TopUps), On(date, line.Withdrawals)};
         if (date < premiumsEnd) row.Premium = plan.CalcPremiumWithWorking(args, month / 12 + 1);
         if (row.Premium > 0) row.UnitPurchase = std::max(plan.CalcUnitsAllocated(now, {date, row.Premium}), Money());
         if (row.Topup > 0) row.UnitPurchase += plan.CalcUnitsAllocated(now, {date, row.Topup, true});
-        row.TotalUnit = plan.ProjectFundValue(args, {rate, line.DOC, next.addDays(line.Mode == "P" ? -1 : -6)});
+        row.TotalUnit = plan.ProjectUnits(args, {rate, line.DOC, next.addDays(line.Mode == "P" ? -1 : -6)});
         row.UnitDeducted = std::max(units + row.UnitPurchase - row.TotalUnit, Money());
         row.AmountPurchase = row.UnitPurchase * plan.GetBidPrice(row.NAV);
         row.AmountDeducted = row.UnitDeducted * plan.GetBidPrice(row.NAV);
 
         now.Units = units = row.TotalUnit;
-        now.NAV = plan.ProjectFundGrowth(args, {rate, line.DOC, next});
+        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, next});
         row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
         if (month > 0 && row.Premium == 0 && row.TotalUnit == 0) break;    // The charges have used it up.
@@ -92,10 +92,8 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
         now.FUP = std::min(DateAddYears(year + 1, line.DOC), PremiumsEnd(line));
         ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
         if (date < PremiumsEnd(line)) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
-        now.NAV = plan.ProjectFundGrowth(now, {line.AnnualReturn, line.DOC, date});
-        const auto charge = [&](int kind, const plans::FundPayment& payment) {
-            return RoundAmount(plan.GetULIPMaturityAddition(now, kind, payment));
-        };
+        now.NAV = plan.ProjectPrice(now, {line.AnnualReturn, line.DOC, date});
+        const auto charge = [&](int kind, const plans::FundPayment& payment) { return RoundAmount(plan.GetUnitCharge(now, kind, payment)); };
         row.AllocationCharge = charge(ChargeType::Allocation, {date, row.Premium});
         if (const Money topUp = On(date, line.TopUps); topUp > 0) {
             row.Premium += topUp;

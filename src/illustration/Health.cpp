@@ -17,8 +17,8 @@ std::optional<HealthRow> CoverOf(const plans::TDMPlan& plan, const plans::TPolic
         {{HospitalBenefit::OtherSurgery, false}, &HealthRow::OSB},     {{HospitalBenefit::OtherSurgery, true}, &HealthRow::OSBMaximumAmount}};
     HealthRow row{now.AsOnDate, member.Name, plan.GetAge(member.BirthDate, now.AsOnDate)};
     Money all;
-    for (const auto& [benefit, column] : benefits) all += row.*column = plan.CalcHealthCharge(now, member, benefit);
-    for (int group = 0; Money * column : {&row.GroupA, &row.GroupB, &row.GroupC}) all += * column = plan.CalcHealthChargeB(now, member, group++);
+    for (const auto& [benefit, column] : benefits) all += row.*column = plan.CalcHospitalBenefit(now, member, benefit);
+    for (int group = 0; Money * column : {&row.GroupA, &row.GroupB, &row.GroupC}) all += * column = plan.CalcOperationBenefit(now, member, group++);
     return all > 0 ? std::optional(row) : std::nullopt;
 }
 

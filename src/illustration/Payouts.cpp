@@ -57,8 +57,8 @@ void PayInInstalments(LineRow& line, Money maturity, const plans::BenefitArgs& a
     for (int year = firstYear; year < firstYear + line.InstallmentPeriod; ++year) {
         const QDate date = DateAddYears(year, line.DOC);
         fund.FUP = date;
-        const Money instalment = isFund ? RoundAmount(units * line.plan->ProjectFundGrowth(fund, {line.AnnualReturn, line.MaturityDate(), date}))
-                                        : *line.MaturityInstallment;
+        const Money instalment =
+            isFund ? RoundAmount(units * line.plan->ProjectPrice(fund, {line.AnnualReturn, line.MaturityDate(), date})) : *line.MaturityInstallment;
         line.Years.resize(std::max(line.Years.size(), size_t(year + 1)));
         line.Years[size_t(year)].Date = date;
         line.Years[size_t(year)].LicReturn += instalment * perYear;

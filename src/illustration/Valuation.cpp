@@ -40,8 +40,8 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
         growth.FirstUnpaid = line.FirstUnpaid;
     }
     args.NAV = line.NAV;
-    args.Units = line.plan->ProjectFundValue(args, growth);
-    args.NAV = line.plan->ProjectFundGrowth(args, growth);
+    args.Units = line.plan->ProjectUnits(args, growth);
+    args.NAV = line.plan->ProjectPrice(args, growth);
 }
 
 Money Compounded(Money amount, Money rate, QDate from, QDate to)

@@ -214,7 +214,7 @@ private:
     Money PayAnnuities()
     {
         const QDate lockInEnd = isDiscontinued ? plan.GetLockInEndDate(now, row.Date) : QDate();
-        const QDate vesting = lockInEnd.isValid() ? lockInEnd : plan.GetMaturityDate(now), yearEnd = DateAddYears(year + 1, line.DOC);
+        const QDate vesting = lockInEnd.isValid() ? lockInEnd : plan.GetVestingDate(now), yearEnd = DateAddYears(year + 1, line.DOC);
         const QDate first = std::max(row.Date, plan.AddModeMonths(line.AnnuityMode, vesting));
         if (first >= yearEnd) return {};
         now.AsOnDate = first;

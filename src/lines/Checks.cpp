@@ -78,7 +78,7 @@ void CheckPrincipal(const PlanLine& line)
     const auto principal = std::ranges::find(line.Members, line.HolderInternalNo, &plans::THolderDetail::HolderInternalNo);
     Refuse(line.Plan()->traits.switches.FMultiMember && (principal == line.Members.end() || principal->SumAssured <= 0),
            "Principal Insured's Sum Assured not defined", "OptionDetail");
-    const Money ofLives = line.Plan()->GetProposerPremiumPart(line);
+    const Money ofLives = line.Plan()->GetSAOfMembers(line);
     Refuse(line.Plan()->traits.switches.FMultiMember && line.SumAssured < ofLives,
            "Invalid Sum Assured. Minimum sum assured must be greater than or equal to " + FormatAmount("0.00", ofLives), "SumAssured");
 }

@@ -46,7 +46,7 @@ void AskForPlan(const LineTable& table, Row row, Screens& screens)
     TellOfExistingCover(row);
     if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.isQuotation)
         if (const std::optional<Money> sum = AskMaturitySum(row, line.SumAssured > 0 ? plan.CalcMaturitySA(line, line.SumAssured) : Money()))
-            row["SumAssured"] = plan.ConvertPremiumToSA(line, *sum);
+            row["SumAssured"] = plan.CalcSAOfMaturitySA(line, *sum);
     if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || HasOptions(line)) EditOptions(table, row, screens);
 }
 

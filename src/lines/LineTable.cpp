@@ -168,7 +168,7 @@ void WriteParts(const LineTable& table, Row line, const QString& name, const std
 std::vector<Values> TopUpRows(const PlanLine& line)
 {
     std::map<QDate, std::pair<Money, Money>> byDate;
-    for (const plans::TSBPostpone& later : line.SBPostpones) byDate[later.Date] = {later.Topup, later.Withdrawal};
+    for (const plans::TSBPostpone& later : line.SBPostpones) byDate[later.Date] = {later.Year, later.YearsLater};
     if (!Postpones(line)) {
         for (const plans::Flow& flow : line.TopUps) byDate[flow.Date].first += flow.Amount;
         for (const plans::Flow& flow : line.Withdrawals) byDate[flow.Date].second += flow.Amount;

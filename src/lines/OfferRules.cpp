@@ -23,7 +23,7 @@ void FollowMembers(const LineTable& table, Row row)
         auto principal = std::ranges::find(members, "P", &plans::THolderDetail::Relationship);
         if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});
         principal->HolderInternalNo = line.HolderInternalNo;
-        const Money ofOthers = line.Plan()->GetProposerPremiumPart(line) - principal->SumAssured;
+        const Money ofOthers = line.Plan()->GetSAOfMembers(line) - principal->SumAssured;
         if (line.SumAssured > ofOthers) principal->SumAssured = line.SumAssured - ofOthers;
     }
     table.Write(row, line);

@@ -233,7 +233,7 @@ void SetBonusRates(plans::BenefitArgs& policy)
 Money SoldSum(const plans::TPolicyDetail& policy, Money sum)
 {
     const TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
-    const Money sold = plan.traits.switches.FQuotedByMaturitySA ? plan.ConvertPremiumToSA(policy, plan.CalcMaturitySA(policy, sum)) : sum;
+    const Money sold = plan.traits.switches.FQuotedByMaturitySA ? plan.CalcSAOfMaturitySA(policy, plan.CalcMaturitySA(policy, sum)) : sum;
     return sold > 0 ? sold : sum;
 }
 
@@ -271,8 +271,8 @@ plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth)
     if (!plan.traits.unitLinked) return args;
     if (args.NAV == 0) args.NAV = plan.GetNAV(line.FundInternalNo);
     args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
-    const Money units = plan.ProjectFundValue(args, {growth, line.DOC, date});
-    args.NAV = plan.ProjectFundGrowth(args, {growth, line.DOC, date});
+    const Money units = plan.ProjectUnits(args, {growth, line.DOC, date});
+    args.NAV = plan.ProjectPrice(args, {growth, line.DOC, date});
     args.Units = units;
     return args;
 }

@@ -41,6 +41,7 @@ struct HospitalBenefit {
 };
 
 // The calculations of one plan. Its `traits` say in what it differs; where data can't, a class of its own overrides a function.
+// Where the comment of a function ends in a name, it is also known by that one.
 // No function keeps anything between calls or changes what it is given. Those that show their steps write them to `working`.
 class TDMPlan {
 public:
@@ -82,7 +83,7 @@ public:
     virtual Money GetMinSA(const TPolicyDetail& policy) const;
     virtual std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const;    // none: no limit
     Money GetMinPremium(const QString& mode) const;
-    Money GetMinTopUpByMode(const QString& mode) const;    // the step of the premium
+    Money GetPremiumStep(const QString& mode) const;    // GetMinTopUpByMode
     // Cover.cpp. otherCover: plan and accident sum of lines that are not stored yet
     Money GetMaxAccidentSA(const TPolicyDetail& policy, const std::vector<std::pair<int, Money>>& otherCover = {}) const;
 
@@ -103,7 +104,7 @@ public:
     Money CalcPremiumAfterWithdrawals(const BenefitArgs& args) const;
     bool AreWithdrawalsCovered(const BenefitArgs& args) const;
     virtual Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const;                // the maturity sum of a policy sum: ConvertSAToPremium
-    virtual Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const;    // and back
+    virtual Money CalcSAOfMaturitySA(const TPolicyDetail& policy, Money maturitySum) const;    // and back: ConvertPremiumToSA
 
     // Bonus.cpp
     virtual Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const;
@@ -125,7 +126,7 @@ public:
     void AddPlanNotes(QStringList& notes) const;
     // Vesting.cpp
     QDate GetBonusCalcDate(const TPolicyDetail& policy) const;    // when the risk starts
-    QDate GetMaturityDate(const TPolicyDetail& policy) const;     // of vesting; none in most plans
+    QDate GetVestingDate(const TPolicyDetail& policy) const;      // none in most plans: GetMaturityDate
     int GetVestingAge(const TPolicyDetail& policy) const;
     // Whether the policy pays an annuity from vesting on, as pensions do.
     bool IsAnnuity() const { return traits.vesting.form == Vesting::EndOfTerm || traits.vesting.form == Vesting::Start; }
@@ -166,7 +167,7 @@ public:
     int CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDate) const;
     Money GetRevivalInterestRate(QDate doc) const;
     Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const;    // for `count` instalments from the FUP on, paid on AsOnDate
-    Money CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const;    // only the tax on it
+    Money CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const;      // CalcLateFeeWithTax
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
     QDate CalcSuggestedBackdate(const TPolicyDetail& policy) const;                    // DOC itself: no earlier one makes the holder younger
@@ -200,8 +201,8 @@ public:
     Money CalcAnnuityByMode(const TPolicyDetail& policy, Money price) const;
     Money GetAnnuityRate(const TPolicyDetail& policy, int age) const;
     Money GetAnnuityLargeSumIncentive(int deferment, const QString& annuityMode, Money price, QDate date) const;
-    Money GetAnnuityLargeSumRebate(const TPolicyDetail& policy, int age) const;    // the rate with the incentive
-    QDate CalcAnnuityInstalment(const TPolicyDetail& policy) const;                // the end of the guaranteed years
+    Money GetRateWithIncentive(const TPolicyDetail& policy, int age) const;    // GetAnnuityLargeSumRebate
+    QDate GetGuaranteedYearsEnd(const TPolicyDetail& policy) const;            // CalcAnnuityInstalment
     static QDate AddModeMonths(const QString& annuityMode, QDate date);
     std::vector<std::pair<int, QString>> FillAnnuityOptionList(int vestingAge) const;
     QStringList FillAnnuityModeList(const TPolicyDetail& policy) const;    // mode letters
@@ -212,26 +213,26 @@ public:
     int GetDefaultFund() const;
     Money GetNAV(int fund) const;
     Money GetAnnualReturn(int fund) const;
-    virtual Money ProjectFundValue(const BenefitArgs&, const Growth&) const { return {}; }           // UNITS held on ToDate
-    virtual Money ProjectFundGrowth(const BenefitArgs&, const Growth&) const { return {}; }          // the PRICE on ToDate
+    virtual Money ProjectUnits(const BenefitArgs&, const Growth&) const { return {}; }               // held on ToDate: ProjectFundValue
+    virtual Money ProjectPrice(const BenefitArgs&, const Growth&) const { return {}; }               // of a unit on ToDate: ProjectFundGrowth
     virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; }    // that a premium or top-up buys
     virtual Money GetBidPrice(Money) const { return {}; }                                            // for which a unit of that NAV is sold
     // The charge of a ChargeType in the policy year that begins with the payment.
-    virtual Money GetULIPMaturityAddition(const BenefitArgs&, int, const FundPayment&) const { return {}; }
+    virtual Money GetUnitCharge(const BenefitArgs&, int, const FundPayment&) const { return {}; }    // GetULIPMaturityAddition
     // What may be withdrawn on AsOnDate; none: nothing yet. The NAV is that of growth.FromDate.
-    virtual std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const { return {}; }
-    virtual Money GetFundValueAdjustment(const BenefitArgs&) const { return {}; }    // the most that top-ups may total
-    virtual bool IsPastLockIn(const BenefitArgs&, QDate) const { return false; }     // discontinued on that date
+    virtual std::optional<Money> GetWithdrawableAmount(const BenefitArgs&, const Growth&) const { return {}; }    // GetULIPSurrenderCharge
+    virtual Money GetMaxTopUps(const BenefitArgs&) const { return {}; }             // of all together: GetFundValueAdjustment
+    virtual bool IsPastLockIn(const BenefitArgs&, QDate) const { return false; }    // discontinued on that date
     virtual QDate GetLockInEndDate(const BenefitArgs&, QDate) const { return {}; }
 
     // Members.cpp
     Money GetIDBFromSA(Money sum) const;    // the daily benefit
     Money GetSAFromIDB(Money dailyBenefit) const;
-    Money GetProposerPremiumPart(const TPolicyDetail& policy) const;    // the policy's sum assured, from its members
+    Money GetSAOfMembers(const TPolicyDetail& policy) const;    // GetProposerPremiumPart
     virtual Messages ValidateMembers(const TPolicyDetail&) const { return {}; }
     // What a member gets in the policy year of the as-on date: for days in hospital, and for an operation by its group.
-    Money CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const;
-    Money CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const;
+    Money CalcHospitalBenefit(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const;    // CalcHealthCharge
+    Money CalcOperationBenefit(const TPolicyDetail& policy, const THolderDetail& member, int group) const;                        // CalcHealthChargeB
 
     // By policy year, when an illness is found at stage 1 or 2.
     virtual std::vector<TCashFlow> FillBenefitTable(const TPolicyDetail&, int, QDate) const { return {}; }

@@ -25,10 +25,10 @@ struct THolderDetail {    // one of several insured members
     QString Sex{}, Name{};
 };
 
-struct TSBPostpone {       // a survival benefit taken later
-    QDate Date{};          // when it fell due
-    int Topup = 0;         // its policy year
-    int Withdrawal = 0;    // years later
+struct TSBPostpone {    // a survival benefit taken later
+    QDate Date{};       // when it fell due
+    int Year = 0;       // its policy year
+    int YearsLater = 0;
 };
 
 struct HeldPolicy {    // one that the holder has already

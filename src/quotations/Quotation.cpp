@@ -220,7 +220,7 @@ QVariantList StateOf(Row row)
 {
     QVariantList state;
     for (int column = 0; column < row.In().columnCount(); ++column) state << row.Value(row.In().ColumnName(column));
-    for (const plans::TSBPostpone& later : quotationLines.Read(row).SBPostpones) state << later.Date << later.Withdrawal;
+    for (const plans::TSBPostpone& later : quotationLines.Read(row).SBPostpones) state << later.Date << later.YearsLater;
     return state;
 }
 }

@@ -62,7 +62,7 @@ TEST_P(Calculators, PolicyQuotationKeymanAndCalculatorAgreeOnEveryPlanOfTheTarif
                                                     : Values();
         Enter(line, option);
         Money sum = std::max({Money(2'00'000), Money(product.least), plan.Row().MinSA});
-        if (plan.traits.switches.FQuotedByMaturitySA) sum = plan.ConvertPremiumToSA(quotationLines.Read(line), 2'00'000);
+        if (plan.traits.switches.FQuotedByMaturitySA) sum = plan.CalcSAOfMaturitySA(quotationLines.Read(line), 2'00'000);
         ASSERT_EQ(RefusalOf([&] { line["SumAssured"] = sum; }), "");
         const Money premium = line.Amount("Premium");
         EXPECT_GT(premium, 0);

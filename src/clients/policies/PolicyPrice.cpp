@@ -45,7 +45,7 @@ void FollowMaturitySum(Row p)
     if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
     const TPolicyDetail policy = PolicyInput(p);
     if (p.Has("MSA") && !p.Woke("SumAssured") && WokeAny(p, {"MSA", "HolderInternalNo", "InsuranceTransaction.Date"}))
-        p["SumAssured"] = plan->ConvertPremiumToSA(policy, p.Amount("MSA"));
+        p["SumAssured"] = plan->CalcSAOfMaturitySA(policy, p.Amount("MSA"));
     else if (!p.Woke("MSA"))
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
@@ -104,7 +104,7 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
             CompleteFund(plan, today, p.Amount("AnnualReturn"), missing);
             args.Units = Money::MulDiv(today.Units, today.NAV, args.NAV);
         }
-        args.NAV = plan.ProjectFundGrowth(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
+        args.NAV = plan.ProjectPrice(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
     }
     FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;

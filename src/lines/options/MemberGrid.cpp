@@ -15,7 +15,7 @@ void Take(Line& line, Row o)
         if (m.Has("HolderInternalNo"))
             line.of.Members.push_back(
                 {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
-    if (const Money sum = line.plan->GetProposerPremiumPart(line.of); sum > 0) line.of.SumAssured = sum;
+    if (const Money sum = line.plan->GetSAOfMembers(line.of); sum > 0) line.of.SumAssured = sum;
 }
 
 void Fill(const Line& line, Row o)

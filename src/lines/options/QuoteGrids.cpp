@@ -111,7 +111,7 @@ std::optional<Grid> PostponeGrid(Line& line)
                                 .Add({{"Date", date},
                                       {"Age", age + year},
                                       {"SBYear", year},
-                                      {"ReceiveAtAge", later == line.of.SBPostpones.end() ? 0 : age + year + later->Withdrawal}});
+                                      {"ReceiveAtAge", later == line.of.SBPostpones.end() ? 0 : age + year + later->YearsLater}});
                         }
                     },
                 .check =

@@ -30,14 +30,14 @@ int TDMPlan::BonusTerm(const TPolicyDetail& policy, QDate upTo) const
 {
     if (traits.bonus.band == Bonus::ByPpt) return policy.PremiumPayingTerm ? policy.PremiumPayingTerm : 25;
     if (traits.bonus.band == Bonus::ByTerm) return policy.Term;
-    const QDate vesting = GetMaturityDate(policy);
+    const QDate vesting = GetVestingDate(policy);
     return vesting <= QDate(1998, 12, 31) ? policy.Term : CompletedYears(vesting, upTo);
 }
 
 Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
 {
     const QDate end = DateAddYears(policy.Term, policy.DOC);
-    int term = traits.bonus.band == Bonus::FromVesting ? CompletedYears(GetMaturityDate(policy), end) : BonusTerm(policy, end);
+    int term = traits.bonus.band == Bonus::FromVesting ? CompletedYears(GetVestingDate(policy), end) : BonusTerm(policy, end);
     if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
     BonusRates::Rows rates = BonusRates::Declared(Row().BonusType, 0, term, policy.SumAssured);
     std::erase_if(rates, [&](const Rate* row) { return !row->Doc.Has(policy.DOC); });
@@ -50,7 +50,7 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     const tariff::InsurancePlan& plan = Row();
     if (!plan.WithProfit || GetBonusCalcDate(args) > bonusDate) return {};
     const Bonus& rule = traits.bonus;
-    const QDate start = rule.band == Bonus::FromVesting ? GetMaturityDate(args) : DateAddYears(rule.startsAfter, args.DOC);
+    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : DateAddYears(rule.startsAfter, args.DOC);
     int months = std::max(0, WholeMonthsApart(bonusDate, start));
     if (rule.stopsBeforeEnd) months = std::min(months, 12 * (args.Term - rule.stopsBeforeEnd));
     const int years = months / 12, rest = months % 12;
@@ -93,7 +93,7 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     }
     // Where the bonus starts late, no declaration is waited for, and the months after the anniversary have vested, too, if a rate is declared
     // for their year.
-    const QDate start = rule.band == Bonus::FromVesting ? GetMaturityDate(args) : DateAddYears(rule.startsAfter, args.DOC);
+    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : DateAddYears(rule.startsAfter, args.DOC);
     if (rule.band == Bonus::FromVesting ? args.AsOnDate < start : t.yearsPaidFor < rule.vestsAfter) return {};
     const QDate paidTo = std::min(t.fup, args.AsOnDate);
     const bool isDeclared = BonusRates(Row().BonusType, BonusTerm(args, args.AsOnDate), args.SumAssured, start).OfYear(CompletedYears(start, paidTo));

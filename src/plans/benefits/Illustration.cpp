@@ -62,7 +62,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
 
 Money TDMPlan::AnnuityOfYear(const BenefitArgs& args, QDate begins) const
 {
-    const QDate vesting = GetMaturityDate(args), from = std::max(begins, AddModeMonths(args.AnnuityMode, vesting));
+    const QDate vesting = GetVestingDate(args), from = std::max(begins, AddModeMonths(args.AnnuityMode, vesting));
     const int months = GetModeMonths(args.AnnuityMode);
     const QDate last = DateAddYears(1, begins).addDays(-1);
     if (begins < vesting || !months || from > last) return {};    // A yearly pension begins in the second year.

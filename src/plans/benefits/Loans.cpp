@@ -11,7 +11,7 @@ namespace plans {
 Dates TDMPlan::GetLoanDates(const TPolicyDetail& policy) const
 {
     const Loan& rule = traits.loan;
-    const QDate from = rule.fromVesting ? GetMaturityDate(policy) : DateAddMonths(rule.fromMonth, policy.DOC);
+    const QDate from = rule.fromVesting ? GetVestingDate(policy) : DateAddMonths(rule.fromMonth, policy.DOC);
     int years = policy.Term;
     if (rule.until == Loan::EndOfPremiums) years = policy.PremiumPayingTerm;
     if (rule.until == Loan::EndOfCover) years += GetExtendedCoverYears(policy);

@@ -26,7 +26,7 @@ Money TDMPlan::CalcMaturitySA(const TPolicyDetail& policy, Money sum) const
     return ToStep(Money::MulDiv(sum, 100, MaturitySumRate(policy)), traits.maturitySum, traits.maturitySum.rounding);
 }
 
-Money TDMPlan::ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const
+Money TDMPlan::CalcSAOfMaturitySA(const TPolicyDetail& policy, Money maturitySum) const
 {
     if (!traits.maturitySum.term) return maturitySum;
     return RoundAmountHalfDown(Money::MulDiv(maturitySum, MaturitySumRate(policy), 100));
@@ -41,14 +41,14 @@ Money TDMPlan::SumForPremium(const TPolicyDetail& policy, Money premium) const
     const auto rebate = [&](Money sum) { return Answer(traits.sumRebate, {.sum = sum}); };
     const auto sumAt = [&](Money price) { return ToStep(Money::MulDiv(premium, 1'000, price), rule, MaturitySum::Nearest); };
     const Money first = rebate(sumAt(rate)), sum = ToNearest(sumAt(rate + first), rule.step), second = rebate(sum);
-    return ConvertPremiumToSA(policy, second == first ? sum : ToNearest(sumAt(rate + second), rule.step));
+    return CalcSAOfMaturitySA(policy, second == first ? sum : ToNearest(sumAt(rate + second), rule.step));
 }
 
 std::optional<Found> TDMPlan::ApproachMaturitySum(BenefitArgs tried, Money target) const
 {
     Money sum = CalcMaturitySA(tried, target);
-    Found found{sum < traits.maturitySum.least ? ConvertPremiumToSA(tried, sum = traits.maturitySum.least) : target};
-    for (Rounds rounds;; found.value = ConvertPremiumToSA(tried, sum += traits.maturitySum.step)) {
+    Found found{sum < traits.maturitySum.least ? CalcSAOfMaturitySA(tried, sum = traits.maturitySum.least) : target};
+    for (Rounds rounds;; found.value = CalcSAOfMaturitySA(tried, sum += traits.maturitySum.step)) {
         tried.SumAssured = found.value;
         found.achieved = CalcMaturityValue(tried);
         if (found.achieved >= target) return found;

@@ -60,7 +60,7 @@ std::vector<Money> TDMPlan::IncomeAfterDeath(const BenefitArgs& args) const
 std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
 {
     if (!args.DOC.isValid()) return {};
-    const QDate vesting = GetMaturityDate(args), death = args.AsOnDate, lastDay = std::max(CalcAnnuityInstalment(args), death);
+    const QDate vesting = GetVestingDate(args), death = args.AsOnDate, lastDay = std::max(GetGuaranteedYearsEnd(args), death);
     int last = WholeYearsApart(lastDay, args.DOC);
     if (DateAddYears(last, args.DOC) < death) ++last;
     std::vector<Money> benefits(size_t(last + 1));

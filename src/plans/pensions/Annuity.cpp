@@ -23,7 +23,7 @@ int InstalmentsOf(const QString& annuityMode)    // in a year; no annuity is pai
 Money Grown(const TDMPlan& plan, const BenefitArgs& args, Money annuity)
 {
     if (!Among(plan.traits.growing, args.AnnuityOptionInternalNo)) return annuity;
-    return annuity + Percent(annuity, 3 * CompletedYears(plan.AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), args.AsOnDate));
+    return annuity + Percent(annuity, 3 * CompletedYears(plan.AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args)), args.AsOnDate));
 }
 }
 
@@ -89,7 +89,7 @@ Money TDMPlan::PriceForPremium(const TPolicyDetail& policy, int age) const
 Money TDMPlan::PriceForAnnuity(const BenefitArgs& args, int age) const
 {
     const Money annual = GetAnnualisedAmount(args.AnnuityMode, args.Annuity);
-    const Money price = RoundAmount(Money::MulDiv(annual, traits.divisor, GetAnnuityLargeSumRebate(args, age)));
+    const Money price = RoundAmount(Money::MulDiv(annual, traits.divisor, GetRateWithIncentive(args, age)));
     return RoundAmount(Money::MulDiv(price, 1000, 1000 + EarnedAtVesting(args, 1000)));
 }
 
@@ -154,7 +154,7 @@ Money TDMPlan::GetAnnuityLargeSumIncentive(int deferment, const QString& annuity
     return Answer(traits.incentive, {.mode = ModeOf(annuityMode), .doc = date, .count = deferment, .sum = price});
 }
 
-Money TDMPlan::GetAnnuityLargeSumRebate(const TPolicyDetail& policy, int age) const
+Money TDMPlan::GetRateWithIncentive(const TPolicyDetail& policy, int age) const
 {
     const Money rate = GetAnnuityRate(policy, age), annual = GetAnnualisedAmount(policy.AnnuityMode, policy.Annuity);
     if (rate == 0 || annual == 0) return rate;
@@ -221,7 +221,7 @@ Money TDMPlan::CalcAnnuityDue(const BenefitArgs& args) const
 {
     const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
     if (age >= 100 && Among(traits.priceAt100, args.AnnuityOptionInternalNo)) return age == 100 ? CashOption(args) : Money();
-    if (age > traits.lastAge || args.AsOnDate < AddModeMonths(args.AnnuityMode, GetMaturityDate(args))) return {};
+    if (age > traits.lastAge || args.AsOnDate < AddModeMonths(args.AnnuityMode, GetVestingDate(args))) return {};
     const Money byTariff = CalcAnnuityWithWorking(args);
     return byTariff > 0 ? byTariff : Grown(*this, args, args.Annuity);    // Without a rate it is what was typed for the policy.
 }
@@ -234,9 +234,9 @@ Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const
     return traits.priceBackAlone ? PurchasePrice(args) : CashOption(args);
 }
 
-QDate TDMPlan::CalcAnnuityInstalment(const TPolicyDetail& policy) const
+QDate TDMPlan::GetGuaranteedYearsEnd(const TPolicyDetail& policy) const
 {
-    const QDate vesting = IsAnnuity() ? GetMaturityDate(policy) : QDate();
+    const QDate vesting = IsAnnuity() ? GetVestingDate(policy) : QDate();
     return DateAddYears(Answer(traits.guaranteedYears, {.option = policy.AnnuityOptionInternalNo}),
                         traits.guaranteedFromFirst ? AddModeMonths(policy.AnnuityMode, vesting) : vesting);
 }

@@ -15,7 +15,7 @@ Money LinkedPensionPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
     const bool cash = t.status == "L" || t.status == "R" || (t.years == args.Term && args.CashOption);
-    return cash ? UnitLinkedPlan::CalcMaturityValue(args) : AnnuityFrom(GetMaturityDate(args), args);
+    return cash ? UnitLinkedPlan::CalcMaturityValue(args) : AnnuityFrom(GetVestingDate(args), args);
 }
 
 Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) const
@@ -29,7 +29,7 @@ Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) con
 
 Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
-    if (args.AsOnDate < GetMaturityDate(args)) return UnitLinkedPlan::CalcDeathClaimValue(args);
+    if (args.AsOnDate < GetVestingDate(args)) return UnitLinkedPlan::CalcDeathClaimValue(args);
     return Among(traits.priceBack, args.AnnuityOptionInternalNo) ? CalcAnnuityAmount(args, NoWorking) : Money();
 }
 

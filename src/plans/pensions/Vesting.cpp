@@ -5,7 +5,7 @@ namespace plans {
 
 QDate TDMPlan::GetBonusCalcDate(const TPolicyDetail& policy) const
 {
-    if (traits.bonus.band == Bonus::FromVesting) return GetMaturityDate(policy);
+    if (traits.bonus.band == Bonus::FromVesting) return GetVestingDate(policy);
     const bool byPlan = traits.riskAge == DeathTraits::PlanBirthday;
     const int age = GetAgeOnDate(byPlan ? Row().NearBirthday : traits.riskAge == DeathTraits::NearestBirthday, policy.HolderBirthDate, policy.DOC);
     const RiskStart* start = Find(traits.riskStart, FactsOf(policy, age));
@@ -21,7 +21,7 @@ int TDMPlan::YearsBeforeRisk(const TPolicyDetail& policy) const
     return traits.yearsFromRisk ? WholeYearsApart(GetBonusCalcDate(policy), policy.DOC) : 0;
 }
 
-QDate TDMPlan::GetMaturityDate(const TPolicyDetail& policy) const
+QDate TDMPlan::GetVestingDate(const TPolicyDetail& policy) const
 {
     const Vesting& rule = traits.vesting;
     switch (rule.form) {

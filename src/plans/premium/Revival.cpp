@@ -146,7 +146,7 @@ Money TDMPlan::CalcRevivalLateFee(const TPolicyDetail& policy, int count) const
     return std::accumulate(fees.begin(), fees.begin() + count, Money());
 }
 
-Money TDMPlan::CalcLateFeeWithTax(const TPolicyDetail& policy, int count) const
+Money TDMPlan::CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const
 {
     return RoundAmount(CalcRevivalLateFee(policy, count) * GetGSTRate(policy.AsOnDate));
 }

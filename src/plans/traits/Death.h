@@ -67,7 +67,7 @@ struct DeathTraits {
     AfterTerm afterTerm{};
     Table<RiskStart> riskStart{};    // Where no line holds, it starts at commencement.
     enum { LastBirthday, NearestBirthday, PlanBirthday } riskAge = LastBirthday;
-    Vesting vesting{};    // GetMaturityDate, GetVestingAge
+    Vesting vesting{};    // GetVestingDate, GetVestingAge
     BenefitSum benefitSum{};
 };
 

@@ -63,7 +63,7 @@ struct LimitTraits {
     Table<Amount> leastSum{}, mostSum{};    // GetMinSA and GetSALimitForPremium. Where mostSum is empty, there is no limit.
     QString sumChoices{};                   // GetSAChoices: "50000,105000"
     std::optional<Money> sumStep{};         // GetSAStep. Without it the plan row's holds.
-    Rates leastPremium{}, premiumStep{};    // GetMinPremium, GetMinTopUpByMode
+    Rates leastPremium{}, premiumStep{};    // GetMinPremium, GetPremiumStep
     Sought sought{};
     Money leastAccident{};       // GetMinTopUp: the least accident sum of a policy, no top-up at all
     AccidentLimit accident{};    // GetMaxAccidentSA

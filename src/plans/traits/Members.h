@@ -14,7 +14,7 @@ struct HospitalDays {
 // Plans that insure several members for treatment.
 struct MemberTraits {
     Money dailyBenefit{};    // Percent of a member's sum assured: GetIDBFromSA, GetSAFromIDB.
-    enum { NoMember, FirstPrincipal, LastPrincipal, AllMembers } policySum = NoMember;    // GetProposerPremiumPart
+    enum { NoMember, FirstPrincipal, LastPrincipal, AllMembers } policySum = NoMember;    // GetSAOfMembers
     int coverEndAge = 0;                                                                  // Of adults. Children are covered until 25.
     QStringList adults{"P", "S"};                                                         // The adults whom it covers.
     int childSurgeryFrom = 0;                                                             // From this age children are covered for operations.

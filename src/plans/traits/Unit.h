@@ -71,12 +71,12 @@ struct Unit {
         Money least{}, charge{};    // Less than `least` can't be withdrawn. Each withdrawal costs so many rupees, before tax.
     } withdrawal{};
 
-    // GetFundValueAdjustment. RestOfShare: what the top-ups so far have left of the share.
+    // GetMaxTopUps. RestOfShare: what the top-ups so far have left of the share.
     enum MostTopUp { NoTopUp, AnyTopUp, ShareOfPremiums, RestOfShare, PremiumsOfTerm } mostTopUp = NoTopUp;
     Money topUpPercent = 100;    // The share of the premiums paid.
     int topUpEndsBefore = 0;     // Top-ups end so many years before the end; with 0 they never do.
 
-    // The charges of a year as illustrations list them: GetULIPMaturityAddition
+    // The charges of a year as illustrations list them: GetUnitCharge
     enum Months { UntilLapsed, UnlessLapsedAtStart, EvenIfLapsed };
     struct {
         Months accident = UntilLapsed, illness = UntilLapsed, mortality = UntilLapsed;

@@ -65,7 +65,7 @@ Money TDMPlan::LimitOf(const Amount& limit, const TPolicyDetail& policy) const
     case Base::RupeesOrPlanMinSA: return std::max(limit.value, plan.MinSA);
     case Base::Premium: base = policy.Premium; break;
     case Base::AnnualPremium: base = annual; break;
-    case Base::MembersSum: base = GetProposerPremiumPart(policy); break;
+    case Base::MembersSum: base = GetSAOfMembers(policy); break;
     case Base::AnnualTimesTerm: base = annual * policy.Term; break;
     case Base::AnnualTimesTermPlus1: base = annual * (policy.Term + 1); break;
     }

@@ -94,6 +94,6 @@ std::optional<Money> TDMPlan::GetSALimitForPremium(const TPolicyDetail& policy) 
 
 Money TDMPlan::GetMinPremium(const QString& mode) const { return Answer(traits.leastPremium, {.mode = ModeOf(mode)}); }
 
-Money TDMPlan::GetMinTopUpByMode(const QString& mode) const { return Answer(traits.premiumStep, {.mode = ModeOf(mode)}); }
+Money TDMPlan::GetPremiumStep(const QString& mode) const { return Answer(traits.premiumStep, {.mode = ModeOf(mode)}); }
 
 }

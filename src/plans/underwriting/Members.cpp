@@ -7,7 +7,7 @@ Money TDMPlan::GetIDBFromSA(Money sum) const { return Percent(sum, traits.dailyB
 
 Money TDMPlan::GetSAFromIDB(Money dailyBenefit) const { return Money::MulDiv(dailyBenefit, 100, traits.dailyBenefit); }
 
-Money TDMPlan::GetProposerPremiumPart(const TPolicyDetail& policy) const
+Money TDMPlan::GetSAOfMembers(const TPolicyDetail& policy) const
 {
     Money sum;
     for (const THolderDetail& member : policy.Members) {
@@ -36,7 +36,7 @@ Money TDMPlan::DailyBenefit(const TPolicyDetail& policy, const THolderDetail& me
     return Percent(GetIDBFromSA(member.SumAssured), 100 + std::min(5 * gone, 50) + (traits.risesEveryThirdYear ? 5 * (gone / 3) : 0));
 }
 
-Money TDMPlan::CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const
+Money TDMPlan::CalcHospitalBenefit(const TPolicyDetail& policy, const THolderDetail& member, const HospitalBenefit& benefit) const
 {
     if (!IsCovered(policy, member, false)) return {};
     const HospitalDays& days = traits.hospital[benefit.type];
@@ -44,7 +44,7 @@ Money TDMPlan::CalcHealthCharge(const TPolicyDetail& policy, const THolderDetail
     return DailyBenefit(policy, member) * (days.times * (!benefit.mostOfAYear ? 1 : firstYear ? days.firstYear : days.later));
 }
 
-Money TDMPlan::CalcHealthChargeB(const TPolicyDetail& policy, const THolderDetail& member, int group) const
+Money TDMPlan::CalcOperationBenefit(const TPolicyDetail& policy, const THolderDetail& member, int group) const
 {
     if (group < 0 || group >= int(traits.surgery.size()) || !IsCovered(policy, member, true)) return {};
     return Percent(traits.surgeryRises ? GetSAFromIDB(DailyBenefit(policy, member)) : member.SumAssured, traits.surgery[group]);

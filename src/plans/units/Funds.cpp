@@ -85,7 +85,7 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     if (latest.Date >= args.AsOnDate) return latest.NAV;
     BenefitArgs priced = args;
     priced.NAV = latest.NAV;
-    return plan.ProjectFundGrowth(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
+    return plan.ProjectPrice(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
 }
 
 Money ReturnEarned(QDate from, Money price, QDate to, Money latest)
@@ -136,7 +136,7 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     before.FUP = knownFrom;
     before.AsOnDate = knownFrom.addDays(-1);
     GrowFund(plan, begun, yearly, before);
-    const Money price = plan.ProjectFundGrowth(begun, {yearly, args.DOC, args.AsOnDate});
+    const Money price = plan.ProjectPrice(begun, {yearly, args.DOC, args.AsOnDate});
     args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     return true;
 }
@@ -151,8 +151,8 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     const Growth growth{annualReturn, from, then.AsOnDate, today.Units == 0 ? QDate() : today.FUP};
     then.Units = today.Units;
     then.NAV = today.NAV;
-    const Money units = plan.ProjectFundValue(then, growth);
-    then.NAV = plan.ProjectFundGrowth(then, growth);
+    const Money units = plan.ProjectUnits(then, growth);
+    then.NAV = plan.ProjectPrice(then, growth);
     then.Units = units;
 }
 

@@ -33,7 +33,7 @@ template<class Use> void TakeUpTo(QDate date, const std::vector<Flow>& flows, QD
 
 // ---- What buys units, and at which price
 
-Money UnitLinkedPlan::ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const
+Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth) const
 {
     const Unit& rule = traits.unit;
     const auto grown = [&](Money price, QDate from) {
@@ -99,7 +99,7 @@ Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
     return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, PaidTo(args)));
 }
 
-Money UnitLinkedPlan::GetFundValueAdjustment(const BenefitArgs& args) const
+Money UnitLinkedPlan::GetMaxTopUps(const BenefitArgs& args) const
 {
     const Unit& rule = traits.unit;
     Money share = Percent(args.Premium, rule.topUpPercent) * PremiumsPaid(args, PaidTo(args));
@@ -172,7 +172,7 @@ private:
     Money PriceOn(QDate date)    // grown from the first price, by the premiums paid so far
     {
         const Money current = std::exchange(now.NAV, args.NAV);
-        const Money price = plan.ProjectFundGrowth(now, {growth.AnnualReturn, start, date});
+        const Money price = plan.ProjectPrice(now, {growth.AnnualReturn, start, date});
         now.NAV = current;
         return price;
     }
@@ -238,7 +238,7 @@ private:
     Money monthly;    // the charges of the last month
 };
 
-Money UnitLinkedPlan::ProjectFundValue(const BenefitArgs& args, const Growth& growth) const
+Money UnitLinkedPlan::ProjectUnits(const BenefitArgs& args, const Growth& growth) const
 {
     return args.NAV == 0 && growth.AnnualReturn == 0 ? Money() : Account(*this, args, growth).Units();
 }

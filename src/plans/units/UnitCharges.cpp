@@ -190,7 +190,7 @@ Money UnitLinkedPlan::YearTax(const BenefitArgs& args, QDate start) const
     return taxed * GetServiceTaxRate(start);
 }
 
-Money UnitLinkedPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const
+Money UnitLinkedPlan::GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
     const QDate start = payment.date;
     const int year = WholeYearsApart(start, args.DOC);

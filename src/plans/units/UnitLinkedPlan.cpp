@@ -82,12 +82,12 @@ Money UnitLinkedPlan::CalcValueToWithdraw(const BenefitArgs& args, const Growth&
 {
     BenefitArgs then = args;
     then.Premium = 0;
-    then.Units = ProjectFundValue(args, {growth.AnnualReturn, args.DOC, args.AsOnDate});
-    then.NAV = ProjectFundGrowth(args, {growth.AnnualReturn, growth.FromDate, args.AsOnDate});
+    then.Units = ProjectUnits(args, {growth.AnnualReturn, args.DOC, args.AsOnDate});
+    then.NAV = ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, args.AsOnDate});
     return CalcSurrenderValue(then, NoWorking);
 }
 
-std::optional<Money> UnitLinkedPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
+std::optional<Money> UnitLinkedPlan::GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const
 {
     const auto& rule = traits.unit.withdrawal;
     if (!traits.withdrawal || GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate) < rule.fromAge ||

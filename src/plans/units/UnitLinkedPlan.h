@@ -9,16 +9,16 @@ public:
     using TDMPlan::TDMPlan;
 
     // UnitAccount.cpp. args.NAV is the price of a unit at commencement, or on growth.FromDate.
-    Money ProjectFundValue(const BenefitArgs& args, const Growth& growth) const override;
-    Money ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const override;
+    Money ProjectUnits(const BenefitArgs& args, const Growth& growth) const override;
+    Money ProjectPrice(const BenefitArgs& args, const Growth& growth) const override;
     Money CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const override;
     Money GetBidPrice(Money nav) const override { return nav; }
-    Money GetFundValueAdjustment(const BenefitArgs& args) const override;
+    Money GetMaxTopUps(const BenefitArgs& args) const override;
     bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override;
 
     // UnitCharges.cpp
-    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override;
+    Money GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const override;
 
     // UnitLinkedSearch.cpp
     Found CalcSAFromPremium(const TPolicyDetail& policy, Money premium, bool withAccident) const override;
@@ -29,7 +29,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcPaidUpValue(const BenefitArgs& args) const override;
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override;
-    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
+    std::optional<Money> GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const override;
 
 protected:
     struct Charges {    // of a month, or added up for a year

@@ -11,7 +11,7 @@ bool TDMPlan::AreWithdrawalsCovered(const BenefitArgs& args) const
     then.Withdrawals.clear();
     for (const Flow& withdrawal : args.Withdrawals) {
         then.AsOnDate = then.FUP = withdrawal.Date;
-        const auto allowed = GetULIPSurrenderCharge(then, {GetAnnualReturn(args.FundInternalNo), args.DOC, withdrawal.Date});
+        const auto allowed = GetWithdrawableAmount(then, {GetAnnualReturn(args.FundInternalNo), args.DOC, withdrawal.Date});
         if (!allowed || *allowed < withdrawal.Amount) return false;
         then.Withdrawals.push_back(withdrawal);
     }
@@ -28,7 +28,7 @@ Found UnitLinkedPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money premi
     const Money *least = Find(sought.least, facts), *step = Find(sought.step, facts);
     const Money raised = std::max(premium * instalments, least ? *least : GetMinPremium(policy.Mode) * instalments);
     TPolicyDetail paid = policy;
-    paid.Premium = CutTo(raised, step ? *step : GetMinTopUpByMode(policy.Mode)) / instalments;
+    paid.Premium = CutTo(raised, step ? *step : GetPremiumStep(policy.Mode)) / instalments;
     if (const Amount* sum = Find(sought.sum, facts)) return {LimitOf(*sum, paid), paid.Premium};
     const Money most = GetSALimitForPremium(paid).value_or(0);    // 0 too for a life that is too old
     return {most > 0 ? std::min(GetMinSA(paid), most) : GetMinSA(paid), paid.Premium};
@@ -37,7 +37,7 @@ Found UnitLinkedPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money premi
 // The least premium that yields the target.
 Found UnitLinkedPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money target) const
 {
-    const Money step = std::max(GetMinTopUpByMode(args.Mode), Money(1)), least = GetMinPremium(args.Mode);
+    const Money step = std::max(GetPremiumStep(args.Mode), Money(1)), least = GetMinPremium(args.Mode);
     const Growth growth{GetAnnualReturn(args.FundInternalNo), args.DOC, args.AsOnDate};
     const auto yieldOf = [&](Money premium) {
         BenefitArgs tried = args;
@@ -45,7 +45,7 @@ Found UnitLinkedPlan::CalcSAForTargetAmount(const BenefitArgs& args, Money targe
         tried.SumAssured = GetMinSA(tried);
         tried.NAV = GetNAV(args.FundInternalNo);
         if (!AreWithdrawalsCovered(tried)) return Money();
-        const Money units = ProjectFundValue(tried, growth), price = ProjectFundGrowth(tried, growth);
+        const Money units = ProjectUnits(tried, growth), price = ProjectPrice(tried, growth);
         tried.Units = units;
         tried.NAV = price;
         if (!traits.switches.FTargetIsSurrenderValue) return CalcMaturityValue(tried);

@@ -85,7 +85,7 @@ private:
         if (instalment.value_or(1) <= 0) return;
         const Figure yearly = instalment ? GetAnnualisedAmount(args.AnnuityMode, *instalment) : Figure();
 
-        const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetMaturityDate(args)), end = plan.CalcAnnuityInstalment(args);
+        const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args)), end = plan.GetGuaranteedYearsEnd(args);
         returns.annuities.push_back(
             {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly});
 

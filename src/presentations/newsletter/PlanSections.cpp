@@ -147,14 +147,14 @@ Blocks Postponements(const Content& content)
     std::vector<Later> rows;
     for (const Line line : LinesWith(content))
         for (const plans::TSBPostpone& payout : line->SBPostpones)
-            if (payout.Topup > 0 && payout.Withdrawal > 0) rows.push_back({line, payout});
+            if (payout.Year > 0 && payout.YearsLater > 0) rows.push_back({line, payout});
     if (rows.empty()) return {};
     return {Section("Survival Benefits Postponement Details",
                     {Table<Later>(rows, {{"SNo", [](const Later& l) { return l.first->SNo; }},
                                          {"Plan", [](const Later& l) { return PlanNo(l.first); }},
                                          {"Age", [](const Later& l) { return l.first->plan->GetAge(l.first->HolderBirthDate, l.second.Date); }},
-                                         {"Due In Policy Year", [](const Later& l) { return l.second.Topup; }},
-                                         {"Postponed To Policy Year", [](const Later& l) { return l.second.Topup + l.second.Withdrawal; }}})})};
+                                         {"Due In Policy Year", [](const Later& l) { return l.second.Year; }},
+                                         {"Postponed To Policy Year", [](const Later& l) { return l.second.Year + l.second.YearsLater; }}})})};
 }
 
 const std::pair<QString, QString> modes[] = {{"Y", "Yly"}, {"H", "Hly"}, {"Q", "Qly"}, {"S", "SSS"}, {"P", "Single"}};

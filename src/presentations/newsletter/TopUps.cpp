@@ -26,7 +26,7 @@ void Put(std::vector<Flow>& flows, QDate date, Money amount)
 Money Allowance(const Line& line, BenefitArgs args, Money amount)
 {
     args.Requested = amount;
-    return line.Plan()->GetULIPSurrenderCharge(args, {line.AnnualReturn, line.DOC, args.AsOnDate}).value_or(Money());
+    return line.Plan()->GetWithdrawableAmount(args, {line.AnnualReturn, line.DOC, args.AsOnDate}).value_or(Money());
 }
 
 // By how much one more withdrawal on the as-on date lowers the yearly premium.
@@ -69,9 +69,8 @@ TopUpSchedule::TopUpSchedule(std::vector<Line> given) : lines(std::move(given))
         for (int year = 0; year < line.Term; ++year) {
             const QDate date = DateAddYears(year, line.DOC);
             const bool hasPrice = plan->traits.unitLinked && plan->traits.fundDetails;
-            entries.push_back({index, date, line.Age() + year,
-                               hasPrice ? plan->ProjectFundGrowth(line, {line.AnnualReturn, line.DOC, date}) : Money(), On(date, line.TopUps),
-                               On(date, line.Withdrawals)});
+            entries.push_back({index, date, line.Age() + year, hasPrice ? plan->ProjectPrice(line, {line.AnnualReturn, line.DOC, date}) : Money(),
+                               On(date, line.TopUps), On(date, line.Withdrawals)});
         }
     }
     std::ranges::stable_sort(entries, {}, &Entry::Date);
@@ -106,7 +105,7 @@ QString TopUpSchedule::SetTopUp(size_t index, Money amount, bool copy)
         if (entry.Topup > 0) {
             BenefitArgs args = Before(entry);
             args.FUP = AddOneInstalment(args.Mode, entry.Date);
-            const Money allowed = LineOf(entry).Plan()->GetFundValueAdjustment(args), entered = entry.Topup;
+            const Money allowed = LineOf(entry).Plan()->GetMaxTopUps(args), entered = entry.Topup;
             if (allowed < entered) entry.Topup = 0;
             if (allowed < entered && objection.isEmpty())
                 objection = "Total Topup allowed is " + FormatAmount("0.00", allowed) + " and you have entered is " + FormatAmount("0.00", entered);

@@ -38,7 +38,7 @@ bool IsRated(const TDMPlan& plan, Line line, Money sum)
 // In a fund the premium comes first, in the plan's steps, and the sum follows from it.
 std::optional<Line> PriceFund(const TDMPlan& plan, Line line, Money premium)
 {
-    line.Premium = plans::CutTo(premium, plan.GetMinTopUpByMode(line.Mode));
+    line.Premium = plans::CutTo(premium, plan.GetPremiumStep(line.Mode));
     return line.Premium > 0 ? Accepted(plan, line, lines::Given::Premium) : std::nullopt;
 }
 
@@ -46,7 +46,7 @@ std::optional<Line> PriceSumAssured(const TDMPlan& plan, Line line, Money sum)
 {
     if (plan.Row().MaxSA > 0 && sum > plan.Row().MaxSA) return {};
     if (plan.traits.unitLinked) {
-        line.Premium = plan.GetMinTopUpByMode(line.Mode);
+        line.Premium = plan.GetPremiumStep(line.Mode);
         const Money sumOfStep = plan.GetMinSA(line);
         const auto fund = PriceFund(plan, line, sumOfStep > 0 ? Money::MulDiv(line.Premium, sum, sumOfStep) : Money());
         return fund && fund->SumAssured == sum ? fund : std::nullopt;

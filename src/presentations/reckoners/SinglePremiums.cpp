@@ -98,7 +98,7 @@ std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int ag
                                .PremiumPayingTerm = ppt,
                                .Mode = "P"},
                               {.LoyaltyRate = settings.Amount("loyalty"), .LoyaltyBasis = settings.Text("basis")}};
-    policy.SumAssured = IsByMaturitySum(settings) ? plan.ConvertPremiumToSA(policy, settings.Amount("maturitySum"))
+    policy.SumAssured = IsByMaturitySum(settings) ? plan.CalcSAOfMaturitySA(policy, settings.Amount("maturitySum"))
                                                   : plan.CalcSAFromPremium(policy, settings.Amount("premium"), false).value;
     const Money premium = plan.CalcPremiumWithWorking(policy);
     std::vector<Money> payouts;

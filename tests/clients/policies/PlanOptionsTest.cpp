@@ -273,7 +273,7 @@ TEST_P(Options, ASurvivalBenefitIsTakenLater)
     ASSERT_TRUE(EditPlanOptions(line, desk));
     ASSERT_EQ(line.SBPostpones.size(), 1u);
     EXPECT_EQ(line.SBPostpones[0].Date, QDate(2028, 4, 1));
-    EXPECT_EQ(line.SBPostpones[0].Withdrawal, 7);
+    EXPECT_EQ(line.SBPostpones[0].YearsLater, 7);
 }
 
 TEST_P(Options, LivesThatAreCoveredTogether)

@@ -276,10 +276,10 @@ TEST_F(BonusTest, RiskAndVestingOfAChild)
         policy.HolderBirthDate = policy.HolderBirthDate.addDays(-100);
         EXPECT_EQ(child.GetBonusCalcDate(policy), c.risk) << c.age;
         EXPECT_EQ(other.GetBonusCalcDate(policy), c.earlier) << c.age;
-        EXPECT_EQ(child.GetMaturityDate(policy), c.vesting) << c.age;
-        EXPECT_EQ(other.GetMaturityDate(policy), policy.HolderBirthDate.addYears(18)) << c.age;
+        EXPECT_EQ(child.GetVestingDate(policy), c.vesting) << c.age;
+        EXPECT_EQ(other.GetVestingDate(policy), policy.HolderBirthDate.addYears(18)) << c.age;
     }
-    EXPECT_FALSE(plan->GetMaturityDate(Policy(30, 20, 0)).isValid());
+    EXPECT_FALSE(plan->GetVestingDate(Policy(30, 20, 0)).isValid());
 }
 
 }

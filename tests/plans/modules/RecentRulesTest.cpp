@@ -161,7 +161,7 @@ TEST_F(RecentPlans, MaturitySums)
     AddRows("BasicPremium",
             {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tEndDate\tFromSumAssured\tToSumAssured\tAmount\tClass1",
              "813\t35\t10\t1\t0\t1900-01-01\t9999-12-31\t0\t\t562.35\t0"});
-    EXPECT_EQ(MakePlan(813)->ConvertPremiumToSA(After({813, 35, 10, 1, "P", 0}, 0), 65'000), 3'65'530) << "ten premiums of 36,553";
+    EXPECT_EQ(MakePlan(813)->CalcSAOfMaturitySA(After({813, 35, 10, 1, "P", 0}, 0), 65'000), 3'65'530) << "ten premiums of 36,553";
 
     // The policy's sum is five times what it buys.
     for (const auto& [plan, sum, bought] : {std::tuple(831, 3'74'998, 75'000),
@@ -176,7 +176,7 @@ TEST_F(RecentPlans, MaturitySums)
     for (const auto& [no, message] : {std::pair(813, 268), {831, 285}, {837, 293}}) {
         const auto plan = MakePlan(no);
         const TPolicyDetail withoutRate = After({no, 40, 12, 1, "P", 10'00'000}, 0);
-        EXPECT_EQ(plan->ConvertPremiumToSA(withoutRate, 2'00'000), 0) << no;
+        EXPECT_EQ(plan->CalcSAOfMaturitySA(withoutRate, 2'00'000), 0) << no;
         EXPECT_EQ(plan->CheckSumAssured(withoutRate), message);
         EXPECT_EQ(plan->CalcSAFromPremium(withoutRate, 1'00'000, false).value, no == 813 ? 10'00'000 : 0) << no;
     }

@@ -72,7 +72,7 @@ TEST_F(SingleRules, Plan152PaysWithoutATerm)
     args.PremiumPayingTerm = 20;
     EXPECT_EQ(FindPlan(152)->CalcMaturityValue(args), Money(10'000));
     EXPECT_EQ(FindPlan(152)->CalcSurvivalBenefit(args), Money(20'000));
-    EXPECT_EQ(FindPlan(165)->ConvertPremiumToSA(args, 50'000), Money());
+    EXPECT_EQ(FindPlan(165)->CalcSAOfMaturitySA(args, 50'000), Money());
 }
 
 TEST_F(SingleRules, Plan128KeepsThePaiseOfItsBrokenMonths)

@@ -98,8 +98,8 @@ TEST_F(PensionTest, Plan189PaysUntilTheEnd)
         EXPECT_EQ(plan189->CalcDeathClaimValue(args), claim) << option << ' ' << years;
         EXPECT_EQ(plan189->CalcSurrenderValue(args), 0);
     }
-    EXPECT_EQ(plan189->CalcAnnuityInstalment(Immediate(0, "Y", 153)), QDate(2029, 6, 1));
-    EXPECT_EQ(plan189->CalcAnnuityInstalment(Immediate(0, "M", 150)), QDate(2013, 7, 1));
+    EXPECT_EQ(plan189->GetGuaranteedYearsEnd(Immediate(0, "Y", 153)), QDate(2029, 6, 1));
+    EXPECT_EQ(plan189->GetGuaranteedYearsEnd(Immediate(0, "M", 150)), QDate(2013, 7, 1));
 }
 
 TEST_F(PensionTest, Plan189FindsThePriceOfAnAnnuity)
@@ -215,7 +215,7 @@ TEST_F(PensionTest, Plan812BuysAnAnnuityAtVesting)
     args.AnnuityOptionInternalNo = 146;
     args.AsOnDate = args.DOC.addMonths(12 * 21 + 38);
     EXPECT_EQ(plan812->CalcAnnuityWithWorking(args), 50'816) << "9 % more in the fourth year";
-    EXPECT_EQ(plan812->GetMaturityDate(args), QDate(2033, 6, 1));
+    EXPECT_EQ(plan812->GetVestingDate(args), QDate(2033, 6, 1));
     args.IllustrationBasis = Assumptions::At8Percent;
     EXPECT_EQ(plan812->CalcGuaranteedAddition(args, args.DOC.addYears(20)), 75'000) << "whatever the bonus";
     EXPECT_EQ(plan812->traits.commutation, 33.3333);

@@ -83,14 +83,14 @@ TEST_F(RevivalTest, TaxOnTheFeeOfEachInstalment)
     policy.Premium = 10'000;
     policy.FUP = {2018, 6, 1};
     policy.AsOnDate = {2019, 8, 1};
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcLateFeeWithTax(policy, 2), 235);    // 18 % of 1,147 and 158
+    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 2), 235);    // 18 % of 1,147 and 158
     policy.FUP = {2017, 1, 1};
     policy.AsOnDate = {2018, 5, 31};
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcLateFeeWithTax(policy, 2), 0);
+    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 2), 0);
     policy.FUP = {2012, 6, 1};    // too long ago for a fee
     policy.AsOnDate = {2019, 8, 1};
     EXPECT_EQ(TDMPlan(Traditional(14)).CalcRevivalLateFee(policy, 8), 0);
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcLateFeeWithTax(policy, 8), 0);
+    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 8), 0);
 }
 
 }

@@ -30,7 +30,7 @@ protected:
     }
     static Money Units(const PlanTraits& traits, const BenefitArgs& args)
     {
-        return UnitLinkedPlan(traits).ProjectFundValue(args, {0, args.DOC, args.AsOnDate});
+        return UnitLinkedPlan(traits).ProjectUnits(args, {0, args.DOC, args.AsOnDate});
     }
 };
 
@@ -145,16 +145,16 @@ TEST_F(UnitAccountTest, TopUps)
     t.unit.topUpEndsBefore = 5;
     for (const auto& c : cases) {
         t.unit.mostTopUp = c.rule;
-        EXPECT_EQ(UnitLinkedPlan(t).GetFundValueAdjustment(args), c.most) << c.rule;
+        EXPECT_EQ(UnitLinkedPlan(t).GetMaxTopUps(args), c.most) << c.rule;
     }
     t.unit.mostTopUp = Unit::AnyTopUp;
-    EXPECT_EQ(UnitLinkedPlan(t).GetFundValueAdjustment(Args(60, 60)), 0);
+    EXPECT_EQ(UnitLinkedPlan(t).GetMaxTopUps(Args(60, 60)), 0);
 }
 
 TEST_F(UnitAccountTest, Prices)
 {
     const auto price = [](const PlanTraits& t, const BenefitArgs& args, Money yearly) {
-        return UnitLinkedPlan(t).ProjectFundGrowth(args, {yearly, args.DOC, args.AsOnDate});
+        return UnitLinkedPlan(t).ProjectPrice(args, {yearly, args.DOC, args.AsOnDate});
     };
     PlanTraits t = Bare();
     EXPECT_EQ(price(t, Args(23, 120), 8), 10.8);

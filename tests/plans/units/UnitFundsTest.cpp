@@ -47,7 +47,7 @@ protected:
         args.FUP = args.DOC.addYears(1);
         return args;
     }
-    static Money Units(int plan, const BenefitArgs& args) { return FindPlan(plan)->ProjectFundValue(args, {8, args.DOC, args.AsOnDate}); }
+    static Money Units(int plan, const BenefitArgs& args) { return FindPlan(plan)->ProjectUnits(args, {8, args.DOC, args.AsOnDate}); }
 };
 
 TEST_F(UnitFundsTest, UnitsAtTheEndOfTheTerm)
@@ -99,7 +99,7 @@ TEST_F(UnitFundsTest, MostToWithdrawInTheSixthYear)
         const auto most = [&](BenefitArgs args, int monthsPaid) {
             args.AsOnDate = args.DOC.addMonths(70);
             args.FUP = std::min(args.FUP, args.DOC.addMonths(monthsPaid));
-            return FindPlan(c.plan)->GetULIPSurrenderCharge(args, {8, args.DOC, args.AsOnDate});
+            return FindPlan(c.plan)->GetWithdrawableAmount(args, {8, args.DOC, args.AsOnDate});
         };
         EXPECT_EQ(most(Args(c.plan), 72), c.paid) << c.plan;
         EXPECT_EQ(most(Args(c.plan), 30), c.stopped) << c.plan;
@@ -133,7 +133,7 @@ TEST_F(UnitFundsTest, ChargesListedForTheSecondYear)
         args.Units = 2'000;
         args.NAV = 12.5;
         for (int i = 0; i < 10; ++i) {
-            const Money charge = FindPlan(c.plan)->GetULIPMaturityAddition(args, types[i], {args.AsOnDate, args.Premium});
+            const Money charge = FindPlan(c.plan)->GetUnitCharge(args, types[i], {args.AsOnDate, args.Premium});
             EXPECT_NEAR(charge.ToDouble(), c.charges[i], 0.01) << c.plan << ", type " << types[i];
         }
     }
@@ -169,7 +169,7 @@ TEST_F(UnitFundsTest, PremiumsBetweenAnniversariesBuyUnitsOnTheirDay)
             args.Units = 5'000;
             const QDate unpaid = DateAddMonths(60 + monthsLater, doc);
             FindShiftedDue(args, unpaid);
-            return FindPlan(802)->ProjectFundValue(args, {8, unpaid, args.AsOnDate}).ToDouble();
+            return FindPlan(802)->ProjectUnits(args, {8, unpaid, args.AsOnDate}).ToDouble();
         };
         EXPECT_NEAR(units(3) / units(0), 1, 0.02);
     }

@@ -46,7 +46,7 @@ TEST_F(UnitLinkedTest, Plan802KeepsAnAccount)
                  {12, 5222.817, 56406.4236}, {24, 7499.705, 87476.5591}, {36, 9587.018, 120768.6244}};
     for (const auto& c : cases) {
         args.AsOnDate = args.DOC.addMonths(c.months);
-        const Money units = plan->ProjectFundValue(args, Until(args)), price = plan->ProjectFundGrowth(args, Until(args));
+        const Money units = plan->ProjectUnits(args, Until(args)), price = plan->ProjectPrice(args, Until(args));
         EXPECT_EQ(units, c.units) << c.months;
         EXPECT_EQ(units * price, c.value) << c.months;
     }
@@ -57,14 +57,14 @@ TEST_F(UnitLinkedTest, Plan802StopsTheAccountOfADiscontinuedPolicy)
 {
     for (const int months : {25, 26, 27, 60, 120}) {
         const BenefitArgs args = Args(months, 24);
-        EXPECT_EQ(plan->ProjectFundValue(args, Until(args)), 7570.229) << months;
+        EXPECT_EQ(plan->ProjectUnits(args, Until(args)), 7570.229) << months;
     }
     BenefitArgs args = Args(12, 12);
     args.Withdrawals = {{args.DOC.addMonths(7), 40'000}};
-    EXPECT_EQ(plan->ProjectFundValue(args, Until(args)), 0) << "more taken than there was";
+    EXPECT_EQ(plan->ProjectUnits(args, Until(args)), 0) << "more taken than there was";
     args = Args(12, 12);
     args.NAV = 0;
-    EXPECT_EQ(plan->ProjectFundValue(args, Until(args, 0)), 0);
+    EXPECT_EQ(plan->ProjectUnits(args, Until(args, 0)), 0);
 }
 
 TEST_F(UnitLinkedTest, Plan802LocksDiscontinuedFundsIn)
@@ -166,16 +166,16 @@ TEST_F(UnitLinkedTest, Plan802AllowsWithdrawals)
             args.Premium = 1'00'000;
             args.SumAssured = 1'25'000;
         }
-        EXPECT_EQ(plan->GetULIPSurrenderCharge(args, Until(args)), c.allowed) << c.months << c.mode;
+        EXPECT_EQ(plan->GetWithdrawableAmount(args, Until(args)), c.allowed) << c.months << c.mode;
     }
     for (const auto& [requested, allowed] : {std::pair(5'000, 5'000), {2'00'000, 1'80'144}}) {
         BenefitArgs some = Args(72, 72);
         some.Requested = requested;
-        EXPECT_EQ(plan->GetULIPSurrenderCharge(some, Until(some)), Money(allowed)) << requested;
+        EXPECT_EQ(plan->GetWithdrawableAmount(some, Until(some)), Money(allowed)) << requested;
     }
     BenefitArgs young = Args(72, 72);
     young.HolderBirthDate = young.AsOnDate.addYears(-18).addDays(1);
-    EXPECT_FALSE(plan->GetULIPSurrenderCharge(young, Until(young)));
+    EXPECT_FALSE(plan->GetWithdrawableAmount(young, Until(young)));
 }
 
 TEST_F(UnitLinkedTest, Plan802LendsOnItsFund)
@@ -198,7 +198,7 @@ TEST_F(UnitLinkedTest, Plan802ListsTheChargesOfAYear)
     args.NAV = 10.8;
     const Money charges[] = {395.0628, 165, 210, 291.0121, 1500, 0, 371, 0, 0, 0, 0, 184.2978, 0};
     for (int type = 0; const Money charge : charges) {
-        EXPECT_EQ(plan->GetULIPMaturityAddition(args, type, {args.AsOnDate, 30'000}), charge) << type;
+        EXPECT_EQ(plan->GetUnitCharge(args, type, {args.AsOnDate, 30'000}), charge) << type;
         ++type;
     }
 }
@@ -287,8 +287,8 @@ TEST_F(UnitLinkedTest, Plan802FindsThePremiumForATarget)
     const auto valueFor = [&](Money premium) {
         BenefitArgs tried = Args(120, 120, "Y", premium);
         tried.SumAssured = plan->GetMinSA(tried);
-        tried.Units = plan->ProjectFundValue(tried, Until(tried));
-        tried.NAV = plan->ProjectFundGrowth(tried, Until(tried));
+        tried.Units = plan->ProjectUnits(tried, Until(tried));
+        tried.NAV = plan->ProjectPrice(tried, Until(tried));
         tried.AsOnDate = tried.AsOnDate.addDays(-1);
         return plan->CalcSurrenderValue(tried);
     };
@@ -302,7 +302,7 @@ TEST_F(UnitLinkedTest, Plan802CoversPlannedWithdrawals)
     BenefitArgs args = Args(120, 120);
     EXPECT_TRUE(plan->AreWithdrawalsCovered(args));
     BenefitArgs then = Args(72, 72);
-    const Money allowed = *plan->GetULIPSurrenderCharge(then, Until(then, plan->GetAnnualReturn(args.FundInternalNo)));
+    const Money allowed = *plan->GetWithdrawableAmount(then, Until(then, plan->GetAnnualReturn(args.FundInternalNo)));
     ASSERT_GT(allowed, 10'000);
     const struct {
         std::vector<Flow> withdrawals;
@@ -354,7 +354,7 @@ TEST_F(UnitLinkedTest, KnowsItsFunds)
     EXPECT_EQ(plan->GetNAV(2), 10);
     EXPECT_EQ(plan->GetAnnualReturn(2), 8);
     EXPECT_EQ(plan->GetNAV(99), 0);
-    EXPECT_FALSE(MakePlan(14)->GetULIPSurrenderCharge(Args(72, 72), {8}));
+    EXPECT_FALSE(MakePlan(14)->GetWithdrawableAmount(Args(72, 72), {8}));
 }
 
 }

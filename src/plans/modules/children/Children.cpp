@@ -220,10 +220,10 @@ public:
         Money value;
         bool postponed = false;
         for (const TSBPostpone& payout : args.SBPostpones) {
-            if (payout.Withdrawal <= 0) continue;
+            if (payout.YearsLater <= 0) continue;
             postponed |= payout.Date == args.AsOnDate;
             // Counted from commencement, as all anniversaries are: one on 29 February follows one on the 28th.
-            if (DateAddYears(payout.Topup + payout.Withdrawal, args.DOC) != args.AsOnDate) continue;
+            if (DateAddYears(payout.Year + payout.YearsLater, args.DOC) != args.AsOnDate) continue;
             BenefitArgs then = args;
             then.AsOnDate = payout.Date;
             value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);

@@ -68,7 +68,7 @@ class TDMPlan165 : public GuaranteedMaturityPlan {
 public:
     TDMPlan165() : GuaranteedMaturityPlan(Plan165()) {}
 
-    Money ConvertPremiumToSA(const TPolicyDetail&, Money) const override { return {}; }    // No sum follows from its maturity sum.
+    Money CalcSAOfMaturitySA(const TPolicyDetail&, Money) const override { return {}; }    // No sum follows from its maturity sum.
     Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const override
     {
         return GuaranteedValue(policy, DateAddYears(policy.PremiumPayingTerm, policy.DOC), sum);
@@ -79,7 +79,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override;
     Found CalcSAForTargetAmount(const BenefitArgs& args, Money target) const override;
-    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
+    std::optional<Money> GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const override;
 
 private:
     static Money SumFor(Money yearly) { return Money::MulDiv(yearly, 250, 12); }
@@ -185,7 +185,7 @@ Found TDMPlan165::CalcSAForTargetAmount(const BenefitArgs& args, Money target) c
 }
 
 // The value of what is left above the least premium, 3,000 a year or 4,800 from age 50 on.
-std::optional<Money> TDMPlan165::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth&) const
+std::optional<Money> TDMPlan165::GetWithdrawableAmount(const BenefitArgs& args, const Growth&) const
 {
     const Timeline t(args, traits);
     if (t.years < 3 || t.yearsPaid < 3) return {};

@@ -323,7 +323,7 @@ public:
     {
         return RoundAmount(Percent(RaisedSum(args), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)) + LateLoyalty(args));
     }
-    Money ConvertPremiumToSA(const TPolicyDetail& policy, Money maturitySum) const override    // ten premiums of whole rupees
+    Money CalcSAOfMaturitySA(const TPolicyDetail& policy, Money maturitySum) const override    // ten premiums of whole rupees
     {
         return RoundAmount(Money::MulDiv(maturitySum, MaturitySumRate(policy), 1'000)) * 10;
     }

@@ -39,7 +39,7 @@ public:
 
     Money GetBidPrice(Money nav) const override { return ToThousandths(Percent(nav, 95)); }
 
-    Money ProjectFundGrowth(const BenefitArgs& args, const Growth& growth) const override
+    Money ProjectPrice(const BenefitArgs& args, const Growth& growth) const override
     {
         const bool yearly = IsYearly(args);
         const Money earned = growth.AnnualReturn / (yearly ? 1 : 2), charged = yearly ? 1 : 0.5;
@@ -58,13 +58,13 @@ public:
         return UnitsFor(payment.amount - Charges(args), price);
     }
 
-    Money ProjectFundValue(const BenefitArgs& args, const Growth& growth) const override
+    Money ProjectUnits(const BenefitArgs& args, const Growth& growth) const override
     {
         if (args.NAV == 0 && growth.AnnualReturn == 0) return {};
         BenefitArgs then = args;
         Money units;
         const auto buy = [&](const FundPayment& payment) {
-            then.NAV = ProjectFundGrowth(args, {growth.AnnualReturn, growth.FromDate, payment.date});
+            then.NAV = ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, payment.date});
             units += CalcUnitsAllocated(then, payment);
         };
         const int months = GetModeMonths(DueMode(args));

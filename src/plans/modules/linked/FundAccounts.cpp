@@ -88,7 +88,7 @@ PlanTraits Plan806()
 class FundAccountPlan : public UnitLinkedPlan {
 public:
     using UnitLinkedPlan::UnitLinkedPlan;
-    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs&, const Growth&) const override { return Money(); }
+    std::optional<Money> GetWithdrawableAmount(const BenefitArgs&, const Growth&) const override { return Money(); }
 
     // After a year in arrears, whenever they began, and not within the first three years.
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override

@@ -94,17 +94,17 @@ public:
         if (childAge > 17) throw DatabaseError("Invalid Child Age. Allowed Child Age is less than or equal to 17 years Last birthday");
         return {std::min(75 - age, 25 - childAge)};
     }
-    Money GetFundValueAdjustment(const BenefitArgs& args) const override    // none while more than one premium is overdue
+    Money GetMaxTopUps(const BenefitArgs& args) const override    // none while more than one premium is overdue
     {
-        return GetDueInstalmentCount(args.Mode, PaidTo(args), args.AsOnDate) > 1 ? Money() : UnitLinkedPlan::GetFundValueAdjustment(args);
+        return GetDueInstalmentCount(args.Mode, PaidTo(args), args.AsOnDate) > 1 ? Money() : UnitLinkedPlan::GetMaxTopUps(args);
     }
-    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override
+    Money GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const override
     {
         const QDate start = payment.date;
         if (type == ChargeType::Mortality) return YearMortality(args, start);
-        if (type != ChargeType::Tax) return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
+        if (type != ChargeType::Tax) return UnitLinkedPlan::GetUnitCharge(args, type, payment);
         const Money allocation = CalcAllocationCharge(args, {start, GetAnnualisedAmount(args.Mode, args.Premium)});
-        return (YearMortality(args, start) + GetULIPMaturityAddition(args, ChargeType::Admin, payment) + allocation) * GetServiceTaxRate(start);
+        return (YearMortality(args, start) + GetUnitCharge(args, ChargeType::Admin, payment) + allocation) * GetServiceTaxRate(start);
     }
 
 private:

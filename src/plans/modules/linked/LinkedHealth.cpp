@@ -82,8 +82,8 @@ public:
     bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
     Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
-    std::optional<Money> GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const override;
-    Money GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const override;
+    std::optional<Money> GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const override;
+    Money GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const override;
 
 protected:
     Money MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const override;
@@ -178,19 +178,19 @@ Money LinkedHealthPlan::MortalityCharge(const BenefitArgs& args, QDate date, Mon
 }
 
 // In place of mortality it has the charges for hospital cash and for surgery.
-Money LinkedHealthPlan::GetULIPMaturityAddition(const BenefitArgs& args, int type, const FundPayment& payment) const
+Money LinkedHealthPlan::GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
     switch (type) {
     case ChargeType::Mortality: return {};
     case ChargeType::Tax: {
         Money taxed = traits.unit.allocationTax == Unit::KeptBack ? Money() : CalcAllocationCharge(args, {payment.date, args.Premium});
         for (const int charge : {ChargeType::Admin, ChargeType::HospitalCash, ChargeType::Surgery, ChargeType::Fund})
-            taxed += GetULIPMaturityAddition(args, charge, payment);
+            taxed += GetUnitCharge(args, charge, payment);
         return taxed * GetServiceTaxRate(payment.date);
     }
     case ChargeType::HospitalCash: return MemberCharges(args, hospitalCashRider, payment.date, 1);
     case ChargeType::Surgery: return MemberCharges(args, surgeryRider, payment.date, 1);
-    default: return UnitLinkedPlan::GetULIPMaturityAddition(args, type, payment);
+    default: return UnitLinkedPlan::GetUnitCharge(args, type, payment);
     }
 }
 
@@ -218,7 +218,7 @@ Money LinkedHealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 }
 
 // Once three years are paid: half of the fund, as long as a year's premium stays; in the last year all of it.
-std::optional<Money> LinkedHealthPlan::GetULIPSurrenderCharge(const BenefitArgs& args, const Growth& growth) const
+std::optional<Money> LinkedHealthPlan::GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const
 {
     if (!traits.withdrawal) return {};
     const Timeline t(args, traits);

@@ -67,7 +67,7 @@ public:
     {
         const int years = WholeYearsApart(args.AsOnDate, args.DOC);
         const QDate end = EndOfLockIn(args);
-        if (!end.isValid()) return years == args.Term && args.CashOption ? CalcVestedAmount(args) : AnnuityFrom(GetMaturityDate(args), args);
+        if (!end.isValid()) return years == args.Term && args.CashOption ? CalcVestedAmount(args) : AnnuityFrom(GetVestingDate(args), args);
         if (years < traits.unit.lockInYears) return {};
         if (args.AsOnDate < AddModeMonths(args.AnnuityMode, end)) return CalcVestedAmount(args);
         BenefitArgs then = args;
@@ -78,7 +78,7 @@ public:
 
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
-        const bool paysFund = args.AsOnDate < GetMaturityDate(args) || Among(traits.priceBack, args.AnnuityOptionInternalNo);
+        const bool paysFund = args.AsOnDate < GetVestingDate(args) || Among(traits.priceBack, args.AnnuityOptionInternalNo);
         return paysFund && EndOfLockIn(args).isValid() ? CalcVestedAmount(args) : LinkedPensionPlan::CalcDeathClaimValue(args);
     }
 

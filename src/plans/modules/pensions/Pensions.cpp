@@ -159,7 +159,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Money claim = TdmAnnuityPlan::CalcDeathClaimValue(args);
-        if (claim == 0 || args.AsOnDate < GetMaturityDate(args)) return claim;
+        if (claim == 0 || args.AsOnDate < GetVestingDate(args)) return claim;
         BenefitArgs vested = args;
         vested.SumAssured = PurchasePrice(args);
         vested.Years = args.Term;
@@ -226,7 +226,7 @@ public:
     TDMPlan145() : TdmAnnuityPlan(Plan145()) {}
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
-        const bool takesCash = args.CashOption && args.AsOnDate == GetMaturityDate(args);
+        const bool takesCash = args.CashOption && args.AsOnDate == GetVestingDate(args);
         return takesCash ? TDMPlan::CalcMaturityValue(args) : TdmAnnuityPlan::CalcMaturityValue(args);
     }
 };

@@ -57,7 +57,7 @@ TEST_F(Children, Plan159RisksBeginLater)
 {
     for (const auto& [age, years] : {std::pair(0, 7), {3, 4}, {4, 3}, {5, 2}, {10, 2}, {11, 0}})
         EXPECT_EQ(plan->GetBonusCalcDate(Aged(age)), QDate(2005 + years, 6, 1)) << age;
-    EXPECT_EQ(plan->GetMaturityDate(Aged(5)), QDate(2018, 6, 1));
+    EXPECT_EQ(plan->GetVestingDate(Aged(5)), QDate(2018, 6, 1));
 }
 
 TEST_F(Children, Plan159PaysForStudies)

@@ -38,7 +38,7 @@ TEST_F(DeferredRisk, Vesting)
     for (const auto& c : cases) {
         TPolicyDetail policy = Policy(0, 25, 1'00'000, "Y", c.doc);
         policy.HolderBirthDate = c.born;
-        EXPECT_EQ(MakePlan(c.plan)->GetMaturityDate(policy), c.vesting) << c.plan << ' ' << c.born.toString().toStdString();
+        EXPECT_EQ(MakePlan(c.plan)->GetVestingDate(policy), c.vesting) << c.plan << ' ' << c.born.toString().toStdString();
     }
 }
 

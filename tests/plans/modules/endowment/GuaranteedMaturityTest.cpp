@@ -39,7 +39,7 @@ TEST_F(Plan165, PremiumFollowsTheSum)
     TPolicyDetail policy = At(12, 0, 0, 62'500);
     policy.ClassType = 3;
     EXPECT_EQ(plan->GetOccupationExtraRate(policy, 30), 0.3);
-    EXPECT_EQ(plan->GetMinTopUpByMode("Q"), 150);
+    EXPECT_EQ(plan->GetPremiumStep("Q"), 150);
     EXPECT_EQ(plan->GetMinSA(Policy(49, 10, 0)), 62'500);
     EXPECT_EQ(plan->GetMinSA(Policy(50, 10, 0)), 1'00'000);
 }
@@ -112,14 +112,14 @@ TEST_F(Plan165, AllowsWithdrawals)
         int months;
         Money sum, allowed;
     } cases[] = {{48, 87'500, 0}, {48, 1'00'000, 7'425}};    // 1,200 and 1,800 a year above the least premium
-    for (const auto& c : cases) EXPECT_EQ(plan->GetULIPSurrenderCharge(At(12, c.months, c.months, c.sum), {}), c.allowed) << c.sum;
+    for (const auto& c : cases) EXPECT_EQ(plan->GetWithdrawableAmount(At(12, c.months, c.months, c.sum), {}), c.allowed) << c.sum;
     // Of 3,000 above it, each 600 bring 2,475; two such steps are the least.
     for (const auto& [requested, allowed] : {std::pair(100, 4'950), {4'950, 4'950}, {4'951, 7'425}, {12'000, 12'375}, {50'000, 12'375}}) {
         BenefitArgs args = At(12, 48, 48, 1'25'000);
         args.Requested = requested;
-        EXPECT_EQ(plan->GetULIPSurrenderCharge(args, {}), Money(allowed)) << requested;
+        EXPECT_EQ(plan->GetWithdrawableAmount(args, {}), Money(allowed)) << requested;
     }
-    EXPECT_FALSE(plan->GetULIPSurrenderCharge(At(12, 35, 35, 1'00'000), {}));
+    EXPECT_FALSE(plan->GetWithdrawableAmount(At(12, 35, 35, 1'00'000), {}));
     BenefitArgs args = At(12, 0, 0, 1'00'000);
     args.Withdrawals = {{args.DOC.addYears(4), 7'425}};
     EXPECT_TRUE(plan->AreWithdrawalsCovered(args));

@@ -27,15 +27,15 @@ protected:
 TEST_F(Plan140Test, KeepsAnAccount)
 {
     const BenefitArgs args = Args(30, 36);
-    EXPECT_EQ(plan->ProjectFundGrowth(args, {8, args.DOC, args.DOC.addYears(1)}), 11.4319);
+    EXPECT_EQ(plan->ProjectPrice(args, {8, args.DOC, args.DOC.addYears(1)}), 11.4319);
     EXPECT_EQ(plan->GetBidPrice(11.4319), 10.86);
-    EXPECT_EQ(plan->ProjectFundValue(args, {8, args.DOC, args.AsOnDate}), 2582.16);
+    EXPECT_EQ(plan->ProjectUnits(args, {8, args.DOC, args.AsOnDate}), 2582.16);
     EXPECT_EQ(plan->CalcUnitsAllocated(Args(0, 6, "H"), {args.DOC, 5'098.50}), 500) << "60, 26 and 12.50";
 
     BenefitArgs single = Args(18, 0, "P", 50'000);
-    EXPECT_EQ(plan->ProjectFundValue(single, {8, args.DOC, single.AsOnDate}), 4643.912);
+    EXPECT_EQ(plan->ProjectUnits(single, {8, args.DOC, single.AsOnDate}), 4643.912);
     single.TopUps = {{args.DOC.addMonths(15), 5'000}, {args.DOC.addMonths(19), 5'000}};
-    EXPECT_EQ(plan->ProjectFundValue(single, {8, args.DOC, single.AsOnDate}), 4643.912 + 460.405);
+    EXPECT_EQ(plan->ProjectUnits(single, {8, args.DOC, single.AsOnDate}), 4643.912 + 460.405);
 }
 
 TEST_F(Plan140Test, Pays)

@@ -150,7 +150,7 @@ TEST_F(LinkedPlansTest, ChargeTheFirstMonth)
     for (const auto& c : cases) {
         BenefitArgs args = Args(0, 120, "Y", c.premium, c.sum, {10, 10}, c.doc);
         args.AccidentAmount = c.accident;
-        EXPECT_EQ(MakePlan(c.plan)->ProjectFundValue(args, Until(args)), c.units) << c.plan;
+        EXPECT_EQ(MakePlan(c.plan)->ProjectUnits(args, Until(args)), c.units) << c.plan;
     }
 }
 
@@ -166,7 +166,7 @@ TEST_F(LinkedPlansTest, ChargeForAdministration)
                  {835, 5, "Y", 20'000, 626}, {835, 6, "Y", 20'000, 645}};
     for (const auto& c : cases) {
         const BenefitArgs args = Args(0, 120, c.mode, c.premium, 0);
-        EXPECT_EQ(MakePlan(c.plan)->GetULIPMaturityAddition(args, 6, {args.DOC.addYears(c.year)}), c.charge) << c.plan << c.mode << c.year;
+        EXPECT_EQ(MakePlan(c.plan)->GetUnitCharge(args, 6, {args.DOC.addYears(c.year)}), c.charge) << c.plan << c.mode << c.year;
     }
 }
 
@@ -254,7 +254,7 @@ TEST_F(LinkedPlansTest, Plan805KeepsItsCoverForAYear)
     const auto plan = MakePlan(805);
     const auto units = [&](int months, int paid) {
         const BenefitArgs args = Args(months, paid, "Y", 10'000, 1'00'000, {7, 7});
-        return plan->ProjectFundValue(args, Until(args, 0));
+        return plan->ProjectUnits(args, Until(args, 0));
     };
     EXPECT_EQ(units(14, 12) - units(15, 12), 1.094) << "11.03 at a price that grows by 5 % since premiums stopped";
     EXPECT_EQ(units(26, 12), units(40, 12)) << "discontinued";
@@ -300,15 +300,15 @@ TEST_F(LinkedPlansTest, AllowWithdrawals)
         BenefitArgs args = Args(c.months, c.paid, c.mode, c.premium, 2'00'000, c.years);
         BenefitArgs then = args;
         const Growth growth = Until(args, 0);
-        then.Units = plan->ProjectFundValue(args, growth);
-        then.NAV = plan->ProjectFundGrowth(args, growth);
-        EXPECT_EQ(plan->GetULIPSurrenderCharge(args, growth), c.allowed(plan->CalcSurrenderValue(then))) << c.plan << ' ' << c.months;
+        then.Units = plan->ProjectUnits(args, growth);
+        then.NAV = plan->ProjectPrice(args, growth);
+        EXPECT_EQ(plan->GetWithdrawableAmount(args, growth), c.allowed(plan->CalcSurrenderValue(then))) << c.plan << ' ' << c.months;
     }
     // Each costs 100 with tax in plan 835: 11.03 units at 10.
     BenefitArgs args = Args(7, 12, "Y", 20'000, 0);
-    const Money before = MakePlan(835)->ProjectFundValue(args, Until(args));
+    const Money before = MakePlan(835)->ProjectUnits(args, Until(args));
     args.Withdrawals = {{args.AsOnDate, 1'000}};
-    EXPECT_EQ(before - MakePlan(835)->ProjectFundValue(args, Until(args)), 111.03);
+    EXPECT_EQ(before - MakePlan(835)->ProjectUnits(args, Until(args)), 111.03);
 }
 
 }

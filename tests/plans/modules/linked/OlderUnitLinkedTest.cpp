@@ -26,7 +26,7 @@ protected:
         if (sum > 0) args.Members = {{1, args.HolderBirthDate, "P", sum}, {2, args.HolderBirthDate, "S", 1'00'000}};
         return args;
     }
-    static Money Units(int plan, const BenefitArgs& args) { return MakePlan(plan)->ProjectFundValue(args, {0, args.DOC, args.AsOnDate}); }
+    static Money Units(int plan, const BenefitArgs& args) { return MakePlan(plan)->ProjectUnits(args, {0, args.DOC, args.AsOnDate}); }
 };
 
 // Premiums less what is kept back and its tax of 10.3 %, thirteen fees of 60 and then 20, taxed in some plans.
@@ -154,7 +154,7 @@ TEST_F(OlderUnitLinked, TopUpsAllowed)
     for (const auto& c : cases) {
         BenefitArgs args = Args(c.months, 36);
         args.TopUps = {{doc.addYears(1), 5'000}};
-        EXPECT_EQ(MakePlan(c.plan)->GetFundValueAdjustment(args), c.most) << c.plan << ' ' << c.months;
+        EXPECT_EQ(MakePlan(c.plan)->GetMaxTopUps(args), c.most) << c.plan << ' ' << c.months;
     }
 }
 

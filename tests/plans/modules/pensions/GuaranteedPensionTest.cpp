@@ -55,9 +55,9 @@ TEST_F(GuaranteedPensionTest, ChecksPremiumsAndAges)
 TEST_F(GuaranteedPensionTest, KeepsAnAccount)
 {
     const BenefitArgs args = Args(0, 120);
-    EXPECT_EQ(plan->ProjectFundValue(args, {8, args.DOC, args.AsOnDate}), 2216.576);
-    EXPECT_EQ(plan->GetFundValueAdjustment(Args(59, 60)), 9'99'99'99'999);
-    EXPECT_EQ(plan->GetFundValueAdjustment(Args(60, 60)), 0);
+    EXPECT_EQ(plan->ProjectUnits(args, {8, args.DOC, args.AsOnDate}), 2216.576);
+    EXPECT_EQ(plan->GetMaxTopUps(Args(59, 60)), 9'99'99'99'999);
+    EXPECT_EQ(plan->GetMaxTopUps(Args(60, 60)), 0);
 }
 
 TEST_F(GuaranteedPensionTest, GuaranteesThePremiums)

@@ -82,7 +82,7 @@ TEST_F(PensionPlans, GuaranteedYears)
     } cases[] = {{60, 62, "Y", {2023, 6, 1}},   {144, 29, "Y", {2034, 6, 1}},   {146, 33, "M", {2018, 7, 1}},  {163, 92, "Y", {2019, 6, 1}},
                  {170, 109, "Y", {2024, 6, 1}}, {176, 127, "H", {2033, 12, 1}}, {183, 132, "Q", {2013, 9, 1}}, {810, 153, "Y", {2029, 6, 1}},
                  {161, 90, "Y", {2013, 6, 1}},  {842, 162, "Y", {2013, 6, 1}}};
-    for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcAnnuityInstalment(Immediate(c.option, 0, c.mode)), c.end) << c.plan;
+    for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->GetGuaranteedYearsEnd(Immediate(c.option, 0, c.mode)), c.end) << c.plan;
     for (const auto& [plan, option, years] : {std::tuple(61, 73, 5),
                                               {122, 10, 16},
                                               {1221, 14, 6},
@@ -95,7 +95,7 @@ TEST_F(PensionPlans, GuaranteedYears)
                                               {818, 154, 21}}) {
         BenefitArgs args = Deferred(0);
         args.AnnuityOptionInternalNo = option;
-        EXPECT_EQ(MakePlan(plan)->CalcAnnuityInstalment(args), doc.addYears(20 + years)) << plan;
+        EXPECT_EQ(MakePlan(plan)->GetGuaranteedYearsEnd(args), doc.addYears(20 + years)) << plan;
     }
 }
 

@@ -92,7 +92,7 @@ TEST_F(HealthTest, Plan903ChecksItsMembers)
 
     BenefitArgs family = Family({Member("P", 30, 2'00'000), Member("S", 30, 1'00'000, "F", 2), Member("C", 5, 1'00'000, "M", 3)});
     EXPECT_EQ(Join(plan->ValidatePolicy(family)), "");
-    EXPECT_EQ(plan->GetProposerPremiumPart(family), 2'00'000);
+    EXPECT_EQ(plan->GetSAOfMembers(family), 2'00'000);
     for (const auto& [member, most] : {std::pair(1, 4'00'000), {2, 2'00'000}, {3, 1'00'000}, {9, 4'00'000}}) {
         family.HolderInternalNo = member;
         EXPECT_EQ(plan->GetSALimitForPremium(family), Money(most)) << member;
@@ -109,11 +109,11 @@ TEST_F(HealthTest, Plan903BenefitsRiseWithTheYears)
 {
     const THolderDetail member = Member("P", 30, 1'00'000);
     for (const auto& [years, daily] : {std::pair(0, 1'000), {1, 1'050}, {3, 1'200}, {10, 1'650}, {20, 1'800}, {49, 2'300}, {50, 0}}) {
-        EXPECT_EQ(plan->CalcHealthCharge(Family({}, "Y", years), member, {HospitalBenefit::Ward, false}), daily) << years;
-        EXPECT_EQ(plan->CalcHealthChargeB(Family({}, "Y", years), member, 0), 100 * daily) << years;
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}, "Y", years), member, {HospitalBenefit::Ward, false}), daily) << years;
+        EXPECT_EQ(plan->CalcOperationBenefit(Family({}, "Y", years), member, 0), 100 * daily) << years;
     }
     for (const auto& [years, daily] : {std::pair(19, 1'800), {20, 0}})    // a child until 25
-        EXPECT_EQ(plan->CalcHealthCharge(Family({}, "Y", years), Member("C", 5, 1'00'000), {HospitalBenefit::Ward, false}), daily) << years;
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}, "Y", years), Member("C", 5, 1'00'000), {HospitalBenefit::Ward, false}), daily) << years;
     const struct {
         decltype(HospitalBenefit::type) type;
         Money once, firstYear, secondYear;
@@ -122,12 +122,12 @@ TEST_F(HealthTest, Plan903BenefitsRiseWithTheYears)
                  {HospitalBenefit::DayCare, 5'000, 15'000, 15'750},
                  {HospitalBenefit::OtherSurgery, 2'000, 30'000, 94'500}};
     for (const auto& c : cases) {
-        EXPECT_EQ(plan->CalcHealthCharge(Family({}), member, {c.type, false}), c.once) << c.type;
-        EXPECT_EQ(plan->CalcHealthCharge(Family({}), member, {c.type, true}), c.firstYear) << c.type;
-        EXPECT_EQ(plan->CalcHealthCharge(Family({}, "Y", 1), member, {c.type, true}), c.secondYear) << c.type;
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}), member, {c.type, false}), c.once) << c.type;
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}), member, {c.type, true}), c.firstYear) << c.type;
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}, "Y", 1), member, {c.type, true}), c.secondYear) << c.type;
     }
     for (const auto& [group, amount] : {std::pair(0, 1'00'000), {1, 60'000}, {2, 40'000}, {3, 20'000}, {4, 0}})
-        EXPECT_EQ(plan->CalcHealthChargeB(Family({}), member, group), amount) << group;
+        EXPECT_EQ(plan->CalcOperationBenefit(Family({}), member, group), amount) << group;
     EXPECT_EQ(plan->GetSAFromIDB(1'000), 1'00'000);
 }
 
@@ -266,21 +266,21 @@ TEST_F(HealthTest, Plan901KeepsAnAccount)
     args.TopUps = {{June2012.addMonths(1), 5'000}};
     for (const auto& [months, units] : {std::pair(0, Money(357.933)), {1, 645.938}}) {
         args.AsOnDate = June2012.addMonths(months);
-        EXPECT_EQ(plan901->ProjectFundValue(args, {0.0001, June2012, args.AsOnDate}), units) << months;
+        EXPECT_EQ(plan901->ProjectUnits(args, {0.0001, June2012, args.AsOnDate}), units) << months;
     }
 
     args.AsOnDate = June2012;
     args.Units = 4'200;
     const Money charges[] = {0, 0, 0, 924.8723, 1'800, 0, 900, 0, 1'000, 4'800, 0, 479.3433, 0};
     for (int type = 0; const Money charge : charges) {
-        EXPECT_NEAR(plan901->GetULIPMaturityAddition(args, type, {June2012, 6'000}).ToDouble(), charge.ToDouble(), 0.001) << type;
+        EXPECT_NEAR(plan901->GetUnitCharge(args, type, {June2012, 6'000}).ToDouble(), charge.ToDouble(), 0.001) << type;
         ++type;
     }
 
     // Children are covered for surgery from their 18th birthday on, for the hospital until 25. Parents aren't covered.
     args.Members = {Member("C", 17, 1'00'000), Member("C", 18, 1'00'000), Member("L", 30, 1'00'000)};
-    EXPECT_EQ(plan901->GetULIPMaturityAddition(args, 8, {June2012, 0}), 250);
-    EXPECT_EQ(plan901->GetULIPMaturityAddition(args, 9, {June2012, 0}), 1'000);
+    EXPECT_EQ(plan901->GetUnitCharge(args, 8, {June2012, 0}), 250);
+    EXPECT_EQ(plan901->GetUnitCharge(args, 9, {June2012, 0}), 1'000);
 }
 
 TEST_F(HealthTest, Plan901PaysItsFund)
@@ -315,14 +315,14 @@ TEST_F(HealthTest, Plan901PaysItsFund)
         then.FUP = June2012.addYears(c.paid);
         then.Withdrawals = {{June2012.addMonths(30), c.taken}};
         const Growth growth{8, June2012, then.AsOnDate};
-        const Money value = RoundAmount(plan901->ProjectFundValue(then, growth) * plan901->ProjectFundGrowth(then, growth));
-        EXPECT_EQ(plan901->GetULIPSurrenderCharge(then, growth), c.allowed(value)) << c.years;
+        const Money value = RoundAmount(plan901->ProjectUnits(then, growth) * plan901->ProjectPrice(then, growth));
+        EXPECT_EQ(plan901->GetWithdrawableAmount(then, growth), c.allowed(value)) << c.years;
     }
 
     for (const auto& [requested, allowed] : {std::pair(1'000, 2'500), {3'000, 3'000}}) {
         BenefitArgs some = args;
         some.Requested = requested;
-        EXPECT_EQ(plan901->GetULIPSurrenderCharge(some, {8, June2012, args.AsOnDate}), Money(allowed)) << requested;
+        EXPECT_EQ(plan901->GetWithdrawableAmount(some, {8, June2012, args.AsOnDate}), Money(allowed)) << requested;
     }
 
     args.AsOnDate = June2012.addYears(35);
@@ -367,14 +367,14 @@ TEST_F(HealthTest, Plan901Benefits)
                  {HospitalBenefit::DayCare, 3, 0, 0},
                  {HospitalBenefit::Ward, 35, 0, 0}};
     for (const auto& c : cases) {
-        EXPECT_EQ(plan901->CalcHealthCharge(Family({}, "Y", c.years), member, {c.type, false}), c.once) << c.type << ' ' << c.years;
-        EXPECT_EQ(plan901->CalcHealthCharge(Family({}, "Y", c.years), member, {c.type, true}), c.year) << c.type << ' ' << c.years;
+        EXPECT_EQ(plan901->CalcHospitalBenefit(Family({}, "Y", c.years), member, {c.type, false}), c.once) << c.type << ' ' << c.years;
+        EXPECT_EQ(plan901->CalcHospitalBenefit(Family({}, "Y", c.years), member, {c.type, true}), c.year) << c.type << ' ' << c.years;
     }
-    EXPECT_GT(MakePlan(902)->CalcHealthCharge(Family({}, "Y", 35), member, {HospitalBenefit::Ward, false}), 0) << "until 75";
+    EXPECT_GT(MakePlan(902)->CalcHospitalBenefit(Family({}, "Y", 35), member, {HospitalBenefit::Ward, false}), 0) << "until 75";
     for (const auto& [group, amount] : {std::pair(0, 2'00'000), {1, 1'20'000}, {2, 80'000}, {3, 0}})
-        EXPECT_EQ(plan901->CalcHealthChargeB(Family({}, "Y", 3), member, group), amount) << group;
-    EXPECT_EQ(plan901->CalcHealthChargeB(Family({}), Member("C", 17, 1'00'000), 0), 0);
-    EXPECT_EQ(plan901->CalcHealthChargeB(Family({}), Member("C", 18, 1'00'000), 0), 1'00'000);
+        EXPECT_EQ(plan901->CalcOperationBenefit(Family({}, "Y", 3), member, group), amount) << group;
+    EXPECT_EQ(plan901->CalcOperationBenefit(Family({}), Member("C", 17, 1'00'000), 0), 0);
+    EXPECT_EQ(plan901->CalcOperationBenefit(Family({}), Member("C", 18, 1'00'000), 0), 1'00'000);
 }
 
 TEST_F(HealthTest, Plan902PaysNothingBack)
@@ -393,20 +393,20 @@ TEST_F(HealthTest, Plan902PaysNothingBack)
         EXPECT_EQ(plan902->CalcSurrenderValue(args), 0);
         EXPECT_EQ(plan902->CalcPaidUpValue(args), 0);
         EXPECT_EQ(plan902->CalcMaturityValue(args), 0);
-        EXPECT_EQ(plan902->GetULIPSurrenderCharge(args, {8, June2012, args.AsOnDate}), std::nullopt);
+        EXPECT_EQ(plan902->GetWithdrawableAmount(args, {8, June2012, args.AsOnDate}), std::nullopt);
     }
     // The tax is a part of what is kept back, in hundredths of a percent.
     EXPECT_EQ(plan902->CalcUnitsAllocated(args, {June2012, 10'000}), 669.1);
     args.DOC = QDate(2018, 6, 1);
     EXPECT_EQ(plan902->CalcUnitsAllocated(args, {args.DOC, 10'000}), 646);
-    EXPECT_EQ(plan902->GetULIPMaturityAddition(args, 4, {args.DOC, 10'000}), 3'540);
+    EXPECT_EQ(plan902->GetUnitCharge(args, 4, {args.DOC, 10'000}), 3'540);
 
     // 18 % of 1,000 for the hospital, 4,800 for surgery, 900 and 118.0705 for the fund, though the policy has no term. What is kept back
     // has its tax already.
     AddRows("RiderPremium", {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tApplicableFrom\tApplicableTo",
                              "902\t9\t36\t0\t0\t100\t1900-01-01\t9999-12-31", "902\t10\t36\t0\t0\t24\t1900-01-01\t9999-12-31"});
     args.Units = 1'000;
-    EXPECT_NEAR(plan902->GetULIPMaturityAddition(args, 3, {args.DOC, 6'000}).ToDouble(), 1'227.2527, 0.001);
+    EXPECT_NEAR(plan902->GetUnitCharge(args, 3, {args.DOC, 6'000}).ToDouble(), 1'227.2527, 0.001);
 
     // It ends when the fund can't carry a month's charges: 25 with tax, but in the first year.
     args = Family({}, "Y", 5);
