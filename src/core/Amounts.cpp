@@ -18,7 +18,7 @@ Money GetLumpSumForInstalments(int count, QAnyStringView instalmentMode, QAnyStr
 
 Money CompoundAmount(QDate fromDate, QDate toDate, Money amount, Money rate)
 {
-    int months = WholeMonthsApart(toDate, fromDate);
+    int months = WholeMonths(fromDate, toDate);
     for (; months >= 12; months -= 12) amount += RoundAmount(Percent(amount, rate));
     return months > 0 ? amount + RoundAmount(Money::MulDiv(Percent(amount, rate), months, 12)) : amount;
 }

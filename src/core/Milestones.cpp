@@ -7,9 +7,9 @@ QString GetMilestoneYears(const std::vector<PolicySpan>& policies, QDate birthDa
     QDate start, end;
     for (const auto& [begun, term] : policies) {
         start = start.isValid() ? std::min(start, begun) : begun;
-        end = std::max(end, DateAddYears(term > 0 ? term : 100 - WholeYearsApart(begun, birthDate), begun));
+        end = std::max(end, begun.addYears(term > 0 ? term : 100 - WholeYears(birthDate, begun)));
     }
-    const int quarter = WholeYearsApart(end, start) / 4;
+    const int quarter = WholeYears(start, end) / 4;
     if (quarter < 1) return "1,2,3";
     return QString("%1,%2,%3").arg(1 + quarter).arg(1 + 2 * quarter).arg(1 + 3 * quarter);
 }

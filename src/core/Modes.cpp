@@ -44,19 +44,16 @@ int GetInstalmentsInYears(QAnyStringView mode, int years) { return mode == u"P" 
 
 QString GetModeName(QAnyStringView mode, bool ecs) { return Tr(ecs ? Find(mode).ecsName : Find(mode).name); }
 
-QDate AddOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(GetModeMonths(mode), date); }
-QDate SubtractOneInstalment(QAnyStringView mode, QDate date) { return DateAddMonths(-GetModeMonths(mode), date); }
+QDate AddOneInstalment(QAnyStringView mode, QDate date) { return date.addMonths(GetModeMonths(mode)); }
+QDate SubtractOneInstalment(QAnyStringView mode, QDate date) { return date.addMonths(-GetModeMonths(mode)); }
 
-QDate GetFinalDueDate(QAnyStringView mode, int years, QDate date)
-{
-    return mode == u"P" ? date : SubtractOneInstalment(mode, DateAddYears(years, date));
-}
+QDate GetFinalDueDate(QAnyStringView mode, int years, QDate date) { return mode == u"P" ? date : SubtractOneInstalment(mode, date.addYears(years)); }
 
 QDate GetLastPremiumDate(int years, QAnyStringView mode, QDate startDate)
 {
     const int aYear = Find(mode).aYear;
-    const QDate last = DateAddMonths(12 * years - (aYear ? 12 / aYear : 0), startDate);
-    return startDate.day() > 28 && last.daysInMonth() < 30 ? DateAddDays(30 - last.daysInMonth(), last) : last;
+    const QDate last = startDate.addMonths(12 * years - (aYear ? 12 / aYear : 0));
+    return startDate.day() > 28 && last.daysInMonth() < 30 ? last.addDays(30 - last.daysInMonth()) : last;
 }
 
 int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate)
@@ -70,23 +67,23 @@ int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate)
 
 bool IsAfterLastPremium(int years, QAnyStringView mode, QDate startDate, QDate date)
 {
-    return date > DateAddYears(years, startDate).addDays(-15 * GetModeMonths(mode));
+    return date > startDate.addYears(years).addDays(-15 * GetModeMonths(mode));
 }
 
 QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date)
 {
     const int months = GetModeMonths(mode);
     if (!months || !startDate.isValid()) return startDate;
-    int instalments = std::max(1, WholeMonthsApart(date, startDate) / months);
-    while (DateAddMonths(instalments * months, startDate) <= date) ++instalments;
-    return DateAddMonths(instalments * months, startDate);
+    int instalments = std::max(1, WholeMonths(startDate, date) / months);
+    while (startDate.addMonths(instalments * months) <= date) ++instalments;
+    return startDate.addMonths(instalments * months);
 }
 
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date)
 {
     if (!startDate.isValid() || !GetModeMonths(mode)) return false;
     if (date == startDate) return true;
-    return mode != u"P" && date <= DateAddYears(years, startDate) && date == GetNextDueDate(mode, startDate, date.addDays(-1));
+    return mode != u"P" && date <= startDate.addYears(years) && date == GetNextDueDate(mode, startDate, date.addDays(-1));
 }
 
 int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate)
@@ -96,7 +93,7 @@ int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate)
     const int months = GetModeMonths(mode);
     if (!months) throw DatabaseError("Invalid Mode " + mode.toString() + " Passed in function GetNoofPremiumPaid");
     int paid = 0;
-    for (QDate due = fromDate; due.isValid() && due < toDate; due = DateAddMonths(months * paid, fromDate)) ++paid;
+    for (QDate due = fromDate; due.isValid() && due < toDate; due = fromDate.addMonths(months * paid)) ++paid;
     return paid;
 }
 

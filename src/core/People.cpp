@@ -4,7 +4,7 @@
 #include "platform/system/Today.h"
 #include <QVariant>
 
-QDate GetBirthDateFor(QDate known, const QVariant& age) { return known.isValid() || age.isNull() ? known : DateAddYears(-age.toInt(), Today()); }
+QDate GetBirthDateFor(QDate known, const QVariant& age) { return known.isValid() || age.isNull() ? known : Today().addYears(-age.toInt()); }
 
 QDate GetBirthDateFor(int member)
 {

@@ -9,13 +9,13 @@ bool HasStoppedPaying(const QString& status) { return status == "L" || status ==
 
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate)
 {
-    if (GetModeMonths(mode) > 1) return DateAddMonths(1, dueDate);
-    return GetModeMonths(mode) == 1 && mode != u"P" ? DateAddDays(15, dueDate) : dueDate;
+    if (GetModeMonths(mode) > 1) return dueDate.addMonths(1);
+    return GetModeMonths(mode) == 1 && mode != u"P" ? dueDate.addDays(15) : dueDate;
 }
 
 QDate GetGraceEnd(QAnyStringView mode, QDate dueDate)
 {
     const int months = mode == u"P" ? 12 : GetModeMonths(mode);    // A single premium is as patient as a yearly one.
     if (!months) return dueDate;
-    return months == 1 ? DateAddDays(15, dueDate) : std::max(DateAddMonths(1, dueDate), DateAddDays(30, dueDate));
+    return months == 1 ? dueDate.addDays(15) : std::max(dueDate.addMonths(1), dueDate.addDays(30));
 }

@@ -51,7 +51,7 @@ ModePremium PremiumIn(const LineRow& line, const QString& mode, const Options& o
         policy.ClassType = 0;
         if (line.ClassType > 0) premium.WithoutClassExtra = PriceAnew(line, policy);
     }
-    const auto tax = [&](int year) { return line.plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, DateAddYears(year - 1, line.DOC)); };
+    const auto tax = [&](int year) { return line.plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, line.DOC.addYears(year - 1)); };
     if (options.ExcludeServiceTax || tax(1) == 0) return premium;
     const auto taxed = [&](Figure amount, int year) { return amount ? RoundAmount(Percent(*amount, 100 + tax(year))) : Figure(); };
     return {taxed(premium.FirstYear, 1), mode == "P" ? Figure() : taxed(premium.FirstYear, 2), taxed(premium.WithoutClassExtra, 1)};

@@ -46,7 +46,7 @@ void FillDependantBenefits(LineRow& line)
     const Money maturity = line.FullMaturityAmount;
     DependantRow& row = line.Dependant.emplace(DependantRow{line.NomineeAge + line.ShownTerm, maturity, RoundAmount(Percent(maturity, 20))});
     plans::TPolicyDetail annuity{.DOC = line.MaturityDate(), .AnnuityOptionInternalNo = lifeAnnuity, .MaturityAge = std::min(row.Age, oldestRated)};
-    annuity.HolderBirthDate = DateAddYears(-annuity.MaturityAge, annuity.DOC);
+    annuity.HolderBirthDate = annuity.DOC.addYears(-annuity.MaturityAge);
     for (size_t i = 0; const char* mode : {"Y", "H", "Q", "M"}) {
         annuity.AnnuityMode = mode;
         row.Annuities[i++] = Positive(line.plan->CalcAnnuityByMode(annuity, RoundAmount(Percent(maturity, 80))));

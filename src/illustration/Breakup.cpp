@@ -11,7 +11,7 @@ using plans::Breakup;
 void FillAdditions(LineRow& line, plans::BenefitArgs end)
 {
     const plans::TDMPlan& plan = *line.plan;
-    const int beforeRisk = plan.traits.yearsFromRisk ? WholeYearsApart(plan.GetBonusCalcDate(end), line.DOC) : 0;
+    const int beforeRisk = plan.traits.yearsFromRisk ? WholeYears(line.DOC, plan.GetBonusCalcDate(end)) : 0;
     const plans::Timeline timeline(end, plan.traits);
     end.Years = (plan.traits.maturity.unpaidYearsToo || !line.Term ? timeline.years : timeline.bonusYears) - beforeRisk;
     const unsigned parts = plan.traits.maturity.parts;

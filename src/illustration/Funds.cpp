@@ -19,7 +19,7 @@ Money On(QDate date, const std::vector<Flow>& flows)
 // A policy from the last days of a month pays its February instalment in the first days of March.
 QDate InstalmentDate(const LineRow& line, int months)
 {
-    const QDate date = DateAddMonths(months, line.DOC);
+    const QDate date = line.DOC.addMonths(months);
     return line.DOC.day() > 28 && months % 12 ? date.addDays(std::max(30 - date.daysInMonth(), 0)) : date;
 }
 
@@ -28,7 +28,7 @@ Figure YieldOfAccount(const LineRow& line, const std::vector<FundRow>& rows, int
     if (rows.empty()) return {};
     std::vector<DatedFlow> flows;
     for (const FundRow& row : rows) flows.push_back({row.Date, row.Withdrawl - row.Premium - row.Topup});
-    flows.push_back({DateAddMonths(int(rows.size()) * months, line.DOC), rows.back().UnitValue});
+    flows.push_back({line.DOC.addMonths(int(rows.size()) * months), rows.back().UnitValue});
     return InternalRateOfReturn(flows, 2);
 }
 
@@ -43,7 +43,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
     for (int month = 0; month < 12 * line.ShownTerm; month += months) {
         const QDate date = InstalmentDate(line, month), next = InstalmentDate(line, month + months);
         args.AsOnDate = date;
-        args.FUP = std::min(DateAddMonths(month + months, line.DOC), premiumsEnd);
+        args.FUP = std::min(line.DOC.addMonths(month + months), premiumsEnd);
         BenefitArgs now = args;
         now.Units = units;
         now.NAV = plan.ProjectPrice(args, {rate, line.DOC, date});
@@ -89,7 +89,7 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
     for (int year = 0; year < line.ShownTerm; ++year) {
         BenefitArgs now = OnAnniversary(line, year);
         const QDate date = now.AsOnDate;
-        now.FUP = std::min(DateAddYears(year + 1, line.DOC), PremiumsEnd(line));
+        now.FUP = std::min(line.DOC.addYears(year + 1), PremiumsEnd(line));
         ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
         if (date < PremiumsEnd(line)) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
         now.NAV = plan.ProjectPrice(now, {line.AnnualReturn, line.DOC, date});

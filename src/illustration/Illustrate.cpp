@@ -75,7 +75,7 @@ void SetShownYears(LineRow& line, const Options& options)
     line.MaturityAge = line.EntryAge + line.Term;
     line.ShownTerm = line.Term;
     if (!line.Term && !plan.IsAnnuity())
-        line.ShownTerm = line.IsPrevious || options.ReportUpto <= line.DOC ? 100 - line.EntryAge : WholeYearsApart(options.ReportUpto, line.DOC);
+        line.ShownTerm = line.IsPrevious || options.ReportUpto <= line.DOC ? 100 - line.EntryAge : WholeYears(line.DOC, options.ReportUpto);
     line.ShownPPT = line.Mode == "P" ? 1 : line.PremiumPayingTerm ? line.PremiumPayingTerm : line.ShownTerm;
     if (plan.traits.stopPremium && line.StopPremiumPayment > 0) line.ShownPPT = std::min(line.ShownPPT, line.StopPremiumPayment);
     if (line.SurrenderAtAge <= line.EntryAge) line.SurrenderAtAge = 0;
@@ -127,7 +127,7 @@ int SetEnd(Illustration& result, const Options& options)
         const int cover = endsWithReport ? 0 : line.plan->GetExtendedCoverYears(line);
         last = std::max(last, line.FirstRow + line.ShownTerm + std::max({0, instalments, cover}));
     }
-    result.ReportUpto = std::max(end, DateAddYears(last, result.StartDate));
+    result.ReportUpto = std::max(end, result.StartDate.addYears(last));
     return last;
 }
 

@@ -55,14 +55,14 @@ void PayInInstalments(LineRow& line, Money maturity, const plans::BenefitArgs& a
     plans::BenefitArgs fund = atMaturity;
     fund.NAVHistory.clear();
     for (int year = firstYear; year < firstYear + line.InstallmentPeriod; ++year) {
-        const QDate date = DateAddYears(year, line.DOC);
+        const QDate date = line.DOC.addYears(year);
         fund.FUP = date;
         const Money instalment =
             isFund ? RoundAmount(units * line.plan->ProjectPrice(fund, {line.AnnualReturn, line.MaturityDate(), date})) : *line.MaturityInstallment;
         line.Years.resize(std::max(line.Years.size(), size_t(year + 1)));
         line.Years[size_t(year)].Date = date;
         line.Years[size_t(year)].LicReturn += instalment * perYear;
-        for (int i = 0; i < perYear; ++i) AddToReturnCalendar(result, DateAddMonths(i * 12 / perYear, date), instalment);
+        for (int i = 0; i < perYear; ++i) AddToReturnCalendar(result, date.addMonths(i * 12 / perYear), instalment);
     }
 }
 

@@ -30,7 +30,7 @@ int YearOfSecondPremium(const LineRow& line)
 Money TaxOn(const LineRow& line, Money paid, int months, const Options& options)
 {
     if (options.ExcludeServiceTax) return {};
-    return Percent(paid, line.plan->GetPlanTaxPercent(months / 12 + 1, line.PremiumPayingTerm, DateAddMonths(months, line.DOC)));
+    return Percent(paid, line.plan->GetPlanTaxPercent(months / 12 + 1, line.PremiumPayingTerm, line.DOC.addMonths(months)));
 }
 
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
@@ -40,7 +40,7 @@ std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::Benefi
     std::vector<YearPremium> years(size_t(std::max(line.ShownPPT, 0)));
     for (size_t i = 0; i < due.size(); ++i) {
         const int months = int(i) * GetModeMonths(line.Mode), year = months / 12;
-        if (year >= line.ShownPPT || DateAddMonths(months, line.DOC) >= PremiumsEnd(line)) break;
+        if (year >= line.ShownPPT || line.DOC.addMonths(months) >= PremiumsEnd(line)) break;
         YearPremium& premium = years[size_t(year)];
         premium.due += due[i];
         premium.paid += paid[i];

@@ -13,7 +13,7 @@ using plans::BenefitArgs;
 BenefitArgs InYear(const LineRow& line, int year)
 {
     BenefitArgs args = OnAnniversary(line, year - 1);
-    args.FUP = std::min(DateAddYears(year, line.DOC), PremiumsEnd(line));
+    args.FUP = std::min(line.DOC.addYears(year), PremiumsEnd(line));
     ValueFund(line, args, args.AsOnDate);
     return args;
 }
@@ -105,7 +105,7 @@ void FillDisability(Illustration& result, const Options& options)
 
 void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result)
 {
-    const QDate found = DateAddYears(options.EarlyDeathYears.front(), line.DOC);
+    const QDate found = line.DOC.addYears(options.EarlyDeathYears.front());
     for (const int stage : {1, 2})
         for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, found)) {
             ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];

@@ -23,7 +23,7 @@ void CompletePension(Line& policy)
 bool HasEnded(const Line& policy, const QString& status)
 {
     const plans::TDMPlan& plan = *policy.Plan();
-    if (policy.Term && !plan.IsAnnuity() && Today() > DateAddYears(policy.Term + plan.GetExtendedCoverYears(policy), policy.DOC)) return true;
+    if (policy.Term && !plan.IsAnnuity() && Today() > policy.DOC.addYears(policy.Term + plan.GetExtendedCoverYears(policy))) return true;
     if (!HasStoppedPaying(status)) return false;
     if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     plans::BenefitArgs today = policy;

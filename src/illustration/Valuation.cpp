@@ -8,14 +8,14 @@ namespace illustration {
 
 QDate PremiumsEnd(const LineRow& line)
 {
-    const QDate end = DateAddYears(line.ShownPPT, line.DOC);
+    const QDate end = line.DOC.addYears(line.ShownPPT);
     return line.StoppedOn.isValid() ? std::min(line.StoppedOn, end) : end;
 }
 
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 {
     plans::BenefitArgs args = line;
-    args.AsOnDate = DateAddYears(year, line.DOC);
+    args.AsOnDate = line.DOC.addYears(year);
     args.FUP = std::min(plans::NextDue(line, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
@@ -32,7 +32,7 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
-    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, DateAddYears(line.Term, line.DOC))};
+    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(line.Term))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid.
         const bool isInGrace = line.FirstUnpaid.isValid() && line.FirstUnpaid < Today() && !line.StoppedOn.isValid();
@@ -46,7 +46,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 
 Money Compounded(Money amount, Money rate, QDate from, QDate to)
 {
-    return RoundAmount(amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, std::max(0, WholeYearsApart(to, from))));
+    return RoundAmount(amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, std::max(0, WholeYears(from, to))));
 }
 
 int AgeOnRow(const Illustration& result, QDate date)

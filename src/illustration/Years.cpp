@@ -25,7 +25,7 @@ Money OfYear(QDate date, const std::vector<Flow>& flows)
 {
     Money sum;
     for (const Flow& flow : flows)
-        if (DateAddYears(-1, date) < flow.Date && flow.Date <= date) sum += flow.Amount;
+        if (date.addYears(-1) < flow.Date && flow.Date <= date) sum += flow.Amount;
     return sum;
 }
 
@@ -119,7 +119,7 @@ private:
     bool CouldBeSurrendered() const
     {
         BenefitArgs before = now;
-        before.AsOnDate = DateAddYears(year - 1, line.DOC);
+        before.AsOnDate = line.DOC.addYears(year - 1);
         return plan.IsSurrenderValueAcquired(before);
     }
 
@@ -214,7 +214,7 @@ private:
     Money PayAnnuities()
     {
         const QDate lockInEnd = isDiscontinued ? plan.GetLockInEndDate(now, row.Date) : QDate();
-        const QDate vesting = lockInEnd.isValid() ? lockInEnd : plan.GetVestingDate(now), yearEnd = DateAddYears(year + 1, line.DOC);
+        const QDate vesting = lockInEnd.isValid() ? lockInEnd : plan.GetVestingDate(now), yearEnd = line.DOC.addYears(year + 1);
         const QDate first = std::max(row.Date, plan.AddModeMonths(line.AnnuityMode, vesting));
         if (first >= yearEnd) return {};
         now.AsOnDate = first;
@@ -223,8 +223,8 @@ private:
         const bool isLast = endsWithPrice || (row.Age == 100 && plans::Among(plan.traits.priceAt100, line.AnnuityOptionInternalNo));
         const int months = isLast ? 12 : std::max(1, GetModeMonths(line.AnnuityMode));
         Money paid;
-        for (int i = 0; DateAddMonths(i * months, first) < yearEnd.addDays(-4); ++i) {
-            AddToReturnCalendar(result, DateAddMonths(i * months, first), instalment);
+        for (int i = 0; first.addMonths(i * months) < yearEnd.addDays(-4); ++i) {
+            AddToReturnCalendar(result, first.addMonths(i * months), instalment);
             paid += instalment;
         }
         row.YlyAnnuity = endsWithPrice ? paid - line.SumAssured : paid;

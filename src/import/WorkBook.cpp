@@ -63,7 +63,7 @@ QDate PolicyChange::ConvertsFrom() const
     const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
     if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
     const int ahead = MonthsBetween(stored.firstUnpaid, record.FUP) % newMonths;
-    return ahead && ahead % months == 0 ? DateAddMonths(ahead, stored.firstUnpaid) : stored.firstUnpaid;
+    return ahead && ahead % months == 0 ? stored.firstUnpaid.addMonths(ahead) : stored.firstUnpaid;
 }
 
 int PolicyChange::InstalmentsPaidBefore() const

@@ -79,8 +79,8 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
     const Row latest = chain.back();
     const QDate first = latest.Date("FirstUnpaidLoanInstallmentDate");
     const bool runs = first.isValid() && !latest.Has("InterestPaymentInternalNo");
-    for (int i = 0; runs && DateAddMonths(6 * i, first) <= latest.Date("ToDate"); ++i) {
-        const QDate date = DateAddMonths(6 * i, first);
+    for (int i = 0; runs && first.addMonths(6 * i) <= latest.Date("ToDate"); ++i) {
+        const QDate date = first.addMonths(6 * i);
         if (paid.contains(date)) continue;
         const auto known = open.extract(date);
         const Row due = known ? known.mapped() : dues.Add();

@@ -41,7 +41,7 @@ private:
         if (open.isValid()) return open;
         if (Now().mode == "P") return made.dues.empty() ? policy.opening : QDate();
         if (!GetModeMonths(Now().mode)) return policy.opening;
-        const QDate end = DateAddYears(Now().payingYears, policy.commencement);
+        const QDate end = policy.commencement.addYears(Now().payingYears);
         return made.dues.empty() ? std::max(end, paidUpTo) : end;
     }
 

@@ -87,8 +87,8 @@ bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
     if (line.SumAssured <= 0) SetSum(line, target);
     for (int round = 0; round < 2; ++round) {    // The bonus rate may be another one for the sum that was found.
         plans::BenefitArgs atEnd = line;
-        atEnd.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
-        atEnd.AsOnDate = DateAddYears(line.Term, line.DOC);
+        atEnd.FUP = line.DOC.addYears(line.PremiumPayingTerm);
+        atEnd.AsOnDate = line.DOC.addYears(line.Term);
         const Money sum = plan.CalcSAForTargetAmount(atEnd, target).value, rate = line.BonusRate;
         if (sum <= 0) return false;
         SetSum(line, sum);
@@ -110,7 +110,7 @@ Money PremiumForCover(const TDMPlan& plan, const PlanLine& line)
 bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
 {
     const bool hasPrice = plan.traits.sumFromMaturity;    // The others pay what their fund has become.
-    plans::BenefitArgs args = WithFundOn(line, DateAddYears(line.Term, line.DOC), line.AnnualReturn);
+    plans::BenefitArgs args = WithFundOn(line, line.DOC.addYears(line.Term), line.AnnualReturn);
     if (given == Given::Maturity) args.Annuity = line.MaturityAmount;
     if (hasPrice && (given == Given::Maturity || given == Given::Annuity)) args.Premium = 0;
     if (hasPrice && given == Given::Premium) {
@@ -253,13 +253,13 @@ Money MaturityOf(const PlanLine& line)
 {
     const TDMPlan& plan = *line.Plan();
     if (line.PremiumPayingTerm <= 0 || line.Mode.isEmpty() || (line.SumAssured <= 0 && plan.traits.hasSum)) return {};
-    const QDate end = DateAddYears(line.Term, line.DOC);
+    const QDate end = line.DOC.addYears(line.Term);
     plans::BenefitArgs args = WithFundOn(line, end, line.AnnualReturn);
     if (IsPension(plan)) {
         const Money bought = plan.CalcAnnuityWithWorking(args);
         return bought > 0 ? bought : line.Annuity;    // It was typed where the tariff has no rate.
     }
-    args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
+    args.FUP = line.DOC.addYears(line.PremiumPayingTerm);
     args.AsOnDate = end;
     return plan.CalcMaturityValue(args);
 }
@@ -270,7 +270,7 @@ plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth)
     plans::BenefitArgs args = line;
     if (!plan.traits.unitLinked) return args;
     if (args.NAV == 0) args.NAV = plan.GetNAV(line.FundInternalNo);
-    args.FUP = DateAddYears(line.PremiumPayingTerm, line.DOC);
+    args.FUP = line.DOC.addYears(line.PremiumPayingTerm);
     const Money units = plan.ProjectUnits(args, {growth, line.DOC, date});
     args.NAV = plan.ProjectPrice(args, {growth, line.DOC, date});
     args.Units = units;

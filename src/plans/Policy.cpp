@@ -70,7 +70,7 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
             .Held = policy.Held};
 }
 
-QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : DateAddYears(policy.PremiumPayingTerm, policy.DOC); }
+QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : policy.DOC.addYears(policy.PremiumPayingTerm); }
 
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid)
 {
@@ -118,7 +118,7 @@ std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money 
 {
     std::vector<Flow> premiums;
     for (int i = 0; i < count; ++i)
-        premiums.push_back({DateAddMonths(i * GetModeMonths(policy.Mode), policy.DOC), premium * std::min<Money>(count - i, 1)});
+        premiums.push_back({policy.DOC.addMonths(i * GetModeMonths(policy.Mode)), premium * std::min<Money>(count - i, 1)});
     return premiums;
 }
 

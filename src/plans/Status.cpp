@@ -10,7 +10,7 @@ QDate RiskDate(const StatusTerms& t)
 {
     const int age = GetAgeOnDate(false, t.HolderBirthDate, t.DOC);
     const int wait = age < 1 || age > 11 ? 0 : age < 5 ? 7 - age : age < 11 ? 2 : 1;
-    return DateAddYears(wait, t.DOC);
+    return t.DOC.addYears(wait);
 }
 
 // The last day on which the policy counts as in force.
@@ -18,19 +18,19 @@ QDate CoverEnd(const Standing& plan, const StatusTerms& t, int yearsPaid)
 {
     const bool isEarly = yearsPaid < plan.yearsPaid || (plan.waitsForRisk && RiskDate(t) > t.AsOnDate);
     const int months = isEarly ? plan.earlyMonths : plan.coverMonths;
-    return months ? DateAddMonths(months, t.FUP) : GetGraceEnd(plan.graceAsMonthly ? "M" : t.Mode, t.FUP);
+    return months ? t.FUP.addMonths(months) : GetGraceEnd(plan.graceAsMonthly ? "M" : t.Mode, t.FUP);
 }
 }
 
 QString GetPolicyStatus(const Standing& plan, const StatusTerms& t)
 {
-    const bool paid = t.Mode == "P" || !t.FUP.isValid() || DateAddYears(t.PremiumPayingTerm, t.DOC) <= t.FUP;
-    if (paid && !t.OwesSingle) return DateAddYears(t.Term, t.DOC) > t.AsOnDate ? "F" : "M";
+    const bool paid = t.Mode == "P" || !t.FUP.isValid() || t.DOC.addYears(t.PremiumPayingTerm) <= t.FUP;
+    if (paid && !t.OwesSingle) return t.DOC.addYears(t.Term) > t.AsOnDate ? "F" : "M";
 
     const int yearsPaid = CompletedYears(t.DOC, t.FUP);
     if (CoverEnd(plan, t, yearsPaid) >= t.AsOnDate) return "I";
     if (yearsPaid < (t.DOC < QDate(1973, 4, 1) ? 2 : plan.yearsToPaidUp)) return "L";
-    return yearsPaid >= 5 && WholeMonthsApart(t.AsOnDate, t.FUP) < 12 ? "E" : "R";
+    return yearsPaid >= 5 && WholeMonths(t.FUP, t.AsOnDate) < 12 ? "E" : "R";
 }
 
 }

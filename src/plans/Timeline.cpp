@@ -6,8 +6,8 @@ namespace plans {
 
 int BegunYears(QDate doc, QDate date)
 {
-    const int years = WholeYearsApart(date, doc);
-    return years < 0 ? 0 : years + (DateAddYears(years, doc) < date);
+    const int years = WholeYears(doc, date);
+    return years < 0 ? 0 : years + (doc.addYears(years) < date);
 }
 
 Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
@@ -21,8 +21,8 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
                                                .FUP = policy.FUP,
                                                .HolderBirthDate = policy.HolderBirthDate,
                                                .AsOnDate = asOn});
-    premiumsEnd = DateAddYears(policy.PremiumPayingTerm, doc);
-    maturity = DateAddYears(policy.Term, doc);
+    premiumsEnd = doc.addYears(policy.PremiumPayingTerm);
+    maturity = doc.addYears(policy.Term);
     fup = PaidTo(policy);
     paidTo = status == "F" || status == "M" ? premiumsEnd : fup;
     owesMore = premiumsEnd > paidTo;

@@ -25,7 +25,7 @@ void StepTerms(PlanLine& line, int step)
 // Some plans end at a certain age, so that a later commencement has another term.
 void StepCommencement(PlanLine& line, int step)
 {
-    line.DOC = DateAddYears(step, line.DOC);
+    line.DOC = line.DOC.addYears(step);
     if (const Allowed terms = AllowedTerms(line); terms && terms->size() == 1) line.Term = terms->front();
     if (const Allowed terms = AllowedPayingTerms(line); terms && terms->size() == 1) line.PremiumPayingTerm = terms->front();
 }

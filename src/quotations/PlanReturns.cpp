@@ -54,7 +54,7 @@ lines::PlanLine ReturnCase(int plan, int age, int term, int premiumPayingTerm, c
     lines::PlanLine line;
     lines::ChoosePlan(line, plan);
     line.DOC = line.AsOnDate = Today();
-    line.HolderBirthDate = DateAddYears(-age, line.DOC);
+    line.HolderBirthDate = line.DOC.addYears(-age);
     line.Term = term;
     line.PremiumPayingTerm = premiumPayingTerm;
     line.MaturityAge = age + term;
@@ -76,7 +76,7 @@ std::optional<Money> CalcCaseYield(const lines::PlanLine& line)
     std::vector<Money> flows;
     for (int year = 0; year <= line.Term; ++year) {
         if (year > 0 && std::ranges::count(changes, year + 1)) premium = plan.CalcPremiumWithWorking(line, year + 1);
-        then.AsOnDate = DateAddYears(year, line.DOC);
+        then.AsOnDate = line.DOC.addYears(year);
         then.FUP = line.Mode == "P" ? then.AsOnDate : GetNextDueDate(line.Mode, line.DOC, then.AsOnDate);
         const Money benefit = plan.traits.periodicPayouts || year == line.Term ? plan.CalcMaturityValue(then) : Money();
         flows.push_back(benefit - (year < line.PremiumPayingTerm ? GetAnnualisedAmount(line.Mode, premium) : Money()));

@@ -211,7 +211,7 @@ Worth Worth::OnPayday(Row policy, QDate date)
     return worth;
 }
 
-bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= DateAddYears(args.Term, args.DOC); }
+bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
 
 BenefitArgs Worth::ForProjection() const
 {

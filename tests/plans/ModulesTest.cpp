@@ -62,8 +62,8 @@ public:
         // Soon after the start, in the middle (with premiums paid and with premiums stopped) and at the end.
         const int years = args.Term ? args.Term : 20;
         for (const auto& [months, paid] : {std::pair(2, 1), {6 * years + 3, 99}, {6 * years + 3, years / 3 + 1}, {12 * years, 99}}) {
-            args.AsOnDate = DateAddMonths(months, doc);
-            args.FUP = DateAddYears(std::min({args.PremiumPayingTerm, months / 12 + 1, paid}), doc);
+            args.AsOnDate = doc.addMonths(months);
+            args.FUP = doc.addYears(std::min({args.PremiumPayingTerm, months / 12 + 1, paid}));
             AddValues();
         }
         if (trial.withLists) AddLists();
@@ -183,7 +183,7 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
         for (auto& [term, policy] : policies) {
             policy.Term = term;
             if (const auto end = endAges.find(plan->traits.planNo); end != endAges.end()) policy.HolderBirthDate = doc.addYears(term - end->second);
-            policy.FUP = DateAddYears(term, doc);
+            policy.FUP = doc.addYears(term);
             // Maturity itself stands in lists of its own. One plan pays an income from then on, to the age of 100.
             const int years = plan->traits.switches.FIncomeAfterMaturity ? 100 - plan->GetAge(policy.HolderBirthDate, doc) : term - 1;
             std::set<int> listed = plan->FillSurvivalBenefitMonths(policy), paid;
@@ -191,7 +191,7 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
             // The made-up tariff offers terms that plans no longer sold never had.
             if (listed.empty() && !std::ranges::count(products, plan->traits.planNo, &sample::Product::plan)) continue;
             for (int year = 1; year <= years; ++year) {
-                policy.AsOnDate = DateAddYears(year, doc);
+                policy.AsOnDate = doc.addYears(year);
                 if (year != term && plan->CalcMaturityValue(policy) > 0) paid.insert(12 * year);
             }
             QStringList rows;

@@ -14,8 +14,8 @@ QStringList Benefits(const TDMPlan& plan, BenefitArgs args, QDate doc)
     args.Premium = plan.CalcPremiumWithWorking(args);
     QStringList figures;
     for (const int year : {3, 5, 7, 15, args.Term}) {
-        args.AsOnDate = DateAddYears(year, doc);
-        args.FUP = DateAddYears(args.PremiumPayingTerm ? std::min(year, args.PremiumPayingTerm) : year, doc);
+        args.AsOnDate = doc.addYears(year);
+        args.FUP = doc.addYears(args.PremiumPayingTerm ? std::min(year, args.PremiumPayingTerm) : year);
         figures << QString("year %1: %2 premiums, maturity %3, payouts %4, death %5, paid-up %6")
                        .arg(year)
                        .arg(GetNoofPremiumPaid(args.Mode, doc, args.FUP))

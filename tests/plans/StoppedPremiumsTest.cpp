@@ -24,8 +24,8 @@ public:
     BenefitArgs After(int months) const
     {
         BenefitArgs then = sold;
-        then.FUP = DateAddMonths(monthsPaid, doc);
-        then.AsOnDate = DateAddMonths(months, doc);
+        then.FUP = doc.addMonths(monthsPaid);
+        then.AsOnDate = doc.addMonths(months);
         return then;
     }
     Money Received(int months) const { return received.at(months / 12); }

@@ -45,7 +45,7 @@ void FollowGeneralInsurance(Row p)
         p["Term"] = p["PremiumPayiTerm"] = 1;
         p["Mode"] = "Y";
     }
-    if (Commencement(p).isValid()) p["LastUnPaidPremium"] = DateAddYears(1, Commencement(p));
+    if (Commencement(p).isValid()) p["LastUnPaidPremium"] = Commencement(p).addYears(1);
 }
 
 void ShowDepositDates(Row p)
@@ -74,8 +74,8 @@ void RebuildDues(Row p)
             dues.Remove(due);
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
-    const QDate end = DateAddYears(p.Int("PremiumPayiTerm"), Commencement(p)).addDays(-3);
-    for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = DateAddMonths(months, day))
+    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = day.addMonths(months))
         if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});
     if (rows.empty()) return;
     int key = Db().GetNextId("OtherPolicyPremium", int(rows.size()));

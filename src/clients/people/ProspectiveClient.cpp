@@ -28,7 +28,7 @@ void FollowAge(Row member)
     if (!member.Woke("BirthDate")) {
         if (!member.Woke("Age") || member.Value("Age").isNull()) return;
         Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
-        if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = DateAddYears(-member.Int("Age"), Today());
+        if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = Today().addYears(-member.Int("Age"));
     }
     member["Age"] = member.Has("BirthDate") ? QVariant(age()) : QVariant();
     member["ActualBirthDate"] = member.Value("BirthDate");

@@ -104,7 +104,7 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
             CompleteFund(plan, today, p.Amount("AnnualReturn"), missing);
             args.Units = Money::MulDiv(today.Units, today.NAV, args.NAV);
         }
-        args.NAV = plan.ProjectPrice(args, {plan.GetAnnualReturn(fund), Today(), DateAddYears(args.Term, args.DOC)});
+        args.NAV = plan.ProjectPrice(args, {plan.GetAnnualReturn(fund), Today(), args.DOC.addYears(args.Term)});
     }
     FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;
@@ -183,7 +183,7 @@ void FollowPremium(Row p)
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
     const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
-    p["Premium2DOC"] = premium > 0 ? DateAddYears(year - 1, policy.DOC) : QDate();
+    p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
     p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 

@@ -20,7 +20,7 @@ void OfferPlans(Row p)
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
     p.Suggest("PlanInternalNo",
               lines::PlansWhere("JointLife = :joint and (ExpiryDate is null or ExpiryDate >= :sold)",
-                                {{"joint", p.Has("JointHolderInternalNo")}, {"sold", doc.isValid() ? DateAddYears(-1, doc) : QDate(1900, 1, 1)}},
+                                {{"joint", p.Has("JointHolderInternalNo")}, {"sold", doc.isValid() ? doc.addYears(-1) : QDate(1900, 1, 1)}},
                                 p.Int("PlanInternalNo")));
 }
 

@@ -32,7 +32,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
                               "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo >= :deposit) order by DueDate",
                               {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
-    FUP = Dues.empty() ? DateAddYears(PremiumPayingTerm, DOC) : Dues[0].Date;
+    FUP = Dues.empty() ? DOC.addYears(PremiumPayingTerm) : Dues[0].Date;
     // The mode may have changed with the premiums that the deposit has paid.
     if (exceptDeposit) Mode = ledger::ReadTerms(Db(), {key}).value(key).On(FUP).mode;
     FindShiftedDue(*this, FUP);
@@ -43,7 +43,7 @@ QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), Pol
 QDate TdmPolicy::GetMaturityDate() const
 {
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
-    return DateAddYears(Term > 0 ? Term : 100 - age, DOC);
+    return DOC.addYears(Term > 0 ? Term : 100 - age);
 }
 
 int TdmPolicy::GetDueInstalmentCount(QDate asOn) const

@@ -376,7 +376,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
     }
     const int family = FindOrAddFamily(r);
     if (const int same = SamePersonIn(family, r); same != none) return same;
-    const int age = r.age + std::max(0, WholeYearsApart(Today(), r.DOC));
+    const int age = r.age + std::max(0, WholeYears(r.DOC, Today()));
     const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, age, r.address});
     NameFamilyAfterEldest(row);
     return row;

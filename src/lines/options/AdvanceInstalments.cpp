@@ -19,7 +19,7 @@ AdvanceInstalments::AdvanceInstalments(const plans::TDMPlan& plan, const plans::
     }
 }
 
-QDate AdvanceInstalments::DateOf(int row) const { return DateAddMonths(row * months, line.DOC); }
+QDate AdvanceInstalments::DateOf(int row) const { return line.DOC.addMonths(row * months); }
 int AdvanceInstalments::AgeOf(int row) const { return plan.GetAge(line.HolderBirthDate, DateOf(row)); }
 Money AdvanceInstalments::Saving(int row) const { return premiums[size_t(row)] * Paid(row) - Price(row); }
 
@@ -35,7 +35,7 @@ Money AdvanceInstalments::Price(int row) const
 QString AdvanceInstalments::Pay(int row, int count)
 {
     const int perYear = 12 / months, least = perYear + 1;
-    int most = std::min(GetDueInstalmentCount(line.Mode, DateOf(row), DateAddYears(line.PremiumPayingTerm - 1, line.DOC)), perYear * 5 + 1);
+    int most = std::min(GetDueInstalmentCount(line.Mode, DateOf(row), line.DOC.addYears(line.PremiumPayingTerm - 1)), perYear * 5 + 1);
     if (most < least) most = 1;
     QString message;
     if (count > most) {

@@ -105,7 +105,7 @@ std::optional<Grid> PostponeGrid(Line& line)
                     [&line, age](Row o) {
                         for (const int month : line.plan->FillSurvivalBenefitMonths(line.of)) {
                             const int year = month / 12;
-                            const QDate date = DateAddYears(year, line.of.DOC);
+                            const QDate date = line.of.DOC.addYears(year);
                             const auto later = std::ranges::find(line.of.SBPostpones, date, &plans::TSBPostpone::Date);
                             o.Lines("SBPostpone")
                                 .Add({{"Date", date},

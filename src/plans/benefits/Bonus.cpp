@@ -14,7 +14,7 @@ namespace {
 using Rate = tariff::Bonus;
 }
 
-bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const { return Row().WithProfit && WholeYearsApart(onDate, doc) >= YearsToVest(doc, onDate); }
+bool TDMPlan::IsBonusVested(QDate doc, QDate onDate) const { return Row().WithProfit && WholeYears(doc, onDate) >= YearsToVest(doc, onDate); }
 
 Money TDMPlan::GetIllustrationRate(const BenefitArgs& args) const
 {
@@ -36,7 +36,7 @@ int TDMPlan::BonusTerm(const TPolicyDetail& policy, QDate upTo) const
 
 Money TDMPlan::GetBonusRate(const TPolicyDetail& policy) const
 {
-    const QDate end = DateAddYears(policy.Term, policy.DOC);
+    const QDate end = policy.DOC.addYears(policy.Term);
     int term = traits.bonus.band == Bonus::FromVesting ? CompletedYears(GetVestingDate(policy), end) : BonusTerm(policy, end);
     if (traits.bonus.band == Bonus::ByPpt && !policy.PremiumPayingTerm) term = 80 - GetAge(policy.HolderBirthDate, policy.DOC);
     BonusRates::Rows rates = BonusRates::Declared(Row().BonusType, 0, term, policy.SumAssured);
@@ -50,23 +50,23 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     const tariff::InsurancePlan& plan = Row();
     if (!plan.WithProfit || GetBonusCalcDate(args) > bonusDate) return {};
     const Bonus& rule = traits.bonus;
-    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : DateAddYears(rule.startsAfter, args.DOC);
-    int months = std::max(0, WholeMonthsApart(bonusDate, start));
+    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : args.DOC.addYears(rule.startsAfter);
+    int months = std::max(0, WholeMonths(start, bonusDate));
     if (rule.stopsBeforeEnd) months = std::min(months, 12 * (args.Term - rule.stopsBeforeEnd));
     const int years = months / 12, rest = months % 12;
 
-    const int term = BonusTerm(args, args.OnDeath ? DateAddYears(args.Term, args.DOC) : args.AsOnDate);
+    const int term = BonusTerm(args, args.OnDeath ? args.DOC.addYears(args.Term) : args.AsOnDate);
     RateWatch declaredRates;
     const BonusRates rates(plan.BonusType, term, args.SumAssured, start);
 
     // Years without a declared rate take the one of the illustration or the one entered, else the latest declared.
     const Rate* latest = rates.Latest();
     QDate declaredUpTo = VestedUpTo();
-    if (!declaredUpTo.isValid() && latest) declaredUpTo = DateAddMonths(3, latest->ValuationOn);
+    if (!declaredUpTo.isValid() && latest) declaredUpTo = latest->ValuationOn.addMonths(3);
     const Money assumed = GetIllustrationRate(args);
-    if (assumed != 0 && DateAddYears(1, start) > Today()) declaredRates.lacks = false;    // None is declared yet for a new policy.
+    if (assumed != 0 && start.addYears(1) > Today()) declaredRates.lacks = false;    // None is declared yet for a new policy.
     const Money future = assumed != 0 || !latest || args.IllustrationBasis != Assumptions::Declared ? assumed : latest->Rate;
-    const QDate premiumsEnd = DateAddYears(args.PremiumPayingTerm, args.DOC);
+    const QDate premiumsEnd = args.DOC.addYears(args.PremiumPayingTerm);
 
     Money total;
     for (int year = 0; year < years; ++year) {
@@ -74,7 +74,7 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
             total += declared->Rate;
             continue;
         }
-        const bool afterPremiums = traits.switches.FAccruedBonusRule && DateAddYears(year, args.DOC) >= premiumsEnd;
+        const bool afterPremiums = traits.switches.FAccruedBonusRule && args.DOC.addYears(year) >= premiumsEnd;
         total += std::max(Money(), (afterPremiums ? args.BonusRateAfterPPT : future) + args.BonusIncreaseRate * year);
     }
     if (const Rate* declared = rest ? rates.OfYear(years) : nullptr) total += declared->Rate / 12 * rest;
@@ -86,18 +86,18 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
 {
     const Bonus& rule = traits.bonus;
     const Timeline t(args, traits);
-    const QDate anniversary = DateAddYears(t.yearsPaidFor, args.DOC);
+    const QDate anniversary = args.DOC.addYears(t.yearsPaidFor);
     if (rule.band != Bonus::FromVesting && !rule.vestsAfter) {
         if (!IsBonusVested(args.DOC, args.AsOnDate)) return {};
         return t.status == "M" ? anniversary : std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
     }
     // Where the bonus starts late, no declaration is waited for, and the months after the anniversary have vested, too, if a rate is declared
     // for their year.
-    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : DateAddYears(rule.startsAfter, args.DOC);
+    const QDate start = rule.band == Bonus::FromVesting ? GetVestingDate(args) : args.DOC.addYears(rule.startsAfter);
     if (rule.band == Bonus::FromVesting ? args.AsOnDate < start : t.yearsPaidFor < rule.vestsAfter) return {};
     const QDate paidTo = std::min(t.fup, args.AsOnDate);
     const bool isDeclared = BonusRates(Row().BonusType, BonusTerm(args, args.AsOnDate), args.SumAssured, start).OfYear(CompletedYears(start, paidTo));
-    return t.owesMore && isDeclared ? DateAddMonths(WholeMonthsApart(paidTo, args.DOC), args.DOC) : anniversary;
+    return t.owesMore && isDeclared ? args.DOC.addMonths(WholeMonths(args.DOC, paidTo)) : anniversary;
 }
 
 Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
@@ -122,14 +122,14 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
     const bool additionsOnly = t.yearsPaid < traits.bonus.startsAfter;
     if (additionsOnly || !IsBonusVested(args.DOC, args.AsOnDate)) {
         if (!traits.additions.interim || (!additionsOnly && Row().GuranteedAddition <= 0)) return {};
-        const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;
+        const int months = std::max(0, WholeMonths(args.DOC, t.fup)) % 12;
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
     // It begins where the vested bonus ends.
     const Money rate = GetInterimBonusRate(args);
-    const QDate vested = BonusVestedTo(args), from = vested.isValid() ? vested : DateAddYears(t.yearsPaidFor, args.DOC);
-    if (t.fup > from) return RoundAmount(sum * WholeMonthsApart(t.fup, from) / 1000 * rate / 12);
+    const QDate vested = BonusVestedTo(args), from = vested.isValid() ? vested : args.DOC.addYears(t.yearsPaidFor);
+    if (t.fup > from) return RoundAmount(sum * WholeMonths(from, t.fup) / 1000 * rate / 12);
     return t.fup == t.premiumsEnd && t.fup <= args.AsOnDate ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
 }
 
@@ -158,17 +158,17 @@ int TDMPlan::AdditionMonths(const BenefitArgs& args, QDate upTo) const
 {
     const Additions& rule = traits.additions;
     const bool byMonths = rule.lastYear == Additions::ByMonths && rule.form != Additions::Compound && !args.NoInterimBonus;
-    const QDate maturity = DateAddYears(args.Term, args.DOC), premiumsEnd = DateAddYears(args.PremiumPayingTerm, args.DOC);
+    const QDate maturity = args.DOC.addYears(args.Term), premiumsEnd = args.DOC.addYears(args.PremiumPayingTerm);
     QDate end = upTo;
     if (rule.until == Additions::AsOnDate || (rule.until == Additions::Earlier && upTo >= premiumsEnd))
         end = args.AsOnDate;
     else if (rule.until == Additions::Earlier)
         end = std::min(upTo, args.AsOnDate);
     else if (upTo >= premiumsEnd && premiumsEnd <= args.AsOnDate && traits.forFullTerm)
-        end = args.AsOnDate < maturity ? DateAddMonths(WholeMonthsApart(args.AsOnDate, args.DOC) + 12, args.DOC) : maturity;
+        end = args.AsOnDate < maturity ? args.DOC.addMonths(WholeMonths(args.DOC, args.AsOnDate) + 12) : maturity;
     if (!byMonths) end = std::min(end, args.AsOnDate);
 
-    int months = std::max(0, WholeMonthsApart(end, args.DOC));
+    int months = std::max(0, WholeMonths(args.DOC, end));
     const int rest = months % 12;
     if (!byMonths) months -= rest;
     if (rule.lastYear == Additions::Always || (rule.lastYear == Additions::Begun && rest)) months += 12;

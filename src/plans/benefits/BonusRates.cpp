@@ -13,8 +13,8 @@ QDate VestedUpTo()
 QDate LastVested(QDate anniversary, QDate asOnDate)
 {
     const QDate declared = VestedUpTo();
-    const bool isLater = Today() >= asOnDate && declared.isValid() && WholeMonthsApart(anniversary, declared) > 12;
-    return isLater ? DateAddYears(declared.year() - anniversary.year(), anniversary) : anniversary;
+    const bool isLater = Today() >= asOnDate && declared.isValid() && WholeMonths(declared, anniversary) > 12;
+    return isLater ? anniversary.addYears(declared.year() - anniversary.year()) : anniversary;
 }
 
 int YearsToVest(QDate doc, QDate onDate) { return doc < QDate(1973, 4, 1) ? 2 : onDate < QDate(2002, 4, 1) ? 5 : 3; }

@@ -75,7 +75,7 @@ Money TDMPlan::CalcDeathAdditions(const BenefitArgs& args, const Timeline& t, co
     const bool stopped = rule.bonusOnlyWhilePaid && (t.status == "L" || t.status == "R");
     then.Years = (stopped ? t.yearsPaid : t.deathYears) - YearsBeforeRisk(args);
     Money value;
-    if (rule.parts & WithBonus) value += CalcAccruedBonus(then, stopped ? t.fup : DateAddYears(t.deathYears, args.DOC));
+    if (rule.parts & WithBonus) value += CalcAccruedBonus(then, stopped ? t.fup : args.DOC.addYears(t.deathYears));
     if (rule.parts & WithFinalBonus && Row().WithProfit) value += CalcFinalAdditionalBonus(then);
     if (rule.parts & WithAdditions) value += CalcGuaranteedAddition(then, t.paidTo);
     if (rule.parts & WithLoyalty && (!traits.maturitySum.term || t.years >= traits.maturitySum.loyaltyAfter)) {
@@ -103,17 +103,17 @@ Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) cons
 Money TDMPlan::CalcCoverAfterTerm(const BenefitArgs& args, const Timeline& t) const
 {
     const AfterTerm& rule = traits.afterTerm;
-    const QDate end = DateAddYears(args.Term + GetExtendedCoverYears(args), args.DOC);
+    const QDate end = args.DOC.addYears(args.Term + GetExtendedCoverYears(args));
     const bool covered = rule.coveredTo == AfterTerm::DayBefore ? args.AsOnDate < end
                          : rule.coveredTo == AfterTerm::LastDay ? args.AsOnDate <= end
-                                                                : args.AsOnDate <= DateAddYears(-1, end);
+                                                                : args.AsOnDate <= end.addYears(-1);
     return covered && end > t.maturity ? Percent(args.SumAssured, Answer(rule.percent, FactsOf(args, 0))) : Money();
 }
 
 Money TDMPlan::CalcDeathClaimValueAlt(const BenefitArgs& args) const
 {
     BenefitArgs then = args;
-    if (traits.death.accident == Death::InFirst && args.AsOnDate >= DateAddYears(args.PremiumPayingTerm, args.DOC)) then.AccidentAmount = 0;
+    if (traits.death.accident == Death::InFirst && args.AsOnDate >= args.DOC.addYears(args.PremiumPayingTerm)) then.AccidentAmount = 0;
     return CalcDeathClaimValue(then);
 }
 

@@ -14,7 +14,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
     if (traits.illustration == ListTraits::NoRows || deposit <= 0) return {};
     const bool isPension = traits.illustration == ListTraits::AnnuityRows;
     const Timeline t(args, traits);
-    const QDate start = args.AsOnDate, lastPart = std::min(DateAddYears(10, start), t.maturity);
+    const QDate start = args.AsOnDate, lastPart = std::min(start.addYears(10), t.maturity);
     const int entryAge = GetAge(args.HolderBirthDate, args.DOC);
     const Money byTariff = CalcPremiumWithWorking(args), paid = args.Premium != 0 ? args.Premium : byTariff;
     const Money forTheSum = byTariff > 0 ? paid - (byTariff - CalcPremiumWithoutRiders(args)) : CalcBasicInstalment(args);
@@ -64,9 +64,9 @@ Money TDMPlan::AnnuityOfYear(const BenefitArgs& args, QDate begins) const
 {
     const QDate vesting = GetVestingDate(args), from = std::max(begins, AddModeMonths(args.AnnuityMode, vesting));
     const int months = GetModeMonths(args.AnnuityMode);
-    const QDate last = DateAddYears(1, begins).addDays(-1);
+    const QDate last = begins.addYears(1).addDays(-1);
     if (begins < vesting || !months || from > last) return {};    // A yearly pension begins in the second year.
-    return CalcAnnuityWithWorking(args) * (WholeMonthsApart(last, from) / months + 1);
+    return CalcAnnuityWithWorking(args) * (WholeMonths(from, last) / months + 1);
 }
 
 }

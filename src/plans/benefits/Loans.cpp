@@ -11,12 +11,12 @@ namespace plans {
 Dates TDMPlan::GetLoanDates(const TPolicyDetail& policy) const
 {
     const Loan& rule = traits.loan;
-    const QDate from = rule.fromVesting ? GetVestingDate(policy) : DateAddMonths(rule.fromMonth, policy.DOC);
+    const QDate from = rule.fromVesting ? GetVestingDate(policy) : policy.DOC.addMonths(rule.fromMonth);
     int years = policy.Term;
     if (rule.until == Loan::EndOfPremiums) years = policy.PremiumPayingTerm;
     if (rule.until == Loan::EndOfCover) years += GetExtendedCoverYears(policy);
     if (rule.until == Loan::Age100) years = 100 - GetAge(policy.HolderBirthDate, policy.DOC);
-    return {from, years ? DateAddYears(years, policy.DOC).addDays(-1) : Always.to};
+    return {from, years ? policy.DOC.addYears(years).addDays(-1) : Always.to};
 }
 
 Money TDMPlan::GetLoanPercent(const TPolicyDetail& policy) const
@@ -72,27 +72,27 @@ Money TDMPlan::GetLoanInterestRate(QDate loanDate) const { return Answer(traits.
 Money TDMPlan::CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const
 {
     const Money rate = GetLoanInterestRate(loanDate);
-    const QDate start = std::max(DateAddMonths(-6, firstUnpaidDue), loanDate);
+    const QDate start = std::max(firstUnpaidDue.addMonths(-6), loanDate);
     if (toDate < start) return {};
     const auto simple = [&](qint64 days) { return RoundAmount(Money::MulDiv(amount * days, rate, 36'000)); };    // of years with 360 days
 
-    const QDate yearAfterDue = DateAddYears(1, GetNextHalfYearlyDate(doc, loanDate));
-    if (toDate <= yearAfterDue.addDays(30) || toDate <= DateAddMonths(6, firstUnpaidDue).addDays(30)) {
-        const int months = WholeMonthsApart(toDate, start);
+    const QDate yearAfterDue = GetNextHalfYearlyDate(doc, loanDate).addYears(1);
+    if (toDate <= yearAfterDue.addDays(30) || toDate <= firstUnpaidDue.addMonths(6).addDays(30)) {
+        const int months = WholeMonths(start, toDate);
         if (loanDate <= QDate(2005, 4, 1) && months < 6) return simple(std::max<qint64>(0, loanDate.daysTo(toDate) - 1));
-        const QDate reached = DateAddMonths(months, start);
+        const QDate reached = start.addMonths(months);
         return simple(30 * months + (reached == toDate ? 0 : reached.daysTo(toDate) + 1));
     }
-    const int years = WholeYearsApart(toDate, start);
+    const int years = WholeYears(start, toDate);
     const Money inYears = std::pow(1 + rate.ToDouble() / 200, 2 * years);
     const double divisor = rate == 10.5 ? 34.28574 : 360 / rate.ToDouble();    // the insurer's own, cut short
-    const double inDays = 1 + DateAddYears(years, start).daysTo(toDate) / (100 * divisor);
+    const double inDays = 1 + start.addYears(years).daysTo(toDate) / (100 * divisor);
     return RoundAmount((amount * inYears).ToDouble() * inDays) - amount;
 }
 
 Money TDMPlan::AddMonthlyInterest(Money amount, QDate fromDate, QDate toDate)
 {
-    return amount + Percent(amount, Money(0.45) * std::max(0, WholeMonthsApart(toDate, fromDate)));
+    return amount + Percent(amount, Money(0.45) * std::max(0, WholeMonths(fromDate, toDate)));
 }
 
 }

@@ -28,9 +28,9 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
         return RoundAmount(Percent(CalcBasicInstalment(args) * CountPremiums(args, t.fup), Answer(rule.ofPremiums, facts)));
     }
     if (Row().LoyaltyAdditionType.isEmpty()) return {};
-    const QDate maturity = DateAddYears(args.Term, args.DOC);
+    const QDate maturity = args.DOC.addYears(args.Term);
     if (rule.onlyAtMaturity &&
-        (args.OnDeath ? args.AsOnDate < DateAddYears(args.Term - 1, args.DOC) || args.AsOnDate >= maturity : args.AsOnDate != maturity))
+        (args.OnDeath ? args.AsOnDate < args.DOC.addYears(args.Term - 1) || args.AsOnDate >= maturity : args.AsOnDate != maturity))
         return {};
     if (args.Years < rule.leastYears) return {};
 

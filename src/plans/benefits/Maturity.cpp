@@ -9,7 +9,7 @@ namespace plans {
 // The payout due on the as-on date, before the end.
 const Payout* TDMPlan::DuePayout(const BenefitArgs& args, const Timeline& t) const
 {
-    const bool anniversary = t.years > 0 && DateAddYears(t.years, args.DOC) == args.AsOnDate;
+    const bool anniversary = t.years > 0 && args.DOC.addYears(t.years) == args.AsOnDate;
     const int age = GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate);
     for (const Payout& payout : traits.payouts) {
         bool due = false;
@@ -85,7 +85,7 @@ std::vector<Flow> TDMPlan::PayoutsReceived(const BenefitArgs& args) const
     BenefitArgs then = args;
     then.SBPostpones.clear();    // What fell due counts, whenever it is drawn.
     for (int year = 1; !args.Term || year < args.Term; ++year) {
-        then.AsOnDate = DateAddYears(year, args.DOC);
+        then.AsOnDate = args.DOC.addYears(year);
         if (then.AsOnDate > args.AsOnDate) break;
         if (const Money amount = CalcMaturityValue(then); amount > 0) payouts.push_back({then.AsOnDate, amount});
     }

@@ -23,12 +23,12 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     Money left;
     if (rule.form == PaidUp::Shares) {
         const PaidUpShare share = Answer(rule.shares, facts);
-        left = Percent(sum, DateAddYears(t.yearsPaid, args.DOC) <= args.AsOnDate ? share.due : share.notDue);
+        left = Percent(sum, args.DOC.addYears(t.yearsPaid) <= args.AsOnDate ? share.due : share.notDue);
     } else {
         left = PaidShare(args, sum);
     }
     if (args.NoInterimBonus && !rule.monthlyOnLoans) return left;
-    const int months = std::max(0, WholeMonthsApart(t.fup, args.DOC)) % 12;
+    const int months = std::max(0, WholeMonths(args.DOC, t.fup)) % 12;
     const Money broken = Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000);
     return left + (rule.form == PaidUp::Shares ? RoundAmount(broken) : broken);
 }
@@ -63,7 +63,7 @@ Money TDMPlan::CalcPaidUpValue(const BenefitArgs& args) const
 {
     const PaidUp& rule = traits.paidUp;
     // The shares of a plan's table take in the payouts up to the last anniversary that was paid for.
-    const QDate takenIn = rule.form == PaidUp::Shares ? DateAddYears(Timeline(args, traits).yearsPaid, args.DOC) : args.DOC;
+    const QDate takenIn = rule.form == PaidUp::Shares ? args.DOC.addYears(Timeline(args, traits).yearsPaid) : args.DOC;
     Money value = PaidUpBeforePayouts(args);
     if (rule.lessBenefits || rule.form == PaidUp::Shares)
         for (const Flow& payout : PayoutsReceived(args))

@@ -11,7 +11,7 @@ namespace plans {
 BenefitArgs TDMPlan::AtAnniversary(const BenefitArgs& args, int year)
 {
     BenefitArgs then = args;
-    then.AsOnDate = DateAddYears(year, args.DOC);
+    then.AsOnDate = args.DOC.addYears(year);
     then.FUP = GetNextDueDate(args.Mode, args.DOC, then.AsOnDate);
     return then;
 }
@@ -61,18 +61,18 @@ std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
 {
     if (!args.DOC.isValid()) return {};
     const QDate vesting = GetVestingDate(args), death = args.AsOnDate, lastDay = std::max(GetGuaranteedYearsEnd(args), death);
-    int last = WholeYearsApart(lastDay, args.DOC);
-    if (DateAddYears(last, args.DOC) < death) ++last;
+    int last = WholeYears(args.DOC, lastDay);
+    if (args.DOC.addYears(last) < death) ++last;
     std::vector<Money> benefits(size_t(last + 1));
     if (death < args.DOC) return benefits;
-    benefits[size_t(WholeYearsApart(death, args.DOC))] = CalcDeathClaimValue(args);
+    benefits[size_t(WholeYears(args.DOC, death))] = CalcDeathClaimValue(args);
 
     // Each instalment counts in the policy year in which it falls due, up to the death or to the end of the guaranteed years.
     const int months = GetModeMonths(args.AnnuityMode), guaranteed = Answer(traits.guaranteedYears, {.option = args.AnnuityOptionInternalNo});
-    const QDate end = std::max(death, DateAddYears(guaranteed, vesting));
+    const QDate end = std::max(death, vesting.addYears(guaranteed));
     BenefitArgs then = args;
-    for (int n = 1; months && death >= vesting && (then.AsOnDate = DateAddMonths(n * months, vesting)) <= end; ++n)
-        benefits.at(size_t(WholeYearsApart(then.AsOnDate, args.DOC))) += CalcMaturityValue(then);
+    for (int n = 1; months && death >= vesting && (then.AsOnDate = vesting.addMonths(n * months)) <= end; ++n)
+        benefits.at(size_t(WholeYears(args.DOC, then.AsOnDate))) += CalcMaturityValue(then);
     return benefits;
 }
 
@@ -108,11 +108,11 @@ std::vector<Money> TDMPlan::FillPremiumSchedule(const BenefitArgs& args, const Q
     for (int slot = 0; slot < int(counts.size()); ++slot) {
         Money amount;
         if (slot == unpaid) {
-            const QDate paidOn = DateAddMonths(slot * GetModeMonths(args.Mode), args.DOC);
+            const QDate paidOn = args.DOC.addMonths(slot * GetModeMonths(args.Mode));
             unpaid += std::max(1, counts[slot]);
             for (int i = slot; i < slot + counts[slot]; ++i) {
                 const int months = i * GetModeMonths(args.Mode);
-                if (DateAddMonths(months, args.DOC) <= last) amount += InstalmentOfYear(args, months / 12 + 1, paidOn);
+                if (args.DOC.addMonths(months) <= last) amount += InstalmentOfYear(args, months / 12 + 1, paidOn);
             }
         }
         amounts.push_back(RoundAmount(amount));
@@ -146,7 +146,7 @@ std::vector<TCashFlow> TDMPlan::FillPlanSummary(const BenefitArgs& args) const
     flows.back().Benefit = instalment.Benefit;
     instalment.Premium = 0;
     for (int i = 1; i < args.InstallmentPeriod; ++i) {
-        instalment.Date = DateAddYears(i, flows[args.Term].Date);
+        instalment.Date = flows[args.Term].Date.addYears(i);
         flows.push_back(instalment);
     }
     return flows;

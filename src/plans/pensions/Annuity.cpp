@@ -32,7 +32,7 @@ int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.Mat
 QDate TDMPlan::AddModeMonths(const QString& annuityMode, QDate date)
 {
     const int instalments = InstalmentsOf(annuityMode);
-    return instalments ? DateAddMonths(12 / instalments, date) : date;
+    return instalments ? date.addMonths(12 / instalments) : date;
 }
 
 // ---- The purchase price
@@ -107,7 +107,7 @@ Money TDMPlan::EarnedAtVesting(const BenefitArgs& args, Money price, Working& wo
     then.SumAssured = price;
     then.Term = then.Years = VestingAgeOf(args) - GetAge(args.HolderBirthDate, args.DOC);
     then.PremiumPayingTerm = ModeOf(args.Mode) == P ? 1 : then.Term;
-    then.AsOnDate = then.FUP = DateAddYears(then.Term, args.DOC);
+    then.AsOnDate = then.FUP = args.DOC.addYears(then.Term);
     const Money additions = CalcGuaranteedAddition(then, then.AsOnDate);
     working.Add("Guranteed Addition Amt : ", Fixed{additions});
     if (Row().BonusType.isEmpty()) return additions;
@@ -191,7 +191,7 @@ Money TDMPlan::CalcAnnuityByMode(const TPolicyDetail& policy, Money price) const
 Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working) const
 {
     const int age = GetAge(args.HolderBirthDate, args.DOC), vestingAge = VestingAgeOf(args), deferment = vestingAge - age;
-    const QDate vesting = DateAddYears(deferment, args.DOC);
+    const QDate vesting = args.DOC.addYears(deferment);
     working.Clear();
     working.Add("Age : ", age);
     const Money price = CashOption(args, working);
@@ -237,8 +237,8 @@ Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const
 QDate TDMPlan::GetGuaranteedYearsEnd(const TPolicyDetail& policy) const
 {
     const QDate vesting = IsAnnuity() ? GetVestingDate(policy) : QDate();
-    return DateAddYears(Answer(traits.guaranteedYears, {.option = policy.AnnuityOptionInternalNo}),
-                        traits.guaranteedFromFirst ? AddModeMonths(policy.AnnuityMode, vesting) : vesting);
+    return (traits.guaranteedFromFirst ? AddModeMonths(policy.AnnuityMode, vesting) : vesting)
+        .addYears(Answer(traits.guaranteedYears, {.option = policy.AnnuityOptionInternalNo}));
 }
 
 // ---- What can be chosen

@@ -79,7 +79,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
 Money TdmAnnuityPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC) return {};
-    if (args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return CalcPriceBack(args);
+    if (args.AsOnDate >= args.DOC.addYears(args.Term)) return CalcPriceBack(args);
     if (!traits.insured) return CalcPriceSoFar(args);
     BenefitArgs priced = args;
     if (!traits.hasSum) priced.SumAssured = PurchasePrice(args);

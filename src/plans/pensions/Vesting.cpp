@@ -12,13 +12,13 @@ QDate TDMPlan::GetBonusCalcDate(const TPolicyDetail& policy) const
     if (!start) return policy.DOC;
     const int untilAge = start->untilAge - age;
     const int years = !start->untilAge ? start->years : !start->years ? untilAge : std::min(start->years, untilAge);
-    return years > 0 ? DateAddDays(-start->daysLess, DateAddYears(years, policy.DOC)) : policy.DOC;
+    return years > 0 ? policy.DOC.addYears(years).addDays(-start->daysLess) : policy.DOC;
 }
 
 // Those that final bonus and loyalty leave out.
 int TDMPlan::YearsBeforeRisk(const TPolicyDetail& policy) const
 {
-    return traits.yearsFromRisk ? WholeYearsApart(GetBonusCalcDate(policy), policy.DOC) : 0;
+    return traits.yearsFromRisk ? WholeYears(policy.DOC, GetBonusCalcDate(policy)) : 0;
 }
 
 QDate TDMPlan::GetVestingDate(const TPolicyDetail& policy) const
@@ -27,13 +27,13 @@ QDate TDMPlan::GetVestingDate(const TPolicyDetail& policy) const
     switch (rule.form) {
     case Vesting::None: break;
     case Vesting::Start: return policy.DOC;
-    case Vesting::EndOfTerm: return DateAddYears(std::max(policy.Term, rule.leastYears), policy.DOC);
+    case Vesting::EndOfTerm: return policy.DOC.addYears(std::max(policy.Term, rule.leastYears));
     case Vesting::AtAge: {
-        if (rule.onBirthday) return DateAddYears(rule.age, policy.HolderBirthDate);
+        if (rule.onBirthday) return policy.HolderBirthDate.addYears(rule.age);
         const int years = std::max(0, rule.age - GetAgeOnDate(rule.nearBirthday, policy.HolderBirthDate, policy.DOC));
-        const QDate date = DateAddYears(years, policy.DOC);
+        const QDate date = policy.DOC.addYears(years);
         const bool late = rule.nearBirthday && date.year() > policy.HolderBirthDate.year() + rule.age;    // than the year of that birthday
-        return late ? DateAddYears(years - 1, policy.DOC) : date;
+        return late ? policy.DOC.addYears(years - 1) : date;
     }
     }
     return {};

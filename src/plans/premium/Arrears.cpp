@@ -29,8 +29,8 @@ QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& po
 
 QDate UnpaidPolicy::End() const
 {
-    const QDate lastRevival = DateAddYears(yearsToRevive, FUP);
-    return Term > 0 ? std::min(lastRevival, DateAddYears(Term, DOC)) : lastRevival;
+    const QDate lastRevival = FUP.addYears(yearsToRevive);
+    return Term > 0 ? std::min(lastRevival, DOC.addYears(Term)) : lastRevival;
 }
 
 bool UnpaidPolicy::IsOver(QDate day) const { return Status == "M" || Status == "C" || Status == "S" || day >= End(); }
@@ -50,7 +50,7 @@ QString OwesPremiums(const QString& firstUnpaid)
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
 {
-    const QDate start = DateAddMonths(WholeMonthsApart(asOnDate, fup), fup);
+    const QDate start = fup.addMonths(WholeMonths(fup, asOnDate));
     return start.addDays(start.daysTo(asOnDate) <= 14 ? 14 : 44);
 }
 
@@ -59,7 +59,7 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     const TDMPlan* plan = FindPlan(interest.PlanInternalNo);
     if (!plan || !interest.Count || !interest.FirstDue.isValid() || !interest.LoanDate.isValid()) return {};
     const auto since = [&](QDate due) { return plan->CalcLoanInterest(interest.DOC, interest.LoanDate, due, paidOn, interest.Principal); };
-    const Money grown = since(interest.FirstDue) - since(DateAddMonths(6 * interest.Count, interest.FirstDue));
+    const Money grown = since(interest.FirstDue) - since(interest.FirstDue.addMonths(6 * interest.Count));
     return std::max(RoundAmount(grown - interest.Amount), Money());
 }
 
@@ -74,7 +74,7 @@ Arrears GetPrice(const UnpaidPolicy& policy, int count)
     const bool isTaxed = plan && policy.IsTaxed && plan->IsServiceTaxApplicable(policy.AsOnDate);
     for (size_t i = 0; i < size_t(owed.Count); ++i) {
         const auto& [date, premium] = policy.Dues[i];
-        const int year = WholeYearsApart(date, policy.DOC) + 1;
+        const int year = WholeYears(policy.DOC, date) + 1;
         const Money tax = isTaxed ? Percent(premium, plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, policy.AsOnDate)) : Money();
         owed.Dues.push_back({date, premium, fees[i], tax});
         owed.Premiums += premium;
@@ -118,7 +118,7 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
         policy.Status = row.Text("PolicyStatus");
         policy.IsTaxed = row.Bit("IsServiceTaxApplicable");
     }
-    dues.Open({{"policies", keys}, {"upTo", DateAddYears(1, std::max(upTo, Today()))}});
+    dues.Open({{"policies", keys}, {"upTo", std::max(upTo, Today()).addYears(1)}});
     for (const Row& due : dues.Rows()) policies[due.Int("PolicyPropInternalNo")].Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     for (UnpaidPolicy& policy : policies)
         if (!policy.Dues.empty()) policy.FUP = policy.Dues.front().Date;

@@ -55,7 +55,7 @@ Money TDMPlan::CalcBackdatingInterest(const TPolicyDetail& policy) const
     const int instalments = policy.Mode == "P" ? 1 : GetDueInstalmentCount(policy.Mode, policy.DOC, policy.AsOnDate);
     int months = 0;
     for (int i = 0; i < instalments; ++i) {
-        const QDate due = DateAddMonths(i * GetModeMonths(policy.Mode), policy.DOC);
+        const QDate due = policy.DOC.addMonths(i * GetModeMonths(policy.Mode));
         months += i ? GetMonthsBetween(true, due, policy.AsOnDate) : CalcBackdatingMonths(due, policy.AsOnDate);
     }
     const Money interest = RoundAmount(Money::MulDiv(policy.Premium * months, traits.backdatingInterest, 1'200));

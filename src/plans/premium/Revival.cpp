@@ -104,7 +104,7 @@ int TDMPlan::CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDat
     const qint64 days = dueDate.daysTo(onDate);
     if (traits.arrearsFrom15) return days > 15 ? GetMonthsBetween(true, dueDate, onDate) : 0;
     if (ModeOf(mode) & (M | S | E)) return GetMonthsBetween(days > 15, dueDate, onDate);
-    const bool late = days > 30 && onDate != DateAddMonths(1, dueDate) && WholeMonthsApart(onDate, dueDate) > 0;
+    const bool late = days > 30 && onDate != dueDate.addMonths(1) && WholeMonths(dueDate, onDate) > 0;
     return late ? GetMonthsBetween(true, dueDate, onDate) : 0;
 }
 

@@ -140,7 +140,7 @@ template<class Include> Money SumRecent(const std::vector<TPolicyDetail>& polici
 {
     Money sum;
     for (const TPolicyDetail& policy : policies)
-        if (DateAddYears(2, policy.DOC) > policy.AsOnDate)
+        if (policy.DOC.addYears(2) > policy.AsOnDate)
             if (const TDMPlan* plan = FindPlan(policy.PlanInternalNo); plan && include(*plan)) sum += plan->GetBenefitSATotal(policy);
     return sum;
 }

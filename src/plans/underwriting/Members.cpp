@@ -22,7 +22,7 @@ Money TDMPlan::GetSAOfMembers(const TPolicyDetail& policy) const
 // By the member's age on the last anniversary.
 bool TDMPlan::IsCovered(const TPolicyDetail& policy, const THolderDetail& member, bool forSurgery) const
 {
-    const QDate anniversary = DateAddYears(WholeYearsApart(policy.AsOnDate, policy.DOC), policy.DOC);
+    const QDate anniversary = policy.DOC.addYears(WholeYears(policy.DOC, policy.AsOnDate));
     int age = GetAge(member.BirthDate, anniversary);
     if (member.Relationship != "C") return traits.adults.contains(member.Relationship) && age < traits.coverEndAge;
     if (forSurgery && age == 18) age = GetAgeOnDate(false, member.BirthDate, anniversary);
@@ -32,7 +32,7 @@ bool TDMPlan::IsCovered(const TPolicyDetail& policy, const THolderDetail& member
 // 5 % more for each year gone, up to ten of them.
 Money TDMPlan::DailyBenefit(const TPolicyDetail& policy, const THolderDetail& member) const
 {
-    const int gone = WholeYearsApart(policy.AsOnDate, policy.DOC);
+    const int gone = WholeYears(policy.DOC, policy.AsOnDate);
     return Percent(GetIDBFromSA(member.SumAssured), 100 + std::min(5 * gone, 50) + (traits.risesEveryThirdYear ? 5 * (gone / 3) : 0));
 }
 
@@ -40,7 +40,7 @@ Money TDMPlan::CalcHospitalBenefit(const TPolicyDetail& policy, const THolderDet
 {
     if (!IsCovered(policy, member, false)) return {};
     const HospitalDays& days = traits.hospital[benefit.type];
-    const bool firstYear = WholeYearsApart(policy.AsOnDate, policy.DOC) <= 0;
+    const bool firstYear = WholeYears(policy.DOC, policy.AsOnDate) <= 0;
     return DailyBenefit(policy, member) * (days.times * (!benefit.mostOfAYear ? 1 : firstYear ? days.firstYear : days.later));
 }
 

@@ -145,7 +145,7 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
 {
     if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;
     // A premium that is still in its grace counts as paid.
-    const bool paysOn = today.FUP < std::min(then.FUP, DateAddYears(today.PremiumPayingTerm, today.DOC));
+    const bool paysOn = today.FUP < std::min(then.FUP, today.DOC.addYears(today.PremiumPayingTerm));
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
     if (then.AsOnDate <= from) return;
     const Growth growth{annualReturn, from, then.AsOnDate, today.Units == 0 ? QDate() : today.FUP};

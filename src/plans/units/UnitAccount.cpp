@@ -14,10 +14,10 @@ QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
 {
     const QDate fup = PaidTo(args);
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYearsApart(fup, args.DOC);
+    facts.count = WholeYears(args.DOC, fup);
     const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
     if (!grace) return {};
-    return std::max(DateAddMonths(grace->months, fup), fup.addDays(grace->leastDays)).addDays(grace->days);
+    return std::max(fup.addMonths(grace->months), fup.addDays(grace->leastDays)).addDays(grace->days);
 }
 
 // Goes through a list in its own order. What isn't later than the last one taken is left out, so there is one a day at most.
@@ -37,13 +37,13 @@ Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth
 {
     const Unit& rule = traits.unit;
     const auto grown = [&](Money price, QDate from) {
-        const int years = std::max(WholeYearsApart(growth.ToDate, from), rule.growthBeforeStart);
+        const int years = std::max(WholeYears(from, growth.ToDate), rule.growthBeforeStart);
         return Money(price.ToDouble() * std::pow(1 + growth.AnnualReturn.ToDouble() / 100, years));
     };
     if (rule.price == Unit::Monthly) {
         Money price = args.NAV;
-        for (int i = 1, months = WholeMonthsApart(growth.ToDate, growth.FromDate); i <= months; ++i) {
-            const bool stopped = WholeMonthsApart(DateAddMonths(i, growth.FromDate), PaidTo(args)) >= 2;
+        for (int i = 1, months = WholeMonths(growth.FromDate, growth.ToDate); i <= months; ++i) {
+            const bool stopped = WholeMonths(PaidTo(args), growth.FromDate.addMonths(i)) >= 2;
             price = Money::MulDiv(price, 1200 + (stopped ? rule.growthStopped : growth.AnnualReturn), 1200);
         }
         return price;
@@ -60,7 +60,7 @@ Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth
 Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const
 {
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYearsApart(payment.date, args.DOC);
+    facts.count = WholeYears(args.DOC, payment.date);
     facts.sum = traits.unit.byInstalment ? args.Premium : GetAnnualisedAmount(args.Mode, args.Premium);
     const Money rate = Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);
     return traits.unit.allocationTax == Unit::KeptBack ? rate - (100 - rate) * GetServiceTaxRate(payment.date) : rate;
@@ -75,7 +75,7 @@ Money UnitLinkedPlan::CalcUnitsAllocated(const BenefitArgs& args, const FundPaym
 Money UnitLinkedPlan::CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const
 {
     const Unit& rule = traits.unit;
-    const bool charged = payment.date < DateAddYears(args.PremiumPayingTerm, args.DOC)
+    const bool charged = payment.date < args.DOC.addYears(args.PremiumPayingTerm)
                              ? IsPremiumDueDate(args.Mode, args.PremiumPayingTerm, args.DOC, payment.date)
                              : payment.isTopUp && rule.order == Unit::MonthByMonth;
     if (!charged && !rule.listed.allocationOnAnyDay) return {};
@@ -90,7 +90,7 @@ int UnitLinkedPlan::PremiumsPaid(const BenefitArgs& args, QDate before)
     if (args.Mode == "P") return 1;
     const int payable = GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), months = GetModeMonths(args.Mode);
     int paid = 0;
-    while (paid < payable && DateAddMonths(paid * months, args.DOC) < before) ++paid;
+    while (paid < payable && args.DOC.addMonths(paid * months) < before) ++paid;
     return paid;
 }
 
@@ -105,8 +105,7 @@ Money UnitLinkedPlan::GetMaxTopUps(const BenefitArgs& args) const
     Money share = Percent(args.Premium, rule.topUpPercent) * PremiumsPaid(args, PaidTo(args));
     switch (rule.mostTopUp) {
     case Unit::NoTopUp: return {};
-    case Unit::AnyTopUp:
-        return rule.topUpEndsBefore && args.AsOnDate >= DateAddYears(args.Term - rule.topUpEndsBefore, args.DOC) ? 0 : 9'99'99'99'999;
+    case Unit::AnyTopUp: return rule.topUpEndsBefore && args.AsOnDate >= args.DOC.addYears(args.Term - rule.topUpEndsBefore) ? 0 : 9'99'99'99'999;
     case Unit::PremiumsOfTerm: return args.Premium * GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm);
     case Unit::ShareOfPremiums: break;
     case Unit::RestOfShare:
@@ -134,9 +133,9 @@ public:
     Money Units()
     {
         if (rule.order == Unit::YearByYear) InvestAll();
-        const QDate end = DateAddYears(args.Term, args.DOC);
-        for (int i = 0, months = WholeMonthsApart(std::min(end, growth.ToDate), args.DOC); i <= months; ++i) {
-            const QDate day = DateAddMonths(i, args.DOC);
+        const QDate end = args.DOC.addYears(args.Term);
+        for (int i = 0, months = WholeMonths(args.DOC, std::min(end, growth.ToDate)); i <= months; ++i) {
+            const QDate day = args.DOC.addMonths(i);
             if (day < start) continue;
             now.AsOnDate = rule.longFebruary && args.DOC.day() > 28 ? day.addDays(std::max(30 - day.daysInMonth(), 0)) : day;
             if (rule.account == Unit::BeforeMonth && plan.IsPastLockIn(now, now.AsOnDate)) break;
@@ -161,7 +160,7 @@ private:
     {
         const QDate due = NextDue(args, date);
         const int months = 12 * (due.year() - args.DOC.year()) + due.month() - args.DOC.month();
-        return args.ShiftedDue.isValid() ? DateAddMonths(months, args.DOC) : due;
+        return args.ShiftedDue.isValid() ? args.DOC.addMonths(months) : due;
     }
     bool IsAfterLastPremium(QDate day) const
     {
@@ -193,8 +192,7 @@ private:
     void InvestAll()
     {
         for (int i = 0, paid = PremiumsPaid(args, PaidTo(args)); i < paid; ++i)
-            if (const QDate due = DateAddMonths(i * GetModeMonths(args.Mode), args.DOC); due >= FirstToInvest())
-                Buy({due, args.Premium}, PriceOn(due));
+            if (const QDate due = args.DOC.addMonths(i * GetModeMonths(args.Mode)); due >= FirstToInvest()) Buy({due, args.Premium}, PriceOn(due));
         for (const Flow& paid : args.TopUps)
             if (paid.Date <= growth.ToDate) TopUp(paid);
     }
@@ -202,7 +200,7 @@ private:
     // The premium that falls due on the first unpaid date still counts, unless the holder has planned to stop by then.
     void InvestDue(QDate day)
     {
-        const bool stops = args.StopPremiumPayment > 0 && day >= DateAddYears(args.StopPremiumPayment, args.DOC);
+        const bool stops = args.StopPremiumPayment > 0 && day >= args.DOC.addYears(args.StopPremiumPayment);
         if (!stops && day == now.FUP && day >= growth.FromDate && !IsAfterLastPremium(day)) {
             Buy({day, plan.InstalmentOn(args, day)}, now.NAV);
             if (args.Mode != "P") now.FUP = std::min(PaidTo(args), DueAfter(day));
@@ -248,17 +246,17 @@ Money UnitLinkedPlan::ProjectUnits(const BenefitArgs& args, const Growth& growth
 bool UnitLinkedPlan::HasLapsed(const Table<Grace>& grace, const BenefitArgs& args, QDate date)
 {
     const QDate end = GraceEnd(grace, args);
-    return end.isValid() && date > end && PaidTo(args) < DateAddYears(args.PremiumPayingTerm, args.DOC);
+    return end.isValid() && date > end && PaidTo(args) < args.DOC.addYears(args.PremiumPayingTerm);
 }
 
 bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
     const Unit& rule = traits.unit;
-    const bool inArrears = PaidTo(args) < date && date <= DateAddYears(args.PremiumPayingTerm, args.DOC);
+    const bool inArrears = PaidTo(args) < date && date <= args.DOC.addYears(args.PremiumPayingTerm);
     if (args.Mode == "P" || (!inArrears && !rule.endsAnyTime)) return false;
     const QDate end = GraceEnd(rule.discontinued, args);
-    if (end.isValid() && date > std::max(end, DateAddYears(rule.keptYears, args.DOC))) return true;
-    const Amount* least = Find(rule.leastFund, {.count = WholeYearsApart(PaidTo(args), args.DOC)});
+    if (end.isValid() && date > std::max(end, args.DOC.addYears(rule.keptYears))) return true;
+    const Amount* least = Find(rule.leastFund, {.count = WholeYears(args.DOC, PaidTo(args))});
     return least && args.Units * args.NAV < LimitOf(*least, args);
 }
 
@@ -266,8 +264,8 @@ bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 QDate UnitLinkedPlan::GetLockInEndDate(const BenefitArgs& args, QDate date) const
 {
     const QDate end = GraceEnd(traits.unit.discontinued, args);
-    const bool paid = date > DateAddYears(args.Term, args.DOC) ? GetLastPremiumDate(args.Term, args.Mode, args.DOC) <= PaidTo(args) : date <= end;
-    return !end.isValid() || !traits.unit.lockInYears || paid ? QDate() : std::max(end, DateAddYears(traits.unit.lockInYears, args.DOC));
+    const bool paid = date > args.DOC.addYears(args.Term) ? GetLastPremiumDate(args.Term, args.Mode, args.DOC) <= PaidTo(args) : date <= end;
+    return !end.isValid() || !traits.unit.lockInYears || paid ? QDate() : std::max(end, args.DOC.addYears(traits.unit.lockInYears));
 }
 
 }

@@ -37,7 +37,7 @@ Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(
 
 int UnitLinkedPlan::ChargedAge(const BenefitArgs& args, int year) const
 {
-    return GetAgeOnDate(true, args.HolderBirthDate, traits.unit.atEntryAge ? args.DOC : DateAddYears(year, args.DOC));
+    return GetAgeOnDate(true, args.HolderBirthDate, traits.unit.atEntryAge ? args.DOC : args.DOC.addYears(year));
 }
 
 UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, int year) const
@@ -54,7 +54,7 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
 
 Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const
 {
-    const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYearsApart(date, args.DOC)));
+    const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYears(args.DOC, date)));
     const bool insured = args.SumAssured > 0 || traits.unit.risk == Unit::DeathBenefit;    // that one goes by the premium
     if (!insured || date < GetBonusCalcDate(args) || rows.empty()) return {};
     Money sum = args.SumAssured;
@@ -72,17 +72,17 @@ Money UnitLinkedPlan::RecentWithdrawals(const BenefitArgs& args, QDate date)
 {
     Money sum;
     for (const Flow& taken : args.Withdrawals)
-        if (taken.Date <= date && date < DateAddYears(2, taken.Date)) sum += taken.Amount;
+        if (taken.Date <= date && date < taken.Date.addYears(2)) sum += taken.Amount;
     return sum;
 }
 
 Money UnitLinkedPlan::CalcMonthCharges(const BenefitArgs& args, QDate month) const
 {
     const Unit& rule = traits.unit;
-    const int year = WholeYearsApart(month, args.DOC);
+    const int year = WholeYears(args.DOC, month);
     const Money admin = AdminCharge(args, year);
     const auto withAdmin = [&](Money taxed) { return rule.adminTaxed ? WithTax(taxed + admin, month) : WithTax(taxed, month) + admin; };
-    const bool covered = rule.coverStaysYears && PaidTo(args) <= DateAddYears(rule.coverStaysYears, args.DOC);
+    const bool covered = rule.coverStaysYears && PaidTo(args) <= args.DOC.addYears(rule.coverStaysYears);
     if (rule.whenLapsed != Unit::AllCharges && ((!covered && IsLapsed(args, month)) || IsPastLockIn(args, month)))
         return rule.whenLapsed == Unit::AdminOnly ? withAdmin(0) : Money();
 
@@ -126,7 +126,7 @@ std::vector<QDate> UnitLinkedPlan::ListedMonths(const BenefitArgs& args, QDate s
     const Unit& rule = traits.unit;
     std::vector<QDate> months;
     for (int i = 0; i < 12; ++i) {
-        const QDate month = DateAddMonths(i, start), asked = which == Unit::UnlessLapsedAtStart ? start : month;
+        const QDate month = start.addMonths(i), asked = which == Unit::UnlessLapsedAtStart ? start : month;
         const bool lapsed = which != Unit::EvenIfLapsed && (IsLapsed(args, asked) || HasLapsed(rule.listed.lapse, args, asked));
         if (!lapsed && !HasEnded(args, month)) months.push_back(month);
     }
@@ -135,13 +135,13 @@ std::vector<QDate> UnitLinkedPlan::ListedMonths(const BenefitArgs& args, QDate s
 
 Money UnitLinkedPlan::YearAdminCharge(const BenefitArgs& args, QDate start) const
 {
-    return HasEnded(args, start) ? Money() : RoundAmount(12 * GrownAdminCharge(args, WholeYearsApart(start, args.DOC)));
+    return HasEnded(args, start) ? Money() : RoundAmount(12 * GrownAdminCharge(args, WholeYears(args.DOC, start)));
 }
 
 UnitLinkedPlan::Charges UnitLinkedPlan::YearCharges(const BenefitArgs& args, QDate start) const
 {
     const Unit& rule = traits.unit;
-    const int year = WholeYearsApart(start, args.DOC);
+    const int year = WholeYears(args.DOC, start);
     const Charges riders = RiderCharges(args, year);
     Charges sum;
     if (rule.listed.adminAfterTerm || year <= args.Term) sum.admin = YearAdminCharge(args, start);
@@ -193,7 +193,7 @@ Money UnitLinkedPlan::YearTax(const BenefitArgs& args, QDate start) const
 Money UnitLinkedPlan::GetUnitCharge(const BenefitArgs& args, int type, const FundPayment& payment) const
 {
     const QDate start = payment.date;
-    const int year = WholeYearsApart(start, args.DOC);
+    const int year = WholeYears(args.DOC, start);
     const bool flatFee = traits.unit.order == Unit::YearByYear;    // is what these plans call their monthly administration
     switch (type) {
     case ChargeType::Mortality: return YearCharges(args, start).mortality;

@@ -7,19 +7,19 @@ int MonthOf(QDate date) { return date.year() * 12 + date.month(); }
 int DayInYear(QDate date) { return date.month() * 100 + date.day(); }
 }
 
-int WholeMonthsApart(QDate later, QDate earlier)
+int WholeMonths(QDate from, QDate to)
 {
-    if (!earlier.isValid() || later < earlier) return -1;
-    return MonthOf(later) - MonthOf(earlier) - (later.day() < std::min(earlier.day(), later.daysInMonth()));
+    if (!from.isValid() || to < from) return -1;
+    return MonthOf(to) - MonthOf(from) - (to.day() < std::min(from.day(), to.daysInMonth()));
 }
 
-int WholeYearsApart(QDate later, QDate earlier)
+int WholeYears(QDate from, QDate to)
 {
-    const int months = WholeMonthsApart(later, earlier);
+    const int months = WholeMonths(from, to);
     return months < 0 ? -1 : months / 12;
 }
 
-int CompletedYears(QDate from, QDate to) { return std::max(0, WholeYearsApart(to, from)); }
+int CompletedYears(QDate from, QDate to) { return std::max(0, WholeYears(from, to)); }
 
 QDate BirthdayInYear(int year, QDate birthDate)
 {
@@ -43,14 +43,14 @@ int GetAgeOnDate(bool nearBirthday, QDate birthDate, QDate asOnDate)
 
 int GetMonthsBetween(bool roundUp, QDate fromDate, QDate toDate)
 {
-    const int months = WholeMonthsApart(toDate, fromDate);
+    const int months = WholeMonths(fromDate, toDate);
     if (months < 0) return 0;
-    return months + (roundUp && DateAddMonths(months, fromDate).daysTo(toDate) > 14);
+    return months + (roundUp && fromDate.addMonths(months).daysTo(toDate) > 14);
 }
 
 Money GetYearsRoundedToHalf(QDate fromDate, QDate toDate)
 {
-    const int months = std::max(0, WholeMonthsApart(toDate, fromDate));
+    const int months = std::max(0, WholeMonths(fromDate, toDate));
     return Money((months + 3) / 6) / 2;
 }
 
@@ -64,11 +64,11 @@ Period GetFinancialYear(QDate date)
 QDate GetNextHalfYearlyDate(QDate anniversary, QDate date)
 {
     if (!anniversary.isValid() || !date.isValid()) return {};
-    const QDate thisYear = DateAddYears(date.year() - anniversary.year(), anniversary);
+    const QDate thisYear = anniversary.addYears(date.year() - anniversary.year());
     if (thisYear > date) {
-        const QDate before = DateAddMonths(-6, thisYear);
+        const QDate before = thisYear.addMonths(-6);
         return before >= date ? before : thisYear;
     }
-    const QDate after = DateAddMonths(6, thisYear);
-    return after > date ? after : DateAddMonths(12, thisYear);
+    const QDate after = thisYear.addMonths(6);
+    return after > date ? after : thisYear.addMonths(12);
 }

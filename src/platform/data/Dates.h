@@ -5,15 +5,10 @@
 // Calendar rules that every reckoning shares. An invalid date means that none is known: it lies before all others, and what is
 // added to it gives none.
 
-// A day that the month reached doesn't have becomes its last day.
-inline QDate DateAddMonths(int months, QDate date) { return date.addMonths(months); }
-inline QDate DateAddYears(int years, QDate date) { return date.addYears(years); }
-inline QDate DateAddDays(int days, QDate date) { return date.addDays(days); }
-
-// These count as the functions above add: a month from 31 January is complete on 28 February, and so is a year from 29 February. They give
-// -1 when the later date lies before the earlier one, or when one is missing.
-int WholeMonthsApart(QDate later, QDate earlier);
-int WholeYearsApart(QDate later, QDate earlier);
+// These count as addMonths and addYears add: a month from 31 January is complete on 28 February, and so is a year from 29 February. They
+// give -1 when `to` lies before `from`, or when one is missing.
+int WholeMonths(QDate from, QDate to);
+int WholeYears(QDate from, QDate to);
 // The whole years of a policy or a loan, never below 0.
 int CompletedYears(QDate from, QDate to);
 // Who was born on 29 February has his birthday on 1 March in other years.

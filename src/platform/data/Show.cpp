@@ -45,7 +45,7 @@ QString FormatAmount(const QString& format, Money amount)
 QString FormatDate(QDate date) { return date.toString(DisplayDateFormat); }
 QString ShortMonthName(int month) { return Tr(QLocale::c().monthName(month, QLocale::ShortFormat)); }
 QString FormatDateInWords(QDate date) { return date.isValid() ? ShortMonthName(date.month()) + date.toString(" dd, yyyy") : QString(); }
-QString FormatDateAfterYears(int years, QDate date) { return years ? FormatDate(DateAddYears(years, date)) : "---"; }
+QString FormatDateAfterYears(int years, QDate date) { return years ? FormatDate(date.addYears(years)) : "---"; }
 
 std::optional<Money> ParseAmount(const QString& text)
 {

@@ -24,7 +24,7 @@ bool IsAlive(const StoredPolicy& policy)
     if (policy.settled) return false;
     if (policy.IsAnnuity()) return true;
     const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= DateAddYears(policy.Years() + afterTerm, policy.args.DOC);
+    return Today() <= policy.args.DOC.addYears(policy.Years() + afterTerm);
 }
 
 void AddPremiums(PolicyDetail& detail)
@@ -33,7 +33,7 @@ void AddPremiums(PolicyDetail& detail)
     const BenefitArgs& args = policy.args;
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
-    if (DateAddYears(args.PremiumPayingTerm, args.DOC) > args.FUP) detail.nextDue = args.FUP;
+    if (args.DOC.addYears(args.PremiumPayingTerm) > args.FUP) detail.nextDue = args.FUP;
     const bool single = args.Mode == "P";    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
     detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
@@ -44,7 +44,7 @@ void AddPremiums(PolicyDetail& detail)
         const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);
         return percent > 0 ? RoundAmount(Percent(detail.instalment, 100 + percent)) : detail.instalment;
     };
-    detail.firstWithTax = withTax(1, args.FUP >= DateAddYears(1, args.DOC) ? args.DOC : Today());
+    detail.firstWithTax = withTax(1, args.FUP >= args.DOC.addYears(1) ? args.DOC : Today());
     detail.renewalWithTax = withTax(2, Today());
 }
 
@@ -68,7 +68,7 @@ void AddMaturity(PolicyDetail& detail)
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
     detail.maturityAmount = policy.status == "L" ? Money() : policy.PaysOn(detail.maturityDate);
-    before.AsOnDate = DateAddYears(-1, detail.maturityDate);
+    before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
 
     if (!policy.IsAnnuity()) return;
@@ -122,10 +122,10 @@ BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
     args.AsOnDate = day;
     args.Premium = policy.PremiumOn(policy.args.FUP);
     if (!policy.HasStopped()) {
-        args.FUP = DateAddYears(year, args.DOC);
-        if (args.FUP <= day) args.FUP = DateAddMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1), args.FUP);
+        args.FUP = args.DOC.addYears(year);
+        if (args.FUP <= day) args.FUP = args.FUP.addMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1));
     }
-    args.FUP = std::min(args.FUP, DateAddYears(args.PremiumPayingTerm, args.DOC));
+    args.FUP = std::min(args.FUP, args.DOC.addYears(args.PremiumPayingTerm));
     policy.GrowFund(args);
     return args;
 }
@@ -145,7 +145,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .birthDate = args.HolderBirthDate,
                                                                  .sumAssured = args.SumAssured,
-                                                                 .maturityDate = DateAddYears(policy.Years(), args.DOC),
+                                                                 .maturityDate = args.DOC.addYears(policy.Years()),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
         if (!policy.plan) continue;
@@ -241,7 +241,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         const int entryAge = policy.plan->GetAge(detail.birthDate, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = term + policy.plan->GetExtendedCoverYears(policy.args);
         for (int year = 0; year <= last; ++year) {
-            const QDate day = GetFinancialYear(DateAddYears(year, doc)).StartDate;
+            const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;
             if (day < start) continue;
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
             YearCover& cover =

@@ -21,7 +21,7 @@ class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
         : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()),
-          maturity(DateAddYears(years, args.DOC))
+          maturity(args.DOC.addYears(years))
     {
     }
 
@@ -48,11 +48,11 @@ private:
     // What falls due on the day of maturity is part of the maturity value.
     std::set<QDate> SurvivalDates() const
     {
-        QDate last = std::min(DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity), DateAddYears(101, args.HolderBirthDate).addDays(-1));
+        QDate last = std::min(maturity.addYears(policy.plan->GetExtendedCoverYears(args)), args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.claimDate.isValid()) last = std::min(last, policy.claimDate);
         std::set<QDate> dates;
         for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
-            if (const QDate date = DateAddMonths(month, args.DOC); date <= last && date != maturity) dates.insert(date);
+            if (const QDate date = args.DOC.addMonths(month); date <= last && date != maturity) dates.insert(date);
         return dates;
     }
 
@@ -64,7 +64,7 @@ private:
             const Figure amount = policy.PaysOn(date);
             if (amount.value_or(1) <= 0) continue;
             if (paysIncome && detail && std::exchange(isFirst, false))
-                returns.annuities.push_back({DateAddYears(1, maturity), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
+                returns.annuities.push_back({maturity.addYears(1), {}, policy.policyNo, policy.holder, GetModeName(u"Y"), amount, amount});
             if (!paysIncome || options.annuities || date <= maturity || policy.AgeOn(date) >= 100) Add(date, "Survival Benefit", amount);
         }
     }
@@ -73,7 +73,7 @@ private:
     void AddMaturity()
     {
         Add(maturity, "Maturity", policy.PaysOn(maturity));
-        const QDate coverEnd = DateAddYears(policy.plan->GetExtendedCoverYears(args), maturity);
+        const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
         if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
     }
 
@@ -90,11 +90,11 @@ private:
             {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly});
 
         const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
-        for (int year = 0; options.annuities && year < count; ++year) Add(DateAddYears(year, first), "Pension", yearly);
+        for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly);
 
         if (!policy.PaysPriceBack()) return;
         BenefitArgs vested = On(maturity);
-        vested.AsOnDate = payingYears ? maturity : DateAddYears(count, first);
+        vested.AsOnDate = payingYears ? maturity : first.addYears(count);
         vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", Worth(vested).Payout());
     }

@@ -21,8 +21,8 @@ void UpdateNomineeAge(Row typed)
 {
     if (!typed.Woke("ChildAge")) return;
     const bool isKnown = !typed.Value("ChildAge").isNull();
-    const QDate born = DateAddYears(-std::max(typed.Int("ChildAge"), 0), typed.Date("Date"));
-    for (const Row& row : typed.In().Rows()) row["ChildAge"] = isKnown ? QVariant(std::max(WholeYearsApart(row.Date("Date"), born), 0)) : QVariant();
+    const QDate born = typed.Date("Date").addYears(-std::max(typed.Int("ChildAge"), 0));
+    for (const Row& row : typed.In().Rows()) row["ChildAge"] = isKnown ? QVariant(std::max(WholeYears(born, row.Date("Date")), 0)) : QVariant();
 }
 
 }

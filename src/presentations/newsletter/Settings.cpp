@@ -26,14 +26,14 @@ QDate DateAtAge(const std::vector<Line>& lines, int age)
 {
     const QDate start = illustration::GetPresentationStartDate(lines);
     const Line& oldest = illustration::OldestOf(lines);
-    return DateAddYears(age - oldest.Plan()->GetAge(oldest.HolderBirthDate, start), start);
+    return start.addYears(age - oldest.Plan()->GetAge(oldest.HolderBirthDate, start));
 }
 
 // The report ends with the last maturity, or at an age that the user chooses if a line goes on for life.
 void SuggestEnd(Row settings, const std::vector<Line>& lines)
 {
     QDate end;
-    for (const Line& line : lines) end = std::max(end, DateAddYears(line.Term, line.DOC));
+    for (const Line& line : lines) end = std::max(end, line.DOC.addYears(line.Term));
     Codes ages;
     for (int age = 0; age <= 100 && std::ranges::any_of(lines, IsLifelong); ++age)
         if (DateAtAge(lines, age).year() >= end.year()) ages.push_back({QString::number(age), age});
@@ -49,11 +49,11 @@ void SuggestScenarios(Row settings, const std::vector<Line>& lines)
     for (const Line& line : lines) {
         spans.push_back({line.DOC, line.Term});
         start = std::min(start, line.DOC);
-        end = std::max(end, DateAddYears(line.Term > 0 ? line.Term : 100 - GetAgeOnDate(false, line.HolderBirthDate, line.DOC), line.DOC));
+        end = std::max(end, line.DOC.addYears(line.Term > 0 ? line.Term : 100 - GetAgeOnDate(false, line.HolderBirthDate, line.DOC)));
     }
     const QStringList years = GetMilestoneYears(spans, lines.front().HolderBirthDate).split(',');
     for (int i = 0; i < 3; ++i) settings["earlyDeath" + QString::number(i + 1)] = years.value(i).toInt();
-    settings["disabilityPeriod"] = WholeYearsApart(end, start) / 2;
+    settings["disabilityPeriod"] = WholeYears(start, end) / 2;
 }
 
 void Load(const Source& source, Loaded& loaded, Row settings)
@@ -87,7 +87,7 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
     const std::vector<Line>& lines = loaded.offer.Lines;
     Refuse(lines.empty(), source.nothingChosen, "record");
     CheckNumbers(settings);
-    Refuse(settings.Date("reportUpto") > DateAddYears(120, lines.front().DOC), "The report can't go on for more than 120 years", "reportUpto");
+    Refuse(settings.Date("reportUpto") > lines.front().DOC.addYears(120), "The report can't go on for more than 120 years", "reportUpto");
     if (source.kind != Kind::Combination) loaded.schedule.SaveTopupsToQuotations();
 
     const auto content = std::make_shared<Content>(Content{source.kind, loaded.offer});

@@ -67,7 +67,7 @@ TopUpSchedule::TopUpSchedule(std::vector<Line> given) : lines(std::move(given))
         const plans::TDMPlan* plan = line.Plan();
         if (!plan || plan->traits.switches.FAllowsSBPostpone) continue;    // Its rows of top-ups hold the postponed payouts.
         for (int year = 0; year < line.Term; ++year) {
-            const QDate date = DateAddYears(year, line.DOC);
+            const QDate date = line.DOC.addYears(year);
             const bool hasPrice = plan->traits.unitLinked && plan->traits.fundDetails;
             entries.push_back({index, date, line.Age() + year, hasPrice ? plan->ProjectPrice(line, {line.AnnualReturn, line.DOC, date}) : Money(),
                                On(date, line.TopUps), On(date, line.Withdrawals)});
@@ -149,7 +149,7 @@ void TopUpSchedule::WithdrawPremiums(int fromYear)
     for (Entry& entry : entries) {
         progress.Step();
         const Line& line = LineOf(entry);
-        const int year = WholeYearsApart(entry.Date, line.DOC), perYear = GetInstalmentsInYears(line.Mode, 1);
+        const int year = WholeYears(line.DOC, entry.Date), perYear = GetInstalmentsInYears(line.Mode, 1);
         if (!line.Plan()->traits.withdrawal || year + 1 < fromYear) continue;
         const BenefitArgs args = Before(entry);
         const std::vector<Money> premiums = line.Plan()->FillPremiumSchedule(args, line.AdvanceInstallment);

@@ -130,7 +130,7 @@ Blocks LoanTable(const Case& keyman)
 
     const Money earning = figures.TotalReturn - keyman.Tax() + figures.LoanRecyclingGain;
     std::vector<Payment> own;
-    for (const BreakEvenRow& year : figures.BreakEven) own.push_back({year.PaymentSelf, WholeYearsApart(figures.ReportUpto, year.Date)});
+    for (const BreakEvenRow& year : figures.BreakEven) own.push_back({year.PaymentSelf, WholeYears(year.Date, figures.ReportUpto)});
     auto summary = keyman.Maturity();
     summary.push_back({"Add : Additional Gain by Loan Recycling", figures.LoanRecyclingGain == 0 ? Cell() : Cell(figures.LoanRecyclingGain)});
     summary.push_back({"Net Earning", Earning(earning)});

@@ -66,7 +66,7 @@ print::Report MakeProductReturns(Row settings)
                                         Rupees<P>("Total Premium", TotalPremiumOf, Summed),
                                         {"Bonus Rate", &P::BonusRate, "0.00;-0.00;"},
                                         {"Comm. Date", &P::DOC},
-                                        {"Maturity Date", [](const P& p) { return DateAddYears(p.Term, p.DOC); }},
+                                        {"Maturity Date", [](const P& p) { return p.DOC.addYears(p.Term); }},
                                         {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
                                         Rupees<P>(
                                             "Returns|Amount", [](const P& p) { return p.Returns() - p.Bonus_GA - p.FAB_LA; }, Summed),

@@ -38,7 +38,7 @@ struct Tabulator {
         plans::TPolicyDetail policy = *line.like;
         policy.PlanInternalNo = line.plan->traits.planNo;
         policy.DOC = policy.AsOnDate = Today();
-        policy.HolderBirthDate = DateAddYears(-line.age, policy.DOC);
+        policy.HolderBirthDate = policy.DOC.addYears(-line.age);
         policy.Term = line.term;
         policy.PremiumPayingTerm = mode == "P" ? 1 : line.ppt;
         policy.Mode = mode;

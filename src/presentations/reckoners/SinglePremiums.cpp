@@ -92,7 +92,7 @@ void CheckAmounts(const TDMPlan& plan, Row settings)
 std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int age, int term, int ppt)
 {
     plans::BenefitArgs policy{{.PlanInternalNo = plan.traits.planNo,
-                               .HolderBirthDate = DateAddYears(-age, Today()),
+                               .HolderBirthDate = Today().addYears(-age),
                                .DOC = Today(),
                                .Term = term,
                                .PremiumPayingTerm = ppt,
@@ -103,10 +103,10 @@ std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int ag
     const Money premium = plan.CalcPremiumWithWorking(policy);
     std::vector<Money> payouts;
     for (int year = 1; year < term; ++year) {
-        policy.AsOnDate = DateAddYears(year, policy.DOC);
+        policy.AsOnDate = policy.DOC.addYears(year);
         payouts.push_back(plan.CalcMaturityValue(policy));
     }
-    policy.AsOnDate = DateAddYears(term, policy.DOC);
+    policy.AsOnDate = policy.DOC.addYears(term);
     policy.Years = term;
     const Money total = plan.CalcMaturityValue(policy), loyalty = plan.CalcLoyaltyAddition(policy);
     if (premium <= 0 || total <= loyalty) return {};

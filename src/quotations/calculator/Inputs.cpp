@@ -112,7 +112,7 @@ Rule AgeRule(const QString& birthDate, const QString& age, const QString& on, bo
                 };
                 if (page.Woke(age) && !page.Woke(birthDate)) {
                     Refuse(page.Int(age) < 0 || page.Int(age) > oldest, "Invalid Age", age);
-                    if (told() != QVariant(page.Int(age))) page[birthDate] = DateAddYears(-page.Int(age), date);
+                    if (told() != QVariant(page.Int(age))) page[birthDate] = date.addYears(-page.Int(age));
                 }
                 page[age] = told();
             }};

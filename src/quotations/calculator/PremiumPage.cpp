@@ -105,7 +105,7 @@ Money WithTax(const PlanLine& line)
     return RoundAmount(line.Premium + Percent(line.Premium, percent));
 }
 
-QDate MaturityDate(const PlanLine& line) { return DateAddYears(line.Term ? line.Term : line.PremiumPayingTerm, line.DOC); }
+QDate MaturityDate(const PlanLine& line) { return line.DOC.addYears(line.Term ? line.Term : line.PremiumPayingTerm); }
 
 Money MaturityAmount(const PlanLine& priced)
 {

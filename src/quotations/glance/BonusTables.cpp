@@ -88,7 +88,7 @@ PlanTable RevisionaryBonus(Row plan)
     QDate commencement;    // It runs on in half-years through all the rows of one valuation.
     for (const Declared& r : BonusRows(plan, 1)) {
         if (std::exchange(year, r.year) != r.year) commencement = r.from.year() < 1956 ? beginning : r.from;
-        for (; commencement.isValid() && commencement <= std::min(r.to, Today()); commencement = DateAddMonths(6, commencement))
+        for (; commencement.isValid() && commencement <= std::min(r.to, Today()); commencement = commencement.addMonths(6))
             if (r.from <= commencement) AddRevision(cells, r, commencement);
     }
     PlanTable table{{Number("Year"), Words("SA"), Amount("Term(21-Above)|Jan-Mar"), Amount("Term(21-Above)|Apr-Dec")}};

@@ -75,7 +75,7 @@ std::pair<QDate, QDate> LifeOfTheBook()
         const int years = terms.value(0).toInt();
         const QDate first = Normal(Type::Date, terms.value(1)).toDate(), last = Normal(Type::Date, terms.value(2)).toDate();
         life.first = life.first.isValid() ? std::min(life.first, first) : first;
-        life.second = std::max(life.second, DateAddYears(years > 0 ? years : 100, last));
+        life.second = std::max(life.second, last.addYears(years > 0 ? years : 100));
     }
     return life;
 }

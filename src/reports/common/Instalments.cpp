@@ -61,7 +61,7 @@ void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start
     if (!months) return;
     start = std::max(start, from);
     for (int i = GetMonthsBetween(false, doc, start) / months; i < count; ++i) {
-        const QDate date = DateAddMonths(i * months, doc);
+        const QDate date = doc.addMonths(i * months);
         if (date > to || date >= before) return;
         if (date >= start) into.push_back({.date = date, .premium = held.PremiumOn(date), .mode = mode, .isPaid = paid});
     }

@@ -23,12 +23,12 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
         const int key = policy.Int("PolicyPropInternalNo");
         const ledger::TermsHeld held = terms.value(key);
         const auto [firstDue, later] = settled.value(key);
-        const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : DateAddYears(policy.Int("PremiumPayiTerm"), doc);
+        const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : doc.addYears(policy.Int("PremiumPayiTerm"));
         const QString mode = held.On(doc).mode;
         if (mode != "P" && !GetModeMonths(mode)) continue;
         Money before;
         for (int i = 0, count = mode == "P" ? int(doc < end) : GetNoofPremiumPaid(mode, doc, end); i < count; ++i)
-            before += held.PremiumOn(DateAddMonths(i * GetModeMonths(mode), doc));
+            before += held.PremiumOn(doc.addMonths(i * GetModeMonths(mode)));
         paid[key] = before + later;
     }
     return paid;

@@ -21,7 +21,7 @@ const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mod
 
 MaturityRow AtMaturity(Row policy)
 {
-    const QDate doc = policy.Date("DOC"), end = DateAddYears(policy.Int("Term"), doc);
+    const QDate doc = policy.Date("DOC"), end = doc.addYears(policy.Int("Term"));
     const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);

@@ -96,8 +96,8 @@ History Loans()
     const auto first = [](Row loan) {
         const QDate doc = loan.Date("DOC"), taken = loan.Date("Date");
         int months = GetMonthsBetween(false, doc, taken) / 6 * 6;
-        while (DateAddMonths(months, doc) < taken) months += 6;
-        return RoundAmount(Money::MulDiv(loan.Amount("Amount") * taken.daysTo(DateAddMonths(months, doc)), 9.5, 36'000));
+        while (doc.addMonths(months) < taken) months += 6;
+        return RoundAmount(Money::MulDiv(loan.Amount("Amount") * taken.daysTo(doc.addMonths(months)), 9.5, 36'000));
     };
     return {"Loan Taken",
             R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, (select min(DueDate) from LoanInterestDue as d

@@ -42,8 +42,7 @@ Row Stored(Query& query, int policy)
 QDate FirstUnpaidOf(Row form)
 {
     if (form.Has("FUP") || form.Text("Mode") == "P") return form.Date("FUP");
-    return std::min(GetNextDueDate(form.Text("Mode"), form.Date("DOC"), form.Date("date")),
-                    DateAddYears(form.Int("PremiumPayiTerm"), form.Date("DOC")));
+    return std::min(GetNextDueDate(form.Text("Mode"), form.Date("DOC"), form.Date("date")), form.Date("DOC").addYears(form.Int("PremiumPayiTerm")));
 }
 
 plans::BenefitArgs Typed(Row form)

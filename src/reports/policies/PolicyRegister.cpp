@@ -21,7 +21,7 @@ QString Select()
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";
 }
 
-Cell MaturityOf(Row policy) { return policy.Int("Term") ? Cell(DateAddYears(policy.Int("Term"), policy.Date("DOC"))) : Cell("---"); }
+Cell MaturityOf(Row policy) { return policy.Int("Term") ? Cell(policy.Date("DOC").addYears(policy.Int("Term"))) : Cell("---"); }
 
 bool IsTaxed(Row policy) { return policy.Amount("Tax") > 0; }
 

@@ -33,9 +33,9 @@ Figure LoanOnceRevived(Worth worth)
 
 QDate GetNewCommencementDate(QDate commencement, int monthsPaid, QDate revivalDate)
 {
-    const QDate moved = DateAddMonths(-monthsPaid, revivalDate);
-    const int months = WholeMonthsApart(moved, commencement);
-    return months > 24 || (months == 24 && moved.day() >= commencement.day()) ? DateAddYears(2, commencement).addDays(-1) : moved;
+    const QDate moved = revivalDate.addMonths(-monthsPaid);
+    const int months = WholeMonths(commencement, moved);
+    return months > 24 || (months == 24 && moved.day() >= commencement.day()) ? commencement.addYears(2).addDays(-1) : moved;
 }
 
 Revival::Revival(FormPolicy& policy)
@@ -55,7 +55,7 @@ Revival::Revival(FormPolicy& policy)
 
     const int monthsPaid = args.Mode == "P" ? 0 : MonthsPaid(args, args.FUP);
     newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
-    newFup = DateAddMonths(monthsPaid, newCommencement);
+    newFup = newCommencement.addMonths(monthsPaid);
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
     // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff.
     plans::TPolicyDetail begun = args;
@@ -83,7 +83,7 @@ Revival::Revival(FormPolicy& policy)
     object(WithSurvivalBenefit, survivalBenefit == 0, "No Survival Amount Pending");
 
     lumpSum = Money::MulDiv(policy.Premium(), 6, GetModeMonths(args.Mode));
-    object(ByInstalment, policy.stored && WholeYearsApart(date, args.FUP) < 1, "The Lapsed duration of this policy is less than 1 year");
+    object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
     if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
     if (worth.HasMatured()) objections.fill({"This Policy is Matured"});

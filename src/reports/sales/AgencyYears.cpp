@@ -32,9 +32,9 @@ public:
             Record& record = records[row.Int("AgencyInternalNo")];
             order.push_back(&record);
             record.begin = begin;
-            record.start = DateAddYears(WholeYearsApart(Today(), begin) - (shown - 1), begin);
+            record.start = begin.addYears(WholeYears(begin, Today()) - (shown - 1));
             from = from.isValid() ? std::min(from, record.start) : record.start;
-            until = std::max(until, DateAddYears(shown, record.start));
+            until = std::max(until, record.start.addYears(shown));
             for (int y = 0; y < shown; ++y) {
                 const int year = record.start.year() + y;
                 record.years[y].YearNo = QString("%1-%2").arg(year).arg((year + 1) % 100, 2, 10, QChar('0'));
@@ -65,7 +65,7 @@ private:
     // The year a day lies in. Those of an agent since a 29 February begin on the 28th only where there is no 29th.
     AgencyYear* Year(Record& record, QDate date)
     {
-        const bool isBeforeItsDay = date < DateAddYears(date.year() - record.begin.year(), record.begin);
+        const bool isBeforeItsDay = date < record.begin.addYears(date.year() - record.begin.year());
         const int y = date.year() - record.start.year() - isBeforeItsDay;
         return y >= 0 && y < shown ? &record.years[y] : nullptr;
     }

@@ -211,7 +211,7 @@ Blocks Forms::EarlierInsurance(Row p) const
     const auto unpaid = [&](Row policy) {
         return inForce(policy)
                    ? "NA"
-                   : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : DateAddYears(policy.Int("PremiumPayiTerm"), policy.Date("DOC")), {});
+                   : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : policy.Date("DOC").addYears(policy.Int("PremiumPayiTerm")), {});
     };
     return {
         Listed(

@@ -19,7 +19,7 @@ std::vector<QDate> SurvivalBenefitDates(const TdmPolicy& policy)
 {
     std::vector<QDate> dates;
     if (policy.plan)
-        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy)) dates.push_back(DateAddMonths(month, policy.DOC));
+        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy)) dates.push_back(policy.DOC.addMonths(month));
     return dates;
 }
 

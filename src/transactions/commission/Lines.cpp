@@ -104,7 +104,7 @@ Money BasePremium(Row line, Row policy, ledger::Terms terms)
     RecordSet dues(Db(), "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy order by DueDate");
     dues.Open({{"policy", line.Int(policyKey)}});
     const Row match = dues.Find({{"DueDate", due}}), first = dues.Count() ? dues.At(0) : Row();
-    Refuse(due < doc || due > DateAddYears(policy.Int("PremiumPayiTerm"), doc) || (!match && first && due >= first.Date("DueDate")),
+    Refuse(due < doc || due > doc.addYears(policy.Int("PremiumPayiTerm")) || (!match && first && due >= first.Date("DueDate")),
            "Entered date is not a valid due date", "DueDate");
     if (policy.Has("Conversions")) return match ? match.Amount("PremiumAmount") : terms.PremiumOn(due);
     const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
@@ -177,7 +177,7 @@ QString PlanTermText(const QString& planNo, int term, int payingTerm)
 
 QVariant PolicyYear(QDate commencement, QDate due)
 {
-    return commencement.isValid() && commencement <= due ? QVariant(WholeYearsApart(due, commencement) + 1) : QVariant();
+    return commencement.isValid() && commencement <= due ? QVariant(WholeYears(commencement, due) + 1) : QVariant();
 }
 
 // Offers the premiums up to the first day after the bill month that have earned no commission on another line, or whose commission was taken back.
@@ -186,9 +186,9 @@ void OfferDueDates(Row line)
 {
     const LinePolicy policy(line);
     std::set<QDate> dates = Dates("select DueDate from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", line.Int(policyKey)}});
-    const QDate doc = policy.row.Date("DOC"), firstRow = dates.empty() ? DateAddYears(policy.row.Int("PremiumPayiTerm"), doc) : *dates.begin();
+    const QDate doc = policy.row.Date("DOC"), firstRow = dates.empty() ? doc.addYears(policy.row.Int("PremiumPayiTerm")) : *dates.begin();
     if (const int step = GetModeMonths(policy.row.Text("Mode")); step && !policy.row.Has("Conversions"))
-        for (int months = 0; DateAddMonths(months, doc) < firstRow; months += step) dates.insert(DateAddMonths(months, doc));
+        for (int months = 0; doc.addMonths(months) < firstRow; months += step) dates.insert(doc.addMonths(months));
     const std::set<QDate> earned =
         Dates("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy and CommissionDetailInternalNo <> :own "
               "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy",

@@ -80,7 +80,7 @@ void FollowType(Row d)
 void CheckAdvance(const TdmPolicy& policy, int count, QDate paidOn)
 {
     if (!policy.plan || policy.plan->traits.advance || policy.GetDueInstalmentCount(paidOn) >= count) return;
-    Refuse(policy.GetLastDueDate(count) > DateAddMonths(2, paidOn), "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
+    Refuse(policy.GetLastDueDate(count) > paidOn.addMonths(2), "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
 }
 
 // The premiums due until the day of the deposit are proposed; what they cost follows from their number and that day. A stored deposit

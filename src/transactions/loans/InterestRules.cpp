@@ -40,10 +40,10 @@ void LoadInterestDues(Row payment)
     RecordSet& dues = Dues(payment);
     dues.OpenBy("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
                 "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate",
-                {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateAddMonths(2, DateOf(payment))}});
+                {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateOf(payment).addMonths(2)}});
     for (const Row& due : dues.Rows()) {
         // The 31st that February has cut to the 28th may have stayed there, three days short of a whole half-year.
-        due["InstallmentCount"] = WholeMonthsApart(due.Date("DueDate").addDays(3), payment.Date("FULI")) / 6 + 1;
+        due["InstallmentCount"] = WholeMonths(payment.Date("FULI"), due.Date("DueDate").addDays(3)) / 6 + 1;
         due["Selected"] = due.Has(ownKey);
     }
 }
@@ -99,7 +99,7 @@ void CalcBalanceLoan(Row payment)
         return repays && balance > 0 && policy.plan && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance) : Money();
     };
     payment["FirstInstallment"] = interestUpTo(payment.Date(firstDue));
-    payment["RemainingInstallment"] = interestUpTo(DateAddMonths(6, payment.Date(firstDue)));
+    payment["RemainingInstallment"] = interestUpTo(payment.Date(firstDue).addMonths(6));
 }
 
 void CalcNetAmount(Row payment)

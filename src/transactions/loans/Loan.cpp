@@ -70,7 +70,7 @@ void CalcInstallments(Row loan)
                                                              : Money();
     };
     loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
-    loan["RemainingInstallment"] = RoundAmount(interestUpTo(DateAddMonths(6, FirstInterestDate(policy.DOC, day))));
+    loan["RemainingInstallment"] = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
 }
 
 void CalcNetAmount(Row loan)

@@ -38,8 +38,8 @@ protected:
         args.HolderInternalNo = 1;
         args.PremiumPayingTerm = sold.ppt;
         args.SurvivalBenefitOption = sold.option;
-        args.AsOnDate = DateAddMonths(months, args.DOC);
-        args.FUP = DateAddYears(std::min({sold.ppt, months / 12 + 1, paid}), args.DOC);
+        args.AsOnDate = args.DOC.addMonths(months);
+        args.FUP = args.DOC.addYears(std::min({sold.ppt, months / 12 + 1, paid}));
         return args;
     }
 };

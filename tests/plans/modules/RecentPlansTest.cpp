@@ -244,18 +244,18 @@ TEST_F(RecentPlans, Payouts)
         EXPECT_EQ(MakePlan(c.sold.plan)->CalcMaturityValue(args), c.value) << c.sold.plan << " after " << c.months;
     }
     BenefitArgs lapsed = After({847, 30, 14, 10, "H", 1'00'00'000}, 120);
-    lapsed.FUP = DateAddMonths(6, lapsed.DOC);
+    lapsed.FUP = lapsed.DOC.addMonths(6);
     EXPECT_EQ(MakePlan(847)->CalcMaturityValue(lapsed), 1'50'000) << "one premium of twenty";
     // Taken two years later, with 24 months of interest, beside the one that is due then.
     BenefitArgs later = After({832, 5, 20, 20, "Y", 2'00'000}, 156);
     later.SBPostpones = {{later.AsOnDate, 13, 2}};
     EXPECT_EQ(MakePlan(832)->CalcMaturityValue(later), 0);
-    later.AsOnDate = DateAddYears(2, later.AsOnDate);
-    later.FUP = DateAddYears(1, later.AsOnDate);
+    later.AsOnDate = later.AsOnDate.addYears(2);
+    later.FUP = later.AsOnDate.addYears(1);
     EXPECT_EQ(MakePlan(832)->CalcMaturityValue(later), 84'320);
     // A payout that waits to be drawn is taken off all the same: 14 of 20 premiums, less 40,000.
-    later.AsOnDate = DateAddMonths(162, later.DOC);
-    later.FUP = DateAddYears(14, later.DOC);
+    later.AsOnDate = later.DOC.addMonths(162);
+    later.FUP = later.DOC.addYears(14);
     EXPECT_EQ(MakePlan(832)->CalcPaidUpValue(later), 1'00'000);
 }
 

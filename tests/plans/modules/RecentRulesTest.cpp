@@ -203,9 +203,9 @@ TEST_F(RecentPlans, APaidUpPolicyKeepsItsShareOfTheCoverForLife)
         BenefitArgs args = After({no, 30, 20, 20, "Y", 2'00'000}, 240, 5);
         args.BonusRate = 40;
         EXPECT_EQ(MakePlan(no)->CalcMaturityValue(args), 50'000 + 40'000) << no;
-        args.AsOnDate = DateAddYears(21, args.DOC);
+        args.AsOnDate = args.DOC.addYears(21);
         EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 50'000) << no << " without the bonus, which was paid";
-        args.FUP = DateAddYears(1, args.DOC);
+        args.FUP = args.DOC.addYears(1);
         EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 0) << no << " lapsed";
     }
 }

@@ -165,9 +165,9 @@ TEST_F(UnitFundsTest, PremiumsBetweenAnniversariesBuyUnitsOnTheirDay)
             args.DOC = doc;
             args.Mode = "Y";
             args.Premium = 30'000;
-            args.FUP = args.AsOnDate = DateAddYears(10, doc);
+            args.FUP = args.AsOnDate = doc.addYears(10);
             args.Units = 5'000;
-            const QDate unpaid = DateAddMonths(60 + monthsLater, doc);
+            const QDate unpaid = doc.addMonths(60 + monthsLater);
             FindShiftedDue(args, unpaid);
             return FindPlan(802)->ProjectUnits(args, {8, unpaid, args.AsOnDate}).ToDouble();
         };

@@ -7,27 +7,27 @@ QDate D(const char* text) { return QDate::fromString(text, "d.M.yyyy"); }
 
 TEST(Dates, AddingKeepsTheDayOrTakesTheMonthsLast)
 {
-    EXPECT_EQ(DateAddMonths(1, D("31.1.2021")), D("28.2.2021"));
-    EXPECT_EQ(DateAddMonths(1, D("31.1.2020")), D("29.2.2020"));
-    EXPECT_EQ(DateAddMonths(1, D("31.3.2021")), D("30.4.2021"));
-    EXPECT_EQ(DateAddMonths(-1, D("15.1.2021")), D("15.12.2020"));
-    EXPECT_EQ(DateAddMonths(12, D("29.2.2020")), D("28.2.2021"));
-    EXPECT_EQ(DateAddYears(1, D("29.2.2020")), D("28.2.2021"));
-    EXPECT_FALSE(DateAddYears(1, QDate()).isValid());
+    EXPECT_EQ(D("31.1.2021").addMonths(1), D("28.2.2021"));
+    EXPECT_EQ(D("31.1.2020").addMonths(1), D("29.2.2020"));
+    EXPECT_EQ(D("31.3.2021").addMonths(1), D("30.4.2021"));
+    EXPECT_EQ(D("15.1.2021").addMonths(-1), D("15.12.2020"));
+    EXPECT_EQ(D("29.2.2020").addMonths(12), D("28.2.2021"));
+    EXPECT_EQ(D("29.2.2020").addYears(1), D("28.2.2021"));
+    EXPECT_FALSE(QDate().addYears(1).isValid());
 }
 
 TEST(Dates, WholeMonthsAndYears)
 {
-    EXPECT_EQ(WholeMonthsApart(D("28.2.2021"), D("31.1.2021")), 1);
-    EXPECT_EQ(WholeMonthsApart(D("27.2.2021"), D("31.1.2021")), 0);
-    EXPECT_EQ(WholeMonthsApart(D("15.2.2021"), D("15.1.2021")), 1);
-    EXPECT_EQ(WholeMonthsApart(D("14.1.2022"), D("15.1.2021")), 11);
-    EXPECT_EQ(WholeMonthsApart(D("14.1.2021"), D("15.1.2021")), -1);
-    EXPECT_EQ(WholeMonthsApart(D("14.1.2021"), QDate()), -1);
-    EXPECT_EQ(WholeYearsApart(D("28.2.2021"), D("29.2.2020")), 1);
-    EXPECT_EQ(WholeYearsApart(D("28.2.2024"), D("29.2.2020")), 3);
-    EXPECT_EQ(WholeYearsApart(D("1.3.2021"), D("29.2.2020")), 1);
-    EXPECT_EQ(WholeYearsApart(QDate(), D("29.2.2020")), -1);
+    EXPECT_EQ(WholeMonths(D("31.1.2021"), D("28.2.2021")), 1);
+    EXPECT_EQ(WholeMonths(D("31.1.2021"), D("27.2.2021")), 0);
+    EXPECT_EQ(WholeMonths(D("15.1.2021"), D("15.2.2021")), 1);
+    EXPECT_EQ(WholeMonths(D("15.1.2021"), D("14.1.2022")), 11);
+    EXPECT_EQ(WholeMonths(D("15.1.2021"), D("14.1.2021")), -1);
+    EXPECT_EQ(WholeMonths(QDate(), D("14.1.2021")), -1);
+    EXPECT_EQ(WholeYears(D("29.2.2020"), D("28.2.2021")), 1);
+    EXPECT_EQ(WholeYears(D("29.2.2020"), D("28.2.2024")), 3);
+    EXPECT_EQ(WholeYears(D("29.2.2020"), D("1.3.2021")), 1);
+    EXPECT_EQ(WholeYears(D("29.2.2020"), QDate()), -1);
 
     EXPECT_EQ(GetMonthsBetween(true, D("1.1.2021"), D("16.2.2021")), 2);
     EXPECT_EQ(GetMonthsBetween(true, D("1.1.2021"), D("15.2.2021")), 1);

@@ -148,7 +148,7 @@ public:
     }
 
 protected:
-    double Growth(QDate from, QDate to) const override { return std::pow(1.06, WholeMonthsApart(to, from) / 6.0); }
+    double Growth(QDate from, QDate to) const override { return std::pow(1.06, WholeMonths(from, to) / 6.0); }
 };
 
 // On the proposer's life for a child: a tenth of the sum assured is paid every year after his death.
@@ -223,7 +223,7 @@ public:
             if (payout.YearsLater <= 0) continue;
             postponed |= payout.Date == args.AsOnDate;
             // Counted from commencement, as all anniversaries are: one on 29 February follows one on the 28th.
-            if (DateAddYears(payout.Year + payout.YearsLater, args.DOC) != args.AsOnDate) continue;
+            if (args.DOC.addYears(payout.Year + payout.YearsLater) != args.AsOnDate) continue;
             BenefitArgs then = args;
             then.AsOnDate = payout.Date;
             value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);

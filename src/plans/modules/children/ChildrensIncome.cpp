@@ -115,7 +115,7 @@ public:
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
-        if (args.AsOnDate < DateAddYears(args.Term, args.DOC)) return TDMPlan::CalcSpecialSurrenderValue(args, working);
+        if (args.AsOnDate < args.DOC.addYears(args.Term)) return TDMPlan::CalcSpecialSurrenderValue(args, working);
         return WasKeptUp(args) ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
     }
 
@@ -124,7 +124,7 @@ private:
     bool WasKeptUp(const BenefitArgs& args) const
     {
         BenefitArgs then = args;
-        then.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC));
+        then.AsOnDate = std::min(args.AsOnDate, args.DOC.addYears(args.Term));
         return Timeline(then, traits).IsInForce();
     }
 
@@ -232,9 +232,9 @@ public:
     {
         const Timeline t(args, traits);
         const Money claim = TDMPlan::CalcDeathClaimValue(args);
-        const bool paidBonus = args.AsOnDate >= DateAddYears(args.Term - 5, args.DOC) && args.AsOnDate < t.maturity;
+        const bool paidBonus = args.AsOnDate >= args.DOC.addYears(args.Term - 5) && args.AsOnDate < t.maturity;
         if (!paidBonus || t.status == "L" || t.status == "R") return claim;
-        return claim - CalcAccruedBonus(args, DateAddYears(t.deathYears, args.DOC));
+        return claim - CalcAccruedBonus(args, args.DOC.addYears(t.deathYears));
     }
 };
 }

@@ -79,7 +79,7 @@ PlanTraits Plan101()
 // While premiums are due, the bonus counts up to the first unpaid one, though that lies ahead.
 QDate BonusPaidFor(const TPolicyDetail& policy, const Timeline& t)
 {
-    return t.owesMore ? t.fup : DateAddYears(std::min(t.years, policy.Term), policy.DOC);
+    return t.owesMore ? t.fup : policy.DOC.addYears(std::min(t.years, policy.Term));
 }
 
 class TDMPlan101 : public TDMPlan {

@@ -137,7 +137,7 @@ public:
 protected:
     Money YearAdminCharge(const BenefitArgs& args, QDate start) const override
     {
-        return RoundAmount(AdminCharge(args, WholeYearsApart(start, args.DOC))) * ListedMonths(args, start, Unit::EvenIfLapsed).size();
+        return RoundAmount(AdminCharge(args, WholeYears(args.DOC, start))) * ListedMonths(args, start, Unit::EvenIfLapsed).size();
     }
 };
 }

@@ -54,19 +54,19 @@ public:
         // Policies from before the last declaration take the rate of each year, and the last one afterwards.
         const auto& all = Rows<tariff::Bonus>(plan.BonusType);
         const auto latest = std::ranges::max_element(all, {}, &tariff::Bonus::ValuationOn);
-        const bool isOld = latest != all.end() && args.DOC < DateAddMonths(3, latest->ValuationOn);
+        const bool isOld = latest != all.end() && args.DOC < latest->ValuationOn.addMonths(3);
         const Money assumed = GetIllustrationRate(args), projected = assumed != 0 || !rates.Latest() ? assumed : rates.Latest()->Rate;
         const Premiums premiums = PremiumsOf(args);
-        const QDate end = DateAddYears(args.PremiumPayingTerm, args.DOC);
+        const QDate end = args.DOC.addYears(args.PremiumPayingTerm);
 
-        const int months = std::max(0, WholeMonthsApart(bonusDate, args.DOC)), years = months / 12;
+        const int months = std::max(0, WholeMonths(args.DOC, bonusDate)), years = months / 12;
         Money total, rate;
         for (int year = 0; year < years; ++year) {
             if (const tariff::Bonus* declared = isOld ? rates.OfYear(year) : nullptr)
                 rate = declared->Rate;
             else if (rate == 0)
                 rate = projected;
-            total += Money::MulDiv(rate + args.BonusIncreaseRate * year, premiums.Paid(args, std::min(end, DateAddYears(year + 1, args.DOC))), 1'000);
+            total += Money::MulDiv(rate + args.BonusIncreaseRate * year, premiums.Paid(args, std::min(end, args.DOC.addYears(year + 1))), 1'000);
         }
         if (const tariff::Bonus* declared = months % 12 ? rates.OfYear(years) : nullptr)
             total += Money::MulDiv(declared->Rate / 12 * (months % 12), premiums.Paid(args, std::min(end, NextDue(args, bonusDate))), 1'000);
@@ -76,7 +76,7 @@ public:
     {
         const Timeline t(args, traits);
         const int years = t.yearsPaidFor ? std::min(args.Term, t.years) : 0;
-        return years < 3 ? QDate() : LastVested(DateAddYears(years, args.DOC), args.AsOnDate);
+        return years < 3 ? QDate() : LastVested(args.DOC.addYears(years), args.AsOnDate);
     }
     Money CalcInterimBonus(const BenefitArgs& args) const override { return OnPremiums(args, TDMPlan::CalcInterimBonus(args)); }
     Money CalcFinalAdditionalBonus(const BenefitArgs& args) const override

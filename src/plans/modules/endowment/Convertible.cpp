@@ -78,7 +78,7 @@ Money ConvertiblePlan::CalcPaidUpValue(const BenefitArgs& args) const
     } else {
         const auto rows = Rows<tariff::Surrender>("9A", args.Term, Money(GetAge(args.HolderBirthDate, args.DOC)));
         const Money factor = rows.empty() ? Money() : rows.front().SurrenderFactor;
-        const int months = std::max(0, WholeMonthsApart(fup, args.DOC) - 60);
+        const int months = std::max(0, WholeMonths(args.DOC, fup) - 60);
         sum = Money::MulDiv(args.SumAssured, RoundAmount(factor + Money::MulDiv(1'000 - factor, months, 12 * args.Term - 60)), 1'000);
         bonus = CalcVestedBonus(args);
     }
@@ -93,7 +93,7 @@ Money ConvertiblePlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Wor
 {
     TPolicyDetail basic = args;
     basic.ClassType = 0;
-    const QDate fup = PaidTo(args), change = DateAddYears(5, args.DOC);
+    const QDate fup = PaidTo(args), change = args.DOC.addYears(5);
     const Money first = args.Premium != 0 ? args.Premium : CalcPremiumWithoutRiders(basic, 0), annual = GetAnnualisedAmount(args.Mode, first);
     if (fup < change) {
         const Money paid = CountPremiums(args, fup);
@@ -140,8 +140,8 @@ public:
         const BonusRates rates(Row().BonusType, args.Term - 5, args.SumAssured, args.DOC);
         const Money assumed = GetIllustrationRate(args);
         const Money future = assumed != 0 || !rates.Latest() ? assumed : rates.Latest()->Rate;
-        const int years = WholeYearsApart(bonusDate, args.DOC);
-        int months = std::max(0, WholeMonthsApart(bonusDate, args.DOC)), year = 0;
+        const int years = WholeYears(args.DOC, bonusDate);
+        int months = std::max(0, WholeMonths(args.DOC, bonusDate)), year = 0;
         Money total;
         if (years >= 6)
             for (year = 5; year < years; ++year, months -= 12) {

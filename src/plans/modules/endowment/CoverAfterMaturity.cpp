@@ -121,9 +121,9 @@ private:
     static Money DiscountToMaturity(QDate maturity, QDate asOn)
     {
         if (maturity <= asOn.addDays(15)) return 0.9928;
-        const QDate yearBefore = DateAddYears(-1, maturity);
+        const QDate yearBefore = maturity.addYears(-1);
         if (yearBefore <= asOn && asOn <= yearBefore.addDays(15)) return 0.9174;
-        const int months = WholeMonthsApart(maturity, asOn);
+        const int months = WholeMonths(asOn, maturity);
         return At({0.9928, 0.9928, 0.9857, 0.9787, 0.9717, 0.9647, 0.9578, 0.9510, 0.9442, 0.9374, 0.9307, 0.9240}, months);
     }
 };

@@ -198,7 +198,7 @@ public:
 
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        const QDate fup = PaidTo(args), change = DateAddYears(5, args.DOC);
+        const QDate fup = PaidTo(args), change = args.DOC.addYears(5);
         TPolicyDetail basic = args;
         basic.ClassType = 0;
         const Money first = CalcPremiumWithoutRiders(basic, 0), later = CalcPremiumWithoutRiders(basic, 6);

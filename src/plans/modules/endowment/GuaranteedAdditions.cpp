@@ -242,10 +242,9 @@ public:
     // Months count while premiums are paid; then the running year counts in full, after a single premium not at all.
     Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override
     {
-        const int years = WholeYearsApart(args.AsOnDate, args.DOC);
+        const int years = WholeYears(args.DOC, args.AsOnDate);
         int months = 12 * years;
-        if (args.PremiumPayingTerm > 1)
-            months = upTo < DateAddYears(args.PremiumPayingTerm, args.DOC) ? WholeMonthsApart(upTo, args.DOC) : months + 12;
+        if (args.PremiumPayingTerm > 1) months = upTo < args.DOC.addYears(args.PremiumPayingTerm) ? WholeMonths(args.DOC, upTo) : months + 12;
         if (args.NoInterimBonus) months -= months % 12;
         return Money::MulDiv(Row().GuranteedAddition * std::clamp(months, 0, 60), args.SumAssured, 12'000);
     }
@@ -253,10 +252,9 @@ public:
 protected:
     std::optional<Money> ValueOfPremiums(const BenefitArgs& args, const Premiums& premiums, Working& working) const override
     {
-        const bool counts = premiums.Counted() > 0 &&
-                            (args.PremiumPayingTerm > 2
-                                 ? YearsPaid(args) >= 4
-                                 : WholeYearsApart(args.AsOnDate, args.DOC) >= 4 && PaidTo(args) >= DateAddYears(args.PremiumPayingTerm, args.DOC));
+        const bool counts = premiums.Counted() > 0 && (args.PremiumPayingTerm > 2 ? YearsPaid(args) >= 4
+                                                                                  : WholeYears(args.DOC, args.AsOnDate) >= 4 &&
+                                                                                        PaidTo(args) >= args.DOC.addYears(args.PremiumPayingTerm));
         return counts ? Thirty(premiums, working) : Money();
     }
 };
@@ -267,7 +265,7 @@ public:
 
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
-        return WholeYearsApart(args.AsOnDate, args.DOC) < 3 ? Money() : AdditionsThenBonusPlan::CalcSpecialSurrenderValue(args, working);
+        return WholeYears(args.DOC, args.AsOnDate) < 3 ? Money() : AdditionsThenBonusPlan::CalcSpecialSurrenderValue(args, working);
     }
 
 protected:

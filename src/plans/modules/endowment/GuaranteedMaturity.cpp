@@ -71,7 +71,7 @@ public:
     Money CalcSAOfMaturitySA(const TPolicyDetail&, Money) const override { return {}; }    // No sum follows from its maturity sum.
     Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const override
     {
-        return GuaranteedValue(policy, DateAddYears(policy.PremiumPayingTerm, policy.DOC), sum);
+        return GuaranteedValue(policy, policy.DOC.addYears(policy.PremiumPayingTerm), sum);
     }
     Money CalcPaidUpValue(const BenefitArgs& args) const override;
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override;
@@ -90,7 +90,7 @@ private:
 // Between two years it grows month by month.
 Money TDMPlan165::GuaranteedValue(const TPolicyDetail& policy, QDate paidTo, Money sum) const
 {
-    const int months = std::max(0, WholeMonthsApart(paidTo, policy.DOC)), years = months / 12;
+    const int months = std::max(0, WholeMonths(policy.DOC, paidTo)), years = months / 12;
     Money amount = TabularAmount(policy, years);
     if (amount > 0 && months % 12) amount += (TabularAmount(policy, years + 1) - amount) / 12 * (months % 12);
     return Percent(RoundAmount(sum / 250), amount);
@@ -99,7 +99,7 @@ Money TDMPlan165::GuaranteedValue(const TPolicyDetail& policy, QDate paidTo, Mon
 // It goes on to grow until the policy matures. It can be surrendered up to the day before.
 Money TDMPlan165::CalcPaidUpValue(const BenefitArgs& args) const
 {
-    const QDate maturity = DateAddYears(args.Term, args.DOC);
+    const QDate maturity = args.DOC.addYears(args.Term);
     BenefitArgs own = args, before = args;
     own.Premium = before.Premium = 0;
     own.AsOnDate = std::min(args.AsOnDate, maturity);
@@ -151,7 +151,7 @@ Money TDMPlan165::CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) c
 {
     const QDate fup = PaidTo(args);
     const int years = CompletedYears(args.DOC, fup);
-    const int months = fup < args.AsOnDate ? WholeMonthsApart(args.AsOnDate, fup) : -WholeMonthsApart(fup, args.AsOnDate);
+    const int months = fup < args.AsOnDate ? WholeMonths(fup, args.AsOnDate) : -WholeMonths(args.AsOnDate, fup);
     Money value = Percent(GuaranteedValue(args, fup, args.SumAssured), years == 3 ? 80 : years == 4 ? 90 : 100);
     if (months) value = value.ToDouble() * std::pow(1.075, months / 12.0);
     BenefitArgs paid = args;
@@ -166,7 +166,7 @@ Found TDMPlan165::CalcSAForTargetAmount(const BenefitArgs& args, Money target) c
     tried.Premium = 0;
     const auto yieldOf = [&](Money yearly) {
         tried.SumAssured = SumFor(yearly);
-        return args.AsOnDate < DateAddYears(args.Term, args.DOC) ? CalcSurrenderValue(tried) : CalcMaturityValue(tried);
+        return args.AsOnDate < args.DOC.addYears(args.Term) ? CalcSurrenderValue(tried) : CalcMaturityValue(tried);
     };
     const auto allowed = [&](Money yearly) {
         yearly = std::max(CutTo(yearly, 600), Money(1'200));
@@ -262,7 +262,7 @@ Money TDMPlan195::CalcLoyaltyAddition(const BenefitArgs& args) const
 {
     if (!args.HasLoyaltyAddition || Row().LoyaltyAdditionType.isEmpty()) return {};
     const Money sum = CalcMaturitySA(args, args.SumAssured), rate = args.LoyaltyRate;
-    const QDate maturity = DateAddYears(args.Term, args.DOC);
+    const QDate maturity = args.DOC.addYears(args.Term);
     if (rate > 0) {
         if (args.LoyaltyBasis == "S") return Money::MulDiv(sum, rate, 1'000);
         if (args.LoyaltyBasis == "Y") return Money::MulDiv(sum * CompletedYears(maturity, args.AsOnDate), rate, 1'000);
@@ -283,7 +283,7 @@ Money TDMPlan195::CalcDeathClaimValue(const BenefitArgs& args) const
     const Timeline t(args, traits);
     if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
     BenefitArgs endOfYear = args, then = args;
-    endOfYear.AsOnDate = DateAddYears(t.years + 1, args.DOC);
+    endOfYear.AsOnDate = args.DOC.addYears(t.years + 1);
     then.OnDeath = true;
     const Money sum = t.years ? RoundAmount(args.SumAssured / 3) : args.SumAssured;
     return Row().NormalDeathBenefit * sum + CalcGuaranteedAddition(endOfYear, t.fup) + (t.years < 4 ? Money() : CalcLoyaltyAddition(then));

@@ -216,7 +216,7 @@ public:
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override
     {
         BenefitArgs then = args;
-        then.AsOnDate = std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC));
+        then.AsOnDate = std::min(args.AsOnDate, args.DOC.addYears(args.Term));
         return TDMPlan::CalcLoyaltyAddition(then);
     }
 };

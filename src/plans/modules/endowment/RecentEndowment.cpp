@@ -198,7 +198,7 @@ public:
 
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
-        const bool runs = args.DOC <= args.AsOnDate && args.AsOnDate < DateAddYears(args.Term, args.DOC);
+        const bool runs = args.DOC <= args.AsOnDate && args.AsOnDate < args.DOC.addYears(args.Term);
         return runs ? TDMPlan::CalcPaidUpValue(args) : Money();
     }
 };

@@ -43,7 +43,7 @@ public:
     {
         const tariff::InsurancePlan& plan = Row();
         if (plan.WithProfit || plan.GuranteedAddition <= 0) return {};
-        int months = std::max(0, WholeMonthsApart(std::min(upTo, args.AsOnDate), args.DOC));
+        int months = std::max(0, WholeMonths(args.DOC, std::min(upTo, args.AsOnDate)));
         if (args.NoInterimBonus) months -= months % 12;
         if (GetAge(args.HolderBirthDate, args.AsOnDate) > 65) months = 12 * std::max(0, 65 - GetAge(args.HolderBirthDate, args.DOC));
         const Money assumed = args.IllustrationBasis == Assumptions::Declared ? Money() : GetIllustrationRate(args);
@@ -98,7 +98,7 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        if (t.years < 1 || args.AsOnDate != DateAddYears(t.years, args.DOC)) return {};
+        if (t.years < 1 || args.AsOnDate != args.DOC.addYears(t.years)) return {};
         const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
         if (age == 23) {
             BenefitArgs paid = args;
@@ -107,7 +107,7 @@ public:
             return args.SumAssured + CalcGuaranteedAddition(paid, t.paidTo) + CalcLoyaltyAddition(paid);
         }
         // Whoever enters after the third birthday waits for two years, others until the fifth.
-        const bool waits = DateAddYears(2, args.DOC) >= DateAddYears(5, args.HolderBirthDate);
+        const bool waits = args.DOC.addYears(2) >= args.HolderBirthDate.addYears(5);
         if (!t.IsInForce() || (waits ? t.years < 2 : age < 5) || age > 22) return {};
         const Money percent = age < 10 ? 12 : age < 18 ? 24 : 48;
         return RoundAmount(Percent(args.SumAssured, percent)) + (age == 18 ? args.SumAssured : Money());

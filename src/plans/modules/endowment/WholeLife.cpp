@@ -89,7 +89,7 @@ Money WholeLifeEndowment::CalcMaturityValue(const BenefitArgs& args) const
         paid.Years = t.bonusYears;
         return args.SumAssured + CalcVestedBonus(paid) + CalcFinalAdditionalBonus(paid);
     }
-    const bool anniversary = DateAddYears(t.years, args.DOC) == args.AsOnDate;
+    const bool anniversary = args.DOC.addYears(t.years) == args.AsOnDate;
     return anniversary && GetAge(args.HolderBirthDate, args.AsOnDate) == 100 ? args.SumAssured : Money();
 }
 

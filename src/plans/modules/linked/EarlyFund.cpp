@@ -69,7 +69,7 @@ public:
         };
         const int months = GetModeMonths(DueMode(args));
         for (int i = 0, count = GetNoofPremiumPaid(DueMode(args), growth.FromDate, growth.ToDate); i < count; ++i) {
-            buy({DateAddMonths(i * months, growth.FromDate), then.Premium});
+            buy({growth.FromDate.addMonths(i * months), then.Premium});
             if (args.Mode == "P") then.Premium = 0;
         }
         for (const Flow& topUp : args.TopUps)
@@ -105,7 +105,7 @@ public:
             {{.modes = Regular, .count = {30, 35}}, 5},  {{.modes = Regular, .count = {36, 41}}, 4.5}, {{.modes = Regular, .count = {42, 47}}, 4},
             {{.modes = Regular, .count = Only(48)}, 3}};
         Facts facts = FactsOf(args, 0);
-        facts.count = WholeMonthsApart(facts.mode == P ? args.AsOnDate : args.FUP, args.DOC);
+        facts.count = WholeMonths(args.DOC, facts.mode == P ? args.AsOnDate : args.FUP);
         return RoundAmount(Percent(Fund(args), 100 - Answer(charges, facts)));
     }
 

@@ -93,8 +93,8 @@ public:
     // After a year in arrears, whenever they began, and not within the first three years.
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override
     {
-        const QDate end = DateAddYears(1, PaidTo(args));
-        return end < date && date <= DateAddYears(args.Term, args.DOC) ? std::max(end, DateAddYears(3, args.DOC)) : QDate();
+        const QDate end = PaidTo(args).addYears(1);
+        return end < date && date <= args.DOC.addYears(args.Term) ? std::max(end, args.DOC.addYears(3)) : QDate();
     }
 };
 }

@@ -57,9 +57,9 @@ public:
     // Ten yearly premiums, or what was paid and 5 % more. The fund is no part of it.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
-        if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
+        if (args.AsOnDate < args.DOC || args.AsOnDate >= args.DOC.addYears(args.Term)) return {};
         if (IsLapsed(args, args.AsOnDate)) return FundLessCharge(args);
-        const QDate paidTo = PaidTo(args), anniversary = DateAddYears(WholeYearsApart(args.AsOnDate, args.DOC), args.DOC);
+        const QDate paidTo = PaidTo(args), anniversary = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate));
         int paid = PremiumsPaid(args, std::min(paidTo, args.AsOnDate));
         if (anniversary == args.AsOnDate && paidTo > args.AsOnDate) ++paid;
         return std::max(Percent(args.Premium * paid, 105), GetAnnualisedAmount(args.Mode, args.Premium) * 10);
@@ -69,7 +69,7 @@ protected:
     // From the sixth year on each month's in whole rupees.
     Money YearAdminCharge(const BenefitArgs& args, QDate start) const override
     {
-        const int year = WholeYearsApart(start, args.DOC);
+        const int year = WholeYears(args.DOC, start);
         const Money charge = AdminCharge(args, year);
         return (year < 5 ? charge : RoundAmount(charge)) * ListedMonths(args, start, Unit::UntilLapsed).size();
     }
@@ -127,7 +127,7 @@ protected:
     }
     Money YearAdminCharge(const BenefitArgs& args, QDate start) const override
     {
-        return HasEnded(args, start) ? Money() : RoundAmount(AdminCharge(args, WholeYearsApart(start, args.DOC)) * 12);
+        return HasEnded(args, start) ? Money() : RoundAmount(AdminCharge(args, WholeYears(args.DOC, start)) * 12);
     }
 
     // Its list follows the fund down by each month's own charges, where others take a twelfth of the year's.

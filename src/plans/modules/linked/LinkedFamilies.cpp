@@ -115,7 +115,7 @@ private:
         BenefitArgs then = args;
         Money sum;
         for (int month = 0; month < 12; ++month) {
-            if (start <= PaidTo(args)) then.FUP = DateAddMonths(month - month % step, PaidTo(args));
+            if (start <= PaidTo(args)) then.FUP = PaidTo(args).addMonths(month - month % step);
             sum += MortalityCharge(then, start, 0, 0);
         }
         return sum;
@@ -231,11 +231,11 @@ Messages TDMPlan197::ValidatePolicy(const TPolicyDetail& policy) const
 
 Money TDMPlan197::MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const
 {
-    const int year = WholeYearsApart(date, args.DOC);
+    const int year = WholeYears(args.DOC, date);
     Money charge;
     if (args.SumAssured <= 0 || year >= args.Term) return charge;
     for (const THolderDetail& member : args.Members) {
-        const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(member.BirthDate, DateAddYears(year, args.DOC)));
+        const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(member.BirthDate, args.DOC.addYears(year)));
         const Money sum = member.SumAssured + (member.Relationship == "P" ? PremiumsToCome(args) : Money());
         if (!rows.empty()) charge += Money::MulDiv(sum, rows.front().YlyPremium, 12'000);
     }
@@ -245,7 +245,7 @@ Money TDMPlan197::MortalityCharge(const BenefitArgs& args, QDate date, Money, Mo
 // On the death of both, of one or of the other.
 Money TDMPlan197::CalcClaimValueOnDate(const BenefitArgs& args, int kind) const
 {
-    if (args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
+    if (args.AsOnDate >= args.DOC.addYears(args.Term)) return {};
     const bool lapsed = IsLapsed(args, args.AsOnDate);
     const auto spouse = std::ranges::find(args.Members, QString("S"), &THolderDetail::Relationship);
     const Money fund = RoundAmount(args.Units * args.NAV), ofSpouse = spouse == args.Members.end() ? Money() : spouse->SumAssured;

@@ -132,7 +132,7 @@ Messages LinkedHealthPlan::ValidateMembers(const TPolicyDetail& policy) const
         if (isPrincipal || isSpouse)
             add(last < 18 || nearest > 55, isPrincipal ? 153 : 154);
         else
-            add(WholeMonthsApart(policy.DOC, member.BirthDate) < 3 || nearest > 17, 155);
+            add(WholeMonths(member.BirthDate, policy.DOC) < 3 || nearest > 17, 155);
         const bool outside = member.SumAssured < 50'000 || member.SumAssured > (isPrincipal ? 5'00'000 : 3'00'000);
         add(outside, isPrincipal ? 156 : 157);
         if (!outside && isPrincipal) principal = member.SumAssured;
@@ -158,7 +158,7 @@ Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, int rider, QDate 
 {
     BenefitArgs then = args;
     then.AsOnDate = date;
-    const QDate anniversary = DateAddYears(WholeYearsApart(date, args.DOC), args.DOC);
+    const QDate anniversary = args.DOC.addYears(WholeYears(args.DOC, date));
     Money total;
     for (const THolderDetail& member : args.Members) {
         if (!IsCovered(then, member, rider == surgeryRider)) continue;
@@ -173,7 +173,7 @@ Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, int rider, QDate 
 
 Money LinkedHealthPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money, Money) const
 {
-    if (WholeYearsApart(date, args.DOC) >= args.Term) return {};
+    if (WholeYears(args.DOC, date) >= args.Term) return {};
     return MemberCharges(args, hospitalCashRider, date, 12) + MemberCharges(args, surgeryRider, date, 12);
 }
 
@@ -197,9 +197,9 @@ Money LinkedHealthPlan::GetUnitCharge(const BenefitArgs& args, int type, const F
 // A policy can be revived for two years, and for three from its start; later it ends when the fund falls below a year's premium.
 bool LinkedHealthPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
-    const QDate fup = PaidTo(args), revivable = DateAddYears(2, fup).addDays(-1);
-    if (args.Mode == "P" || date <= fup || date > DateAddYears(args.Term, args.DOC)) return false;
-    if (WholeYearsApart(fup, args.DOC) < 3) return date > std::max(revivable, DateAddYears(3, args.DOC));
+    const QDate fup = PaidTo(args), revivable = fup.addYears(2).addDays(-1);
+    if (args.Mode == "P" || date <= fup || date > args.DOC.addYears(args.Term)) return false;
+    if (WholeYears(args.DOC, fup) < 3) return date > std::max(revivable, args.DOC.addYears(3));
     return date > revivable || args.Units * args.NAV < GetAnnualisedAmount(args.Mode, args.Premium);
 }
 

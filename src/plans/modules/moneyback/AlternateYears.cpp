@@ -87,15 +87,15 @@ public:
     // The payouts so far, each grown since it fell due.
     Money CalcPlanSpecificValue(const BenefitArgs& args) const override
     {
-        const QDate first = DateAddYears(3, args.DOC);
+        const QDate first = args.DOC.addYears(3);
         if (args.AsOnDate < first) return {};
         const Money payout = Percent(args.SumAssured, 2);
         Money value;
         QDate date = args.AsOnDate;
-        for (; date > first; date = DateAddYears(-2, date))
+        for (; date > first; date = date.addYears(-2))
             if (const size_t months = GetMonthsBetween(false, first, date); months < std::size(grown))
                 value += Money::MulDiv(payout, grown[months], 1'000);
-        if (args.AsOnDate == DateAddYears(args.Term, args.DOC)) return value + CalcMaturityValue(args);
+        if (args.AsOnDate == args.DOC.addYears(args.Term)) return value + CalcMaturityValue(args);
         return date == first ? value + payout : value;
     }
 };

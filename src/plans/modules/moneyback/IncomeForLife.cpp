@@ -178,7 +178,7 @@ public:
         working.Clear();
         if (args.AsOnDate > GetLoanDates(args).to) return {};
         BenefitArgs then = args;
-        then.AsOnDate = DateAddYears(t.years, args.DOC);
+        then.AsOnDate = args.DOC.addYears(t.years);
         then.FUP = std::min(t.fup, t.premiumsEnd);
         const Money loan = RoundAmount(Money::MulDiv(CalcMaturityValue(then) / 2, 100, GetLoanInterestRate(args.AsOnDate)));
         const Money rounded = ToNearest(loan, traits.loan.step);

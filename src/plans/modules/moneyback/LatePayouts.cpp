@@ -108,7 +108,7 @@ public:
     Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override
     {
         const Timeline t(args, traits);
-        int months = std::max(0, WholeMonthsApart(std::min(upTo, t.premiumsEnd), args.DOC));
+        int months = std::max(0, WholeMonths(args.DOC, std::min(upTo, t.premiumsEnd)));
         if (args.OnDeath && t.status != "L" && t.status != "R") months = (months + 11) / 12 * 12;
         if (args.NoInterimBonus) months = 12 * std::min(months / 12, t.years);
         if (months <= 60) return Money::MulDiv(Row().GuranteedAddition * months, args.SumAssured, 12'000);

@@ -286,7 +286,7 @@ public:
     Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override
     {
         BenefitArgs then = args;
-        if (upTo < DateAddYears(args.PremiumPayingTerm, args.DOC)) then.AsOnDate = upTo;
+        if (upTo < args.DOC.addYears(args.PremiumPayingTerm)) then.AsOnDate = upTo;
         return TDMPlan::CalcGuaranteedAddition(then, upTo);
     }
 };

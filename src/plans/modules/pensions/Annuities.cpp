@@ -248,13 +248,13 @@ public:
     TDMPlan842() : TdmAnnuityPlan(Plan842()) {}
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
-        const QDate end = DateAddYears(args.Term, args.DOC);
+        const QDate end = args.DOC.addYears(args.Term);
         if (args.AsOnDate < AddModeMonths(args.AnnuityMode, args.DOC) || args.AsOnDate > end) return {};
         return CalcAnnuityWithWorking(args) + (args.AsOnDate == end ? args.SumAssured : Money());
     }
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
-        return args.AsOnDate >= args.DOC && args.AsOnDate < DateAddYears(args.Term, args.DOC) ? args.Premium : Money();
+        return args.AsOnDate >= args.DOC && args.AsOnDate < args.DOC.addYears(args.Term) ? args.Premium : Money();
     }
 };
 }

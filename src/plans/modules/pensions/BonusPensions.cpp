@@ -72,7 +72,7 @@ public:
     using TdmAnnuityPlan::TdmAnnuityPlan;
     Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const override    // by the quarters of a year that are left
     {
-        const double days = policy.AsOnDate.daysTo(DateAddYears(policy.Term, policy.DOC));
+        const double days = policy.AsOnDate.daysTo(policy.DOC.addYears(policy.Term));
         const auto rows = Rows<tariff::Surrender>(Row().SurrenderTable, 0, Money(std::round(days / 365 * 4) / 4));
         return rows.empty() ? Money() : rows.front().SurrenderFactor;
     }

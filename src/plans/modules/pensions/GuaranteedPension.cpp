@@ -57,7 +57,7 @@ public:
         for (int year = 0; year < args.Term; ++year) {
             if (year == 0 || args.Mode != "P") guaranteed += GetAnnualisedAmount(args.Mode, args.Premium);
             for (const Flow& topUp : args.TopUps)
-                if (topUp.Date == DateAddYears(year, args.DOC)) guaranteed += topUp.Amount;
+                if (topUp.Date == args.DOC.addYears(year)) guaranteed += topUp.Amount;
             guaranteed = Percent(guaranteed, 103);
         }
         return std::max(RoundAmount(guaranteed), RoundAmount(args.Units * args.NAV));
@@ -65,7 +65,7 @@ public:
 
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
-        const int years = WholeYearsApart(args.AsOnDate, args.DOC);
+        const int years = WholeYears(args.DOC, args.AsOnDate);
         const QDate end = EndOfLockIn(args);
         if (!end.isValid()) return years == args.Term && args.CashOption ? CalcVestedAmount(args) : AnnuityFrom(GetVestingDate(args), args);
         if (years < traits.unit.lockInYears) return {};
@@ -84,7 +84,7 @@ public:
 
 private:
     // None unless the policy is discontinued by the as-on date, or was by the end of its term.
-    QDate EndOfLockIn(const BenefitArgs& args) const { return GetLockInEndDate(args, std::min(args.AsOnDate, DateAddYears(args.Term, args.DOC))); }
+    QDate EndOfLockIn(const BenefitArgs& args) const { return GetLockInEndDate(args, std::min(args.AsOnDate, args.DOC.addYears(args.Term))); }
 };
 }
 

@@ -122,7 +122,7 @@ protected:
         const bool allDue = rate > 0 && ModeOf(args.Mode) != P;
         const Money count = allDue ? GetDueInstalmentCount(args.Mode, args.DOC, args.AsOnDate) : CountPremiums(args, t.paidTo);
         for (const Flow& premium : FirstPremiums(args, count, args.Premium)) {
-            const int months = std::max(0, WholeMonthsApart(args.AsOnDate, premium.Date));
+            const int months = std::max(0, WholeMonths(premium.Date, args.AsOnDate));
             const Money interest = Money::MulDiv(premium.Amount * months, rate, 1'200);
             total += premium.Amount + (ModeOf(args.Mode) == P ? interest : RoundAmount(interest));
         }

@@ -80,7 +80,7 @@ private:
     // It may rise by a tenth each year, five times.
     static Money SumInsured(const TPolicyDetail& policy, QDate date)
     {
-        const int years = policy.CancerCoverOption == 2 ? std::min(5, WholeYearsApart(date, policy.DOC)) : 0;
+        const int years = policy.CancerCoverOption == 2 ? std::min(5, WholeYears(policy.DOC, date)) : 0;
         return Percent(policy.SumAssured, 100 + 10 * years);
     }
 
@@ -97,7 +97,7 @@ private:
         std::vector<TCashFlow> rows;
         for (int year = 0; year <= policy.Term; ++year) {
             const bool waived = year >= eventYear && year < eventYear + 3, paying = year < eventYear || year < policy.PremiumPayingTerm;
-            rows.push_back({year, DateAddYears(year, policy.DOC), waived || !paying ? Money() : premium,
+            rows.push_back({year, policy.DOC.addYears(year), waived || !paying ? Money() : premium,
                             year == eventYear ? RoundAmount(SumInsured(policy, eventDate) / 4) : Money()});
         }
         return rows;
@@ -107,20 +107,20 @@ private:
     std::vector<TCashFlow> AfterLateStage(const TPolicyDetail& policy, QDate eventDate) const
     {
         const Money sum = SumInsured(policy, eventDate);
-        const QDate lastIncome = DateAddYears(10, eventDate);
+        const QDate lastIncome = eventDate.addYears(10);
         Money premium = YearlyPremium(policy);
         bool paid = false;
         std::vector<TCashFlow> rows;
-        for (int year = 0, last = std::max(policy.Term, WholeYearsApart(lastIncome, policy.DOC)); year <= last; ++year) {
+        for (int year = 0, last = std::max(policy.Term, WholeYears(policy.DOC, lastIncome)); year <= last; ++year) {
             Money benefit;
             for (int month = 12 * year; month < 12 * (year + 1); ++month) {
-                const QDate date = DateAddMonths(month, policy.DOC);
+                const QDate date = policy.DOC.addMonths(month);
                 if (date < eventDate) continue;
                 premium = 0;
                 if (!paid || date <= lastIncome) benefit = RoundAmount(benefit + (paid ? sum / 100 : sum));
                 paid = true;
             }
-            rows.push_back({year, DateAddYears(year, policy.DOC), premium, benefit});
+            rows.push_back({year, policy.DOC.addYears(year), premium, benefit});
         }
         return rows;
     }

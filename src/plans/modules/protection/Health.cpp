@@ -198,7 +198,7 @@ Messages HealthPlan::ValidateMembers(const TPolicyDetail& policy) const
             if (member.Relationship == "L")
                 add(outside(age, 18, 75), 233);
             else
-                add(WholeMonthsApart(policy.DOC, member.BirthDate) < 3 || age > 17, 155);
+                add(WholeMonths(member.BirthDate, policy.DOC) < 3 || age > 17, 155);
             add(outside(sum, least, spouse != 0 ? spouse : principal), 235);
         }
     }
@@ -232,7 +232,7 @@ Money HealthPlan::RiderCover(const BenefitArgs& args, std::initializer_list<int>
 
 Money HealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
-    if (args.AsOnDate < args.DOC || args.AsOnDate >= DateAddYears(args.Term, args.DOC)) return {};
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= args.DOC.addYears(args.Term)) return {};
     const QString status = Timeline(args, traits).status;
     return status == "L" || status == "R" ? CalcPaidUpValue(args) : args.AccidentAmount + RiderCover(args, {termRider, newTermRider});
 }
