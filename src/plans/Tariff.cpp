@@ -39,13 +39,13 @@ private:
 };
 
 // Where the rows come from: table, the column that says whose they are, columns, and how these fill a row.
-template<class Row> struct Source {
+template<class Rate> struct Source {
     const char *table, *owner, *columns;
-    void (*read)(Cells& c, Row& r);
+    void (*read)(Cells& c, Rate& r);
     QString Query() const { return QString("select %1 from %2 where %3 = :owner").arg(columns, Schema::Sql(table), owner); }
 };
-template<class Row> const Source<Row> from{};
-template<class Row> const Source<Row>& SourceOf(const typename Row::Owner&) { return from<Row>; }
+template<class Rate> const Source<Rate> from{};
+template<class Rate> const Source<Rate>& SourceOf(const typename Rate::Owner&) { return from<Rate>; }
 
 using namespace tariff;
 
@@ -172,38 +172,38 @@ void Follow(Database& db)
 }
 }
 
-template<class Row> static std::unordered_map<typename Row::Owner, std::vector<Row>> kept;
+template<class Rate> static std::unordered_map<typename Rate::Owner, std::vector<Rate>> kept;
 
 // Tables in which every plan that looks there has rates, so that none at all means that they aren't loaded. Premiums are missed one by one
 // (RateRow), and loyalty additions only where no rate was typed for them either.
-template<class Row> constexpr bool mustBeLoaded = std::same_as<Row, Bonus> || std::same_as<Row, Surrender> || std::same_as<Row, SurrenderGsv> ||
-                                                  std::same_as<Row, SurrenderGsvBonus> || std::same_as<Row, BasicPremiumAnnuity> ||
-                                                  std::same_as<Row, AnnuityCashOption> || std::same_as<Row, Mortality>;
+template<class Rate> constexpr bool mustBeLoaded = std::same_as<Rate, Bonus> || std::same_as<Rate, Surrender> || std::same_as<Rate, SurrenderGsv> ||
+                                                   std::same_as<Rate, SurrenderGsvBonus> || std::same_as<Rate, BasicPremiumAnnuity> ||
+                                                   std::same_as<Rate, AnnuityCashOption> || std::same_as<Rate, Mortality>;
 
-template<class Row> static const std::vector<Row>& Read(const typename Row::Owner& owner)
+template<class Rate> static const std::vector<Rate>& Read(const typename Rate::Owner& owner)
 {
-    if (const auto found = kept<Row>.find(owner); found != kept<Row>.end()) return found->second;
-    const Source<Row>& source = SourceOf<Row>(owner);
-    forget.insert(QString(source.table).toLower(), [] { kept<Row>.clear(); });
+    if (const auto found = kept<Rate>.find(owner); found != kept<Rate>.end()) return found->second;
+    const Source<Rate>& source = SourceOf<Rate>(owner);
+    forget.insert(QString(source.table).toLower(), [] { kept<Rate>.clear(); });
     ++reads;
     QSqlQuery query = Db().Run(source.Query(), {{"owner", owner}});
-    std::vector<Row> rows;
+    std::vector<Rate> rows;
     while (query.next()) {
-        Row row{};
+        Rate row{};
         Cells cells(query);
         source.read(cells, row);
         rows.push_back(std::move(row));
     }
-    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.Key() < b.Key(); });
-    return kept<Row>.emplace(owner, std::move(rows)).first->second;
+    std::ranges::stable_sort(rows, [](const Rate& a, const Rate& b) { return a.Key() < b.Key(); });
+    return kept<Rate>.emplace(owner, std::move(rows)).first->second;
 }
 
-template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner)
+template<class Rate> const std::vector<Rate>& Rows(const typename Rate::Owner& owner)
 {
     Follow(Db());
-    const std::vector<Row>& rows = Read<Row>(owner);
-    if (mustBeLoaded<Row> && rows.empty()) RateWatch::Miss();
-    if (std::same_as<Row, FinalAdditionalBonus> && rows.empty()) RateWatch::MissAddition();
+    const std::vector<Rate>& rows = Read<Rate>(owner);
+    if (mustBeLoaded<Rate> && rows.empty()) RateWatch::Miss();
+    if (std::same_as<Rate, FinalAdditionalBonus> && rows.empty()) RateWatch::MissAddition();
     return rows;
 }
 

@@ -188,19 +188,20 @@ struct Revival {
 
 }
 
-template<class Row> const std::vector<Row>& Rows(const typename Row::Owner& owner);
+template<class Rate> const std::vector<Rate>& Rows(const typename Rate::Owner& owner);
 
-template<class Row, class Wanted> struct KeyOrder {    // by as many leading values as are wanted
+template<class Rate, class Wanted> struct KeyOrder {    // by as many leading values as are wanted
     template<size_t... I> static auto Leading(std::index_sequence<I...>, const auto& key) { return std::tie(std::get<I>(key)...); }
-    static auto Of(const Row& row) { return Leading(std::make_index_sequence<std::tuple_size_v<Wanted>>(), row.Key()); }
-    bool operator()(const Row& row, const Wanted& wanted) const { return Of(row) < wanted; }
-    bool operator()(const Wanted& wanted, const Row& row) const { return wanted < Of(row); }
+    static auto Of(const Rate& row) { return Leading(std::make_index_sequence<std::tuple_size_v<Wanted>>(), row.Key()); }
+    bool operator()(const Rate& row, const Wanted& wanted) const { return Of(row) < wanted; }
+    bool operator()(const Wanted& wanted, const Rate& row) const { return wanted < Of(row); }
 };
-template<class Row, class First, class... More> std::span<const Row> Rows(const typename Row::Owner& owner, const First& first, const More&... more)
+template<class Rate, class First, class... More>
+std::span<const Rate> Rows(const typename Rate::Owner& owner, const First& first, const More&... more)
 {
     using Wanted = std::tuple<const First&, const More&...>;
-    const auto& all = Rows<Row>(owner);
-    const auto [from, to] = std::equal_range(all.begin(), all.end(), Wanted(first, more...), KeyOrder<Row, Wanted>());
+    const auto& all = Rows<Rate>(owner);
+    const auto [from, to] = std::equal_range(all.begin(), all.end(), Wanted(first, more...), KeyOrder<Rate, Wanted>());
     return {from, to};
 }
 

@@ -14,7 +14,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/TextFile.h"
 #include "programs/MainScreens.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 #include "session/Login.h"
 #include "shell/TfrmMain.h"
 #include "support/Answers.h"
@@ -168,9 +168,10 @@ TEST_F(DamagedInput, OfPicturesAndLettersIsShownAsFarAsItGoes)
         return print::LayOut(std::make_shared<print::Report>(print::Report{.page = print::A4(), .body = blocks}));
     };
     Read("letter", print::SaveRichText(letter), 60, [&](const QByteArray& content) { Pdf(pagesOf({print::RichBlock(content)}), {0}); });
-    const reports::Letterhead design{{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons"}, {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, photo}};
-    Read("letterhead", reports::LetterheadText(design).toUtf8(), 60,
-         [&](const QByteArray& content) { Pdf(pagesOf({reports::DesignedLetterhead(reports::ReadLetterhead(QString::fromUtf8(content)))}), {0}); });
+    const reports::LetterHeadObjects design{{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons"},
+                                            {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, photo}};
+    Read("letterhead", reports::LetterHeadText(design).toUtf8(), 60,
+         [&](const QByteArray& content) { Pdf(pagesOf({reports::DesignedLetterHead(reports::ReadLetterHead(QString::fromUtf8(content)))}), {0}); });
 
     DocumentView view;
     view.resize(400, 300);

@@ -4,17 +4,17 @@
 #include "reports/common/Address.h"
 
 using namespace entity;
-using reports::Letterhead, reports::LetterheadObject;
+using reports::LetterHeadObjects, reports::LetterHeadObject;
 
 namespace letters {
 namespace {
-bool IsNamed(const LetterheadObject& object, const QString& name) { return object.name.compare(name, Qt::CaseInsensitive) == 0; }
+bool IsNamed(const LetterHeadObject& object, const QString& name) { return object.name.compare(name, Qt::CaseInsensitive) == 0; }
 
 // For the styles that bring no template: Plain stands in the middle, any other has the name at the left and the address at the right.
-Letterhead BuiltInStyle(const QString& name)
+LetterHeadObjects BuiltInStyle(const QString& name)
 {
     const print::Look look;
-    const print::Style large = look.roles.at(print::Role::LetterheadName), small = look.roles.at(print::Role::Letterhead);
+    const print::Style large = look.roles.at(print::Role::LetterHeadName), small = look.roles.at(print::Role::LetterHeadObjects);
     const auto middle = Qt::AlignHCenter, right = Qt::AlignRight;
     if (name == "Plain")
         return {{logoObject, {0, 0, 22, 16}},
@@ -31,45 +31,45 @@ Letterhead BuiltInStyle(const QString& name)
             {"ppLine1"}};
 }
 
-Letterhead LoadStyle(int style)
+LetterHeadObjects LoadStyle(int style)
 {
     RecordSet found(Db(), "select s.Name, s.ReportTemplate, d.ComponentName, o.Sample from LetterHeadStyle s "
                           "left join LetterHeadStyleDetail d on d.LetterHeadStyleInternalNo = s.LetterHeadStyleInternalNo "
                           "left join LetterHeadStyleObject o on o.LetterHeadStyleObjectInternalNo = d.LetterHeadStyleObjectInternalNo "
                           "where s.LetterHeadStyleInternalNo = :style");
     found.Open({{"style", style}});
-    Letterhead design = reports::ReadLetterhead(QString::fromUtf8(found.Current().Value("ReportTemplate").toByteArray()));
+    LetterHeadObjects design = reports::ReadLetterHead(QString::fromUtf8(found.Current().Value("ReportTemplate").toByteArray()));
     if (design.empty()) design = BuiltInStyle(found.Current().Text("Name"));
     for (const Row& row : found.Rows())
-        for (LetterheadObject& object : design)
+        for (LetterHeadObject& object : design)
             if (IsNamed(object, row.Text("ComponentName"))) object.picture.loadFromData(row.Value("Sample").toByteArray());
     return design;
 }
 
-Letterhead WithLabels(Letterhead design, Row row)
+LetterHeadObjects WithLabels(LetterHeadObjects design, Row row)
 {
-    for (LetterheadObject& object : design)
+    for (LetterHeadObject& object : design)
         for (const auto& [name, column] :
              {std::pair{"rplblName", "Name"}, {"rplblSubHeading", "SubHeading"}, {"rpmleAddress1", "Address1"}, {"rpmleAddress2", "Address2"}})
             if (IsNamed(object, name)) object.text = row.Text(column).trimmed();
     return design;
 }
 
-void Keep(Row row, const Letterhead& design) { row["LetterHeadTemplate"] = reports::LetterheadText(design).toUtf8(); }
+void Keep(Row row, const LetterHeadObjects& design) { row["LetterHeadTemplate"] = reports::LetterHeadText(design).toUtf8(); }
 
-LetterheadObject ObjectOf(const Letterhead& design, const QString& name)
+LetterHeadObject ObjectOf(const LetterHeadObjects& design, const QString& name)
 {
-    const auto found = std::ranges::find_if(design, [&](const LetterheadObject& object) { return IsNamed(object, name); });
-    return found == design.end() ? LetterheadObject() : *found;
+    const auto found = std::ranges::find_if(design, [&](const LetterHeadObject& object) { return IsNamed(object, name); });
+    return found == design.end() ? LetterHeadObject() : *found;
 }
 
 // The user's own logo goes along into another style.
 void ChooseStyle(Row row)
 {
     if (!row.Woke("LetterHeadStyleInternalNo")) return;
-    const LetterheadObject logo = ObjectOf(DesignOf(row), logoObject);
+    const LetterHeadObject logo = ObjectOf(DesignOf(row), logoObject);
     Keep(row, LoadStyle(row.Int("LetterHeadStyleInternalNo")));
-    ChangeObject(row, logoObject, [&](LetterheadObject& object) {
+    ChangeObject(row, logoObject, [&](LetterHeadObject& object) {
         object.hidden = logo.hidden;
         if (object.picture.isNull()) object.picture = logo.picture;
     });
@@ -94,21 +94,21 @@ void FillFromAgency(Row row)
 
 void HideLogo(Row row)
 {
-    if (row.Woke("HideLogo")) return ChangeObject(row, logoObject, [&](LetterheadObject& logo) { logo.hidden = row.Bit("HideLogo"); });
+    if (row.Woke("HideLogo")) return ChangeObject(row, logoObject, [&](LetterHeadObject& logo) { logo.hidden = row.Bit("HideLogo"); });
     row["HideLogo"] = ObjectOf(DesignOf(row), logoObject).hidden;
 }
 }
 
-Letterhead DesignOf(Row row)
+LetterHeadObjects DesignOf(Row row)
 {
-    const Letterhead own = reports::ReadLetterhead(QString::fromUtf8(row.Value("LetterHeadTemplate").toByteArray()));
+    const LetterHeadObjects own = reports::ReadLetterHead(QString::fromUtf8(row.Value("LetterHeadTemplate").toByteArray()));
     return WithLabels(own.empty() ? LoadStyle(row.Int("LetterHeadStyleInternalNo")) : own, row);
 }
 
-void ChangeObject(Row row, const QString& name, const std::function<void(LetterheadObject&)>& change)
+void ChangeObject(Row row, const QString& name, const std::function<void(LetterHeadObject&)>& change)
 {
-    Letterhead design = DesignOf(row);
-    for (LetterheadObject& object : design)
+    LetterHeadObjects design = DesignOf(row);
+    for (LetterHeadObject& object : design)
         if (IsNamed(object, name)) change(object);
     Keep(row, design);
 }
@@ -152,7 +152,7 @@ Entity LetterHeadCustomisation()
 
 Entity ObjectProperties(Row row, const QString& name)
 {
-    const LetterheadObject object = ObjectOf(DesignOf(row), name);
+    const LetterHeadObject object = ObjectOf(DesignOf(row), name);
     Codes samples;
     QSqlQuery found = Db().Run("select o.Name, o.LetterHeadStyleObjectInternalNo from LetterHeadStyleObject o "
                                "join LetterHeadStyleObjectSample s on s.LetterHeadStyleObjectInternalNo = o.LetterHeadStyleObjectInternalNo "
@@ -165,7 +165,7 @@ Entity ObjectProperties(Row row, const QString& name)
             Refuse(form.Amount(field) < 0 || form.Amount(field) > 180, "Please enter a number from 0 to 180", field);
             return form.Amount(field).ToDouble();
         };
-        ChangeObject(row, name, [&](LetterheadObject& changed) {
+        ChangeObject(row, name, [&](LetterHeadObject& changed) {
             changed.place = {mm("left"), mm("top"), mm("width"), mm("height")};
             changed.align = Qt::Alignment(form.Int("align"));
             if (!form.Woke("sample")) return;

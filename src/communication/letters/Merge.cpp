@@ -112,7 +112,7 @@ Block LetterBlock(const Block& head, const print::RichText& text)
     return {.name = "Letter", .blocks = {head, {.rich = text, .space = 6}}, .start = print::Begin::NewRun};
 }
 
-Block OwnHead(const Template& letter) { return letter.letterHeadType == "M" ? reports::LetterheadBlock(Db()) : Block(); }
+Block OwnHead(const Template& letter) { return letter.letterHeadType == "M" ? reports::LetterHeadBlock(Db()) : Block(); }
 }
 
 Template Template::Of(Row row)

@@ -11,7 +11,7 @@
 #include <QMenu>
 #include <QPushButton>
 
-using reports::LetterheadObject;
+using reports::LetterHeadObject;
 
 PreviewDialog::PreviewDialog(Screens& screens, const Entity& entity, const MakeReport& make, int previewHeight)
     : EntityDialog(screens, entity, QApplication::activeWindow()), screens(screens), view(new PageView), buttons(new QHBoxLayout)
@@ -56,7 +56,7 @@ print::Report PreviewOfLetter(Row row)
 // A strip of paper as wide as a letter.
 print::Report PreviewOfLetterHead(Row row)
 {
-    print::Block head = reports::DesignedLetterhead(letters::DesignOf(row));
+    print::Block head = reports::DesignedLetterHead(letters::DesignOf(row));
     for (print::Block& object : head.blocks) object.role = print::Role::Text;    // A letterhead's own roles take no clicks.
     const QPageLayout strip(QPageSize(QSizeF(210, 39), QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {12, 6, 12, 2},
                             QPageLayout::Millimeter);
@@ -94,7 +94,7 @@ void TfrmLetterHead::LoadPicture(const QString& object)
     constexpr int mostDots = 900;
     QImage picture = AskForPicture(this);
     if (picture.width() > mostDots) picture = picture.scaledToWidth(mostDots, Qt::SmoothTransformation);
-    letters::ChangeObject(Record(), object, [&](LetterheadObject& changed) { changed.picture = picture; });
+    letters::ChangeObject(Record(), object, [&](LetterHeadObject& changed) { changed.picture = picture; });
 }
 
 void TfrmLetterHead::OfferChanges(const QString& object, bool isPicture, const QPoint& at)
@@ -103,9 +103,9 @@ void TfrmLetterHead::OfferChanges(const QString& object, bool isPicture, const Q
     const auto offer = [&](const char* text, bool enabled, const std::function<void()>& work) {
         menu.addAction(Tr(text), [work] { Try(work); })->setEnabled(enabled);
     };
-    const auto change = [&](const std::function<void(LetterheadObject&)>& how) { letters::ChangeObject(Record(), object, how); };
-    offer("Font...", !isPicture, [&] { change([this](LetterheadObject& changed) { changed.style.font = AskForFont(changed.style.font, this); }); });
-    offer("Color...", !isPicture, [&] { change([this](LetterheadObject& changed) { changed.style.ink = AskForColour(changed.style.ink, this); }); });
+    const auto change = [&](const std::function<void(LetterHeadObject&)>& how) { letters::ChangeObject(Record(), object, how); };
+    offer("Font...", !isPicture, [&] { change([this](LetterHeadObject& changed) { changed.style.font = AskForFont(changed.style.font, this); }); });
+    offer("Color...", !isPicture, [&] { change([this](LetterHeadObject& changed) { changed.style.ink = AskForColour(changed.style.ink, this); }); });
     offer("Properties...", true, [&] {
         const QVariant before = Record().Value("LetterHeadTemplate");
         bool isKept = false;

@@ -18,7 +18,7 @@ bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
     const Timeline t(policy, traits);
     if (rule->beforeMaturity && policy.AsOnDate >= t.maturity) return false;
     if (rule->tenthPaid && CountPremiums(policy, t.fup) * 10 <= GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm)) return false;
-    if (rule->andMore && t.fup <= policy.DOC.addYears(rule->yearsPaid)) return false;
+    if (rule->paidBeyond && t.fup <= policy.DOC.addYears(rule->yearsPaid)) return false;
     return policy.AsOnDate >= policy.DOC && t.yearsPaid >= rule->yearsPaid && t.years >= rule->yearsGone;
 }
 

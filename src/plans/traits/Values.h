@@ -6,7 +6,7 @@ namespace plans {
 // When a policy has a surrender value: IsSurrenderValueAcquired.
 struct Acquired {
     int yearsPaid = 3, yearsGone = 3;
-    bool andMore = false;          // Something must have been paid beyond those years.
+    bool paidBeyond = false;       // Something must have been paid beyond those years.
     bool beforeMaturity = true;    // There is none from the maturity date on.
     bool tenthPaid = false;        // More than a tenth of the instalments must have been paid.
 };

@@ -35,8 +35,8 @@ Look::Look(const Scheme& scheme) : Scheme(scheme)
                   {Role::Text, {PaperFont(10)}},
                   {Role::Note, {PaperFont(7), soft}},
                   {Role::Ornament, {}},
-                  {Role::Letterhead, {PaperFont(8), soft}},
-                  {Role::LetterheadName, {PaperFont(15, true)}},
+                  {Role::LetterHeadObjects, {PaperFont(8), soft}},
+                  {Role::LetterHeadName, {PaperFont(15, true)}},
                   {Role::Caption, {PaperFont(7.5, true), Qt::blue}},
                   {Role::Strong, {PaperFont(10, true)}},
                   {Role::Footer, {PaperFont(7.5), soft}}});

@@ -24,7 +24,7 @@ struct Block;
 using Blocks = std::vector<Block>;
 
 // The role of a thing on paper decides its font and colours. When the user restyles one thing by a click, all of its role follow.
-enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, Ornament, LetterheadName, Letterhead, Caption, Footer };
+enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, Ornament, LetterHeadName, LetterHeadObjects, Caption, Footer };
 // Where a block begins. NewRun is a new page with the first header, on which the page numbers start again.
 enum class Begin : quint8 { Flow, NewPage, NewRun };
 

@@ -4,7 +4,7 @@
 #include "platform/print/Look.h"
 #include "presentations/common/Art.h"
 #include "presentations/common/Theme.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 #include <QBuffer>
 
 namespace presentations {
@@ -168,11 +168,11 @@ Block Client(const Design& design, const CoverTexts& texts)
 
 Block Agent(const Design& design, const CoverTexts& texts)
 {
-    if (!design.band.isValid()) return {.blocks = {reports::LetterheadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
+    if (!design.band.isValid()) return {.blocks = {reports::LetterHeadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
     const QString number = texts.number.isEmpty() ? QString() : Tr("Presentation No :") + ' ' + texts.number;
     return {
-        .blocks = {{.blocks = {Words(reports::LetterheadFullName(Db()), 13, true, design.bandInk),
-                               Words(reports::LetterheadAddress(Db()).replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
+        .blocks = {{.blocks = {Words(reports::LetterHeadFullName(Db()), 13, true, design.bandInk),
+                               Words(reports::LetterHeadAddress(Db()).replace(QRegularExpression(",?\\s*\\n"), ", "), 8.5, false, design.bandInk)},
                     .place = {0, 0, 124, 0}},
                    {.blocks = {Words(number + '\n' + Tr("Date :") + ' ' + FormatDate(texts.date), 9, false, design.bandInk, Qt::AlignRight)},
                     .place = {126, 1, 52, 0}}},
@@ -229,7 +229,7 @@ Blocks FamilyCover(const CoverTexts& texts)
                         client,
                         {.blocks = {Words(texts.address, 10, false, ink)}, .place = {16, 183, 200, 0}},
                         {.blocks = {Words(Tr("Date :") + ' ' + FormatDate(texts.date), 10, false, ink, Qt::AlignRight)}, .place = {220, 175, 61, 0}},
-                        {.blocks = {reports::LetterheadBlock(Db(), QPageLayout::Landscape)}, .place = {12.7, 12.7, 271.6, 0}}}}};
+                        {.blocks = {reports::LetterHeadBlock(Db(), QPageLayout::Landscape)}, .place = {12.7, 12.7, 271.6, 0}}}}};
 }
 
 QByteArray CoverPreview(const QString& style)

@@ -64,7 +64,7 @@ Scheme SchemeOf(const Theme& theme, double size)
                       {Role::Data, {PaperFont(size)}},
                       {Role::Text, {PaperFont(9), darkInk}},
                       {Role::Strong, {PaperFont(9.5, true), theme.accent}},
-                      {Role::LetterheadName, {PaperFont(15, true), theme.accent}},
+                      {Role::LetterHeadName, {PaperFont(15, true), theme.accent}},
                       {Role::Caption, {PaperFont(7.5, true), theme.accent}}},
             .rule = theme.accent,
             .rowRule = {0xDD, 0xDD, 0xDD},

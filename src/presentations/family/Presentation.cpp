@@ -369,7 +369,7 @@ print::Scheme SchemeOf(bool economy)
                 .rowRule = {0xDD, 0xDD, 0xDD}};
     print::Scheme scheme{.rule = accent, .rowRule = {0xEC, 0xE7, 0xE1}};
     for (const Role role : {Role::Heading, Role::Total}) scheme.roles[role] = {usual.roles.at(role).font, Qt::black, ground};
-    for (const Role role : {Role::Title, Role::Group, Role::Strong, Role::LetterheadName, Role::Caption})
+    for (const Role role : {Role::Title, Role::Group, Role::Strong, Role::LetterHeadName, Role::Caption})
         scheme.roles[role] = {usual.roles.at(role).font, accent};
     return scheme;
 }

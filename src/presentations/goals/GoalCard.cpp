@@ -1,7 +1,7 @@
 #include "presentations/goals/GoalCard.h"
 #include "platform/system/Tr.h"
 #include "presentations/goals/Goal.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 #include <QPainter>
 
 namespace goals {
@@ -92,8 +92,8 @@ void PaintCard(QPainter& painter, const QRectF& box, const GoalCard& card)
 
 print::Report SharedPage(const GoalCard& card, const QImage& profile)
 {
-    const auto paint = [=, name = reports::LetterheadFullName(Db()),
-                        address = reports::LetterheadAddress(Db())](QPainter& painter, const QRectF& page, const print::Look&) {
+    const auto paint = [=, name = reports::LetterHeadFullName(Db()),
+                        address = reports::LetterHeadAddress(Db())](QPainter& painter, const QRectF& page, const print::Look&) {
         const double upper = page.height() * cardSize.height() / (cardSize.height() + footSize.height());
         PaintCard(painter, page.adjusted(0, 0, 0, upper - page.height()), card);
         PaintFoot(painter, page.adjusted(0, upper, 0, 0), card, name, address, profile);

@@ -6,7 +6,7 @@
 #include "presentations/common/PlanNames.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/OlderCombination.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 
 namespace goals {
 namespace {
@@ -121,7 +121,7 @@ print::Report Catalogue(Row chosen)
                                                 .date = tables.date,
                                                 .introductionName = chosen.Text("introduction"),
                                                 .introduction = introduction.toByteArray()});
-    if (chosen.Bit("LetterHeadEveryPage")) report.header = {reports::LetterheadBlock(Db())};
+    if (chosen.Bit("LetterHeadEveryPage")) report.header = {reports::LetterHeadBlock(Db())};
     return report;
 }
 

@@ -3,7 +3,7 @@
 #include "presentations/common/Covers.h"
 #include "presentations/newsletter/Content.h"
 #include "quotations/Parties.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 
 namespace presentations {
 using namespace print;
@@ -91,12 +91,12 @@ Blocks Header(const Content& content)
     QStringList about{Tr("Age %1 Yrs").arg(ShownAge(content.figures.HolderInternalNo, Today(), fullAge).toInt())};
     if (!content.offer.Number.isEmpty()) about << Tr("Presentation No :") + ' ' + content.offer.Number;
     const bool whole = content.Has("LetterHeadEveryPage");
-    const Block line{.blocks = {{.text = whole ? QString() : reports::LetterheadFullName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},
+    const Block line{.blocks = {{.text = whole ? QString() : reports::LetterHeadFullName(Db()), .role = Role::Strong, .place = {0, 0, 80, 0}},
                                 {.blocks = {{.text = content.client, .role = Role::Strong, .align = Qt::AlignRight},
                                             {.text = about.join("   ·   "), .role = Role::Note, .align = Qt::AlignRight}},
                                  .place = {80, 0, 0, 12}}},
                      .space = 1};
-    return whole ? Blocks{reports::LetterheadBlock(Db()), line} : Blocks{line};
+    return whole ? Blocks{reports::LetterHeadBlock(Db()), line} : Blocks{line};
 }
 
 Ink InkOf(const Content& content)

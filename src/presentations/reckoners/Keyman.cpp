@@ -13,7 +13,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/KeymanAnnexures.h"
 #include "presentations/reckoners/Reckoners.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 
 using namespace entity;
 
@@ -186,7 +186,7 @@ print::Report Make(Row settings)
     const QString name =
         k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
     report.cover = Cover("KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
-    report.header = {reports::LetterheadBlock(Db()), {.height = 4}};
+    report.header = {reports::LetterHeadBlock(Db()), {.height = 4}};
     return report;
 }
 

@@ -39,7 +39,7 @@ Report ListReport(const QString& title, QPageLayout::Orientation orientation, Bl
                                    {.text = DateText(), .role = Role::Note, .align = Qt::AlignRight, .place = {0, 2.3, 0, 0}}}};
     Report report = WithFoot({.name = title.section(" (", 0, 0),
                               .page = print::A4(orientation),
-                              .firstHeader = {LetterheadBlock(Db(), orientation), heading},
+                              .firstHeader = {LetterHeadBlock(Db(), orientation), heading},
                               .body = std::move(body)});
     if (!note.isEmpty()) report.footer.insert(report.footer.begin(), {.text = note, .role = Role::Note});
     return report;
@@ -67,7 +67,7 @@ Block Section(const QString& heading, std::vector<std::pair<QString, Cell>> fiel
         .blocks = {{.text = heading, .role = Role::Strong, .rule = true}, {.fields = std::move(fields), .across = across}}, .space = 4, .keep = true};
 }
 
-Stationery::Stationery() : letterhead(LetterheadBlock(Db())), signature(LetterheadName(Db())) {}
+Stationery::Stationery() : letterhead(LetterHeadBlock(Db())), signature(LetterHeadName(Db())) {}
 
 Block Stationery::Write(const Letter& letter) const
 {

@@ -1,6 +1,6 @@
 #pragma once
 #include "platform/print/Table.h"
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 
 // What stands around lists and letters.
 namespace reports {

@@ -14,7 +14,7 @@ TEST_P(LetterHeads, ThatOfANewBookShowsTheAgencyWithoutHavingChanged)
     ledger::Attach(*db);
     Put(*db, "Address", {{"AddressInternalNo", 1}, {"City", "Pune"}, {"District", "PUNE"}, {"Zip", "411030"}, {"Cellular", "98220 12345"}});
     Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Ravi Joshi"}, {"AddressInternalNo", 1}});
-    EXPECT_EQ(reports::LetterheadAddress(*db), "Pune 411030\nMob : 98220 12345") << "its only number";
+    EXPECT_EQ(reports::LetterHeadAddress(*db), "Pune 411030\nMob : 98220 12345") << "its only number";
     EntityModule module(*db, LetterHeadCustomisation());
     module.FormShowRecord(GetDefaultLetterHead());
     EXPECT_EQ(module.Set().Current().Text("Name"), "Ravi Joshi");
@@ -52,7 +52,7 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     module.FormSave();
 
     EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
-    const print::Blocks printed = reports::LetterheadBlock(*db).blocks;
+    const print::Blocks printed = reports::LetterHeadBlock(*db).blocks;
     ASSERT_GE(printed.size(), 3u);
     EXPECT_EQ(printed[0].picture.width(), 440);
     EXPECT_EQ(printed[1].text, "Ravi Joshi");
@@ -63,5 +63,5 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     module.FormShowRecord(module.Key());
     module.Set().Current()["HideLogo"] = true;
     module.FormSave();
-    EXPECT_TRUE(reports::LetterheadBlock(*db).blocks[0].hidden);
+    EXPECT_TRUE(reports::LetterHeadBlock(*db).blocks[0].hidden);
 }

@@ -206,7 +206,7 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     module.FormDelete();
 }
 
-TEST_P(Combinations, ACardNamesTheAgencyWhileTheLetterheadIsNotFilledIn)
+TEST_P(Combinations, ACardNamesTheAgencyWhileTheLetterHeadIsNotFilledIn)
 {
     const auto card = [] { return print::Jpeg(print::LayOut(std::make_shared<print::Report>(SharedPage(CardOfGoal(5), {}))), 0); };
     db.Run("update LetterHead set Name = null, Address1 = null, Address2 = null");

@@ -113,7 +113,7 @@ PlanTraits Plan167()
     t.sumRebate = {{{.sum = {Above(50'00'000), Most}}, -0.5}};
     t.sumChecks = {{116, Of::SumAssured, Is::Below, {10'00'000}}, {69, Of::SumAssured, Is::NotMultiple, {1'00'000}}};
     t.sumChoices = "1000000,5000000";
-    t.acquired = {{{}, {.yearsPaid = 1, .yearsGone = 0, .andMore = true}}};
+    t.acquired = {{{}, {.yearsPaid = 1, .yearsGone = 0, .paidBeyond = true}}};
     t.paidUp.afterTenth = t.ssv.afterTenth = false;
     t.loyalty.leastYears = INT_MAX;    // never, whatever the plan row says
     return t;

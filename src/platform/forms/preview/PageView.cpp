@@ -160,7 +160,8 @@ const print::Item* PageView::ItemAt(const QPoint& at) const
         const auto& items = pages.pages[size_t(page)].items;
         for (auto item = items.rbegin(); item != items.rend(); ++item) {
             const bool isText = item->kind == print::Item::Text;
-            if ((!isText && item->kind != print::Item::Picture) || item->role == print::Role::Letterhead || item->role == print::Role::LetterheadName)
+            if ((!isText && item->kind != print::Item::Picture) || item->role == print::Role::LetterHeadObjects ||
+                item->role == print::Role::LetterHeadName)
                 continue;
             if ((isText ? pages.InkOf(*item) : QRectF(item->box)).contains(on)) return &*item;
         }

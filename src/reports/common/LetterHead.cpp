@@ -1,4 +1,4 @@
-#include "reports/common/Letterhead.h"
+#include "reports/common/LetterHead.h"
 #include "core/LetterHead.h"
 #include "platform/data/RecordSet.h"
 #include "platform/print/Look.h"
@@ -37,18 +37,18 @@ Heading ReadHeading(Database& db)
     return heading;
 }
 
-bool Is(const LetterheadObject& object, std::initializer_list<const char*> names)
+bool Is(const LetterHeadObject& object, std::initializer_list<const char*> names)
 {
     return std::any_of(names.begin(), names.end(), [&](const char* name) { return object.name.compare(name, Qt::CaseInsensitive) == 0; });
 }
 
 // "rplblName" keeps its font as lblNameFont.
-QString Key(const LetterheadObject& object, const char* what) { return object.name.mid(object.name.startsWith("rp") ? 2 : 0) + what; }
+QString Key(const LetterHeadObject& object, const char* what) { return object.name.mid(object.name.startsWith("rp") ? 2 : 0) + what; }
 
-Block Designed(Letterhead objects, const QString& name, bool wide)
+Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
 {
     Block letterhead{.name = "Letterhead"};
-    for (LetterheadObject& o : objects) {
+    for (LetterHeadObject& o : objects) {
         const bool isLine = o.name.startsWith("ppLine", Qt::CaseInsensitive), isRight = o.place.left() > 3.666 * inch;
         if (wide && isRight && Is(o, {"rpimgLeftImage", "rpimgLogo"})) o.place.moveLeft(9.5 * inch);
         if (wide && isRight && Is(o, {"rplblName", "rplblSubHeading"})) o.place.moveLeft(8 * inch);
@@ -59,7 +59,7 @@ Block Designed(Letterhead objects, const QString& name, bool wide)
         }
         letterhead.blocks.push_back({.name = o.name,
                                      .text = o.text,
-                                     .role = Role::Letterhead,
+                                     .role = Role::LetterHeadObjects,
                                      .align = o.align,
                                      .style = o.style,
                                      .picture = o.picture,
@@ -99,13 +99,13 @@ print::Style ReadFont(const QString& text)
     return style;
 }
 
-QString LetterheadText(const Letterhead& letterhead)
+QString LetterHeadText(const LetterHeadObjects& letterhead)
 {
     IniText ini;
     QStringList names;
-    for (const LetterheadObject& o : letterhead) names << o.name;
+    for (const LetterHeadObject& o : letterhead) names << o.name;
     ini.Set("Letterhead", "Objects", names.join(','));
-    for (const LetterheadObject& o : letterhead) {
+    for (const LetterHeadObject& o : letterhead) {
         ini.Set(o.name, "Place", QString("%1 %2 %3 %4").arg(o.place.x()).arg(o.place.y()).arg(o.place.width()).arg(o.place.height()));
         ini.Set(o.name, "Align", o.align & Qt::AlignRight ? "R" : o.align & Qt::AlignHCenter ? "C" : o.align & Qt::AlignJustify ? "J" : "L");
         ini.Set(o.name, "Text", QString(o.text).replace('\n', '|'));
@@ -121,12 +121,12 @@ QString LetterheadText(const Letterhead& letterhead)
     return ini.ToText();
 }
 
-Letterhead ReadLetterhead(const QString& stored)
+LetterHeadObjects ReadLetterHead(const QString& stored)
 {
     const IniText ini(stored);
-    Letterhead letterhead;
+    LetterHeadObjects letterhead;
     for (const QString& name : ini.Value("Letterhead", "Objects").split(',', Qt::SkipEmptyParts)) {
-        LetterheadObject o{name};
+        LetterHeadObject o{name};
         const QStringList place = ini.Value(name, "Place").split(' ');
         o.place = {place.value(0).toDouble(), place.value(1).toDouble(), place.value(2).toDouble(), place.value(3).toDouble()};
         const QString align = ini.Value(name, "Align");
@@ -141,41 +141,42 @@ Letterhead ReadLetterhead(const QString& stored)
     return letterhead;
 }
 
-Block DesignedLetterhead(const Letterhead& design) { return Designed(design, {}, false); }
+Block DesignedLetterHead(const LetterHeadObjects& design) { return Designed(design, {}, false); }
 
-Block LetterheadBlock(Database& db, QPageLayout::Orientation orientation)
+Block LetterHeadBlock(Database& db, QPageLayout::Orientation orientation)
 {
     const Heading heading = ReadHeading(db);
-    if (const Letterhead own = ReadLetterhead(heading.design); !own.empty())
+    if (const LetterHeadObjects own = ReadLetterHead(heading.design); !own.empty())
         return Designed(own, heading.name, orientation == QPageLayout::Landscape);
-    return {.name = "Letterhead",
-            .blocks = {{.blocks = {{.text = heading.name, .role = Role::LetterheadName}, {.text = heading.subHeading, .role = Role::Letterhead}},
-                        .place = {0, 0, 110, 12}},
-                       {.text = heading.address, .role = Role::Letterhead, .align = Qt::AlignRight, .place = {110, 1, 0, 0}}},
-            .rule = true};
+    return {
+        .name = "Letterhead",
+        .blocks = {{.blocks = {{.text = heading.name, .role = Role::LetterHeadName}, {.text = heading.subHeading, .role = Role::LetterHeadObjects}},
+                    .place = {0, 0, 110, 12}},
+                   {.text = heading.address, .role = Role::LetterHeadObjects, .align = Qt::AlignRight, .place = {110, 1, 0, 0}}},
+        .rule = true};
 }
 
-QString LetterheadAddress(Database& db)
+QString LetterHeadAddress(Database& db)
 {
     const QString first =
         db.Value("select Address1 from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}}).toString().trimmed();
     return QString(first.isEmpty() ? ReadHeading(db).address : first).remove('\r');
 }
 
-QString LetterheadName(Database& db)
+QString LetterHeadName(Database& db)
 {
     const Heading heading = ReadHeading(db);
-    for (const LetterheadObject& o : ReadLetterhead(heading.design))
+    for (const LetterHeadObject& o : ReadLetterHead(heading.design))
         if (Is(o, {"rplblName"})) return o.text.trimmed();
     return heading.name;
 }
 
-QString LetterheadFullName(Database& db)
+QString LetterHeadFullName(Database& db)
 {
     QSqlQuery own = db.Run("select Prefix, Name, Suffix from LetterHead where LetterHeadInternalNo = :key", {{"key", GetDefaultLetterHead()}});
     own.next();
     const QString name = own.value(1).toString().trimmed();
-    return QStringList{own.value(0).toString(), name.isEmpty() ? LetterheadName(db) : name, own.value(2).toString()}.join(' ').simplified();
+    return QStringList{own.value(0).toString(), name.isEmpty() ? LetterHeadName(db) : name, own.value(2).toString()}.join(' ').simplified();
 }
 
 }

@@ -18,19 +18,19 @@ double LeftOf(const QString& text, QPageLayout::Orientation orientation)
 }
 }
 
-class Letterheads : public DatabaseTest {};
-BOTH_ENGINES(Letterheads);
+class LetterHeads : public DatabaseTest {};
+BOTH_ENGINES(LetterHeads);
 
-TEST_P(Letterheads, AnEmptyOneShowsTheAgency)
+TEST_P(LetterHeads, AnEmptyOneShowsTheAgency)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "S. V. Kulkarni"}});
-    EXPECT_EQ(reports::LetterheadName(*db), "S. V. Kulkarni");
+    EXPECT_EQ(reports::LetterHeadName(*db), "S. V. Kulkarni");
     EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Portrait), 0, 0.5);
     db->Run("delete from LetterHead");
     EXPECT_THROW(reports::ListReport("Test", QPageLayout::Portrait, {}), DatabaseError);
 }
 
-TEST_P(Letterheads, ANewDefaultOneHoldsAtOnce)
+TEST_P(LetterHeads, ANewDefaultOneHoldsAtOnce)
 {
     ledger::Attach(*db);
     EntityModule letterhead(*db, LetterHead());
@@ -38,21 +38,21 @@ TEST_P(Letterheads, ANewDefaultOneHoldsAtOnce)
     letterhead.Set().Current()["LetterHeadName"] = "Festive";
     letterhead.Set().Current()["Name"] = "Kulkarni & Sons";
     letterhead.FormSave();
-    EXPECT_EQ(reports::LetterheadName(*db), "Kulkarni & Sons");
+    EXPECT_EQ(reports::LetterHeadName(*db), "Kulkarni & Sons");
     EXPECT_EQ(db->Int("select count(*) from LetterHead where IsDefault = 1"), 1);
 }
 
-TEST_P(Letterheads, ADesignedOneStaysWhereItWasPut)
+TEST_P(LetterHeads, ADesignedOneStaysWhereItWasPut)
 {
     print::Style bold{print::PaperFont(14, true), Qt::red};
     bold.font.setItalic(true);
     QImage logo(20, 10, QImage::Format_RGB32);
     logo.fill(Qt::blue);
-    const reports::Letterhead designed = {{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons", Qt::AlignLeft, bold},
-                                          {"rplblSubHeading", {100, 2, 60, 8}, "Advisors\nNashik", Qt::AlignLeft, bold},
-                                          {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, logo},
-                                          {"rpmleaddress1", {0, 0, 50, 5}, "Secret", Qt::AlignRight, {}, {}, true}};
-    const reports::Letterhead read = reports::ReadLetterhead(reports::LetterheadText(designed));
+    const reports::LetterHeadObjects designed = {{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons", Qt::AlignLeft, bold},
+                                                 {"rplblSubHeading", {100, 2, 60, 8}, "Advisors\nNashik", Qt::AlignLeft, bold},
+                                                 {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, logo},
+                                                 {"rpmleaddress1", {0, 0, 50, 5}, "Secret", Qt::AlignRight, {}, {}, true}};
+    const reports::LetterHeadObjects read = reports::ReadLetterHead(reports::LetterHeadText(designed));
     ASSERT_EQ(read.size(), designed.size());
     EXPECT_EQ(read[1].text, "Advisors\nNashik");
     EXPECT_EQ(read[0].place, designed[0].place);
@@ -62,7 +62,7 @@ TEST_P(Letterheads, ADesignedOneStaysWhereItWasPut)
     EXPECT_EQ(read[2].picture.size(), logo.size());
     EXPECT_TRUE(read[3].hidden);
 
-    db->Run("update LetterHead set Name = 'Kulkarni', LetterHeadTemplate = :design", {{"design", reports::LetterheadText(designed).toUtf8()}});
+    db->Run("update LetterHead set Name = 'Kulkarni', LetterHeadTemplate = :design", {{"design", reports::LetterHeadText(designed).toUtf8()}});
     EXPECT_NEAR(LeftOf("Kulkarni & Sons", QPageLayout::Portrait), 20, 0.5);
     EXPECT_NEAR(LeftOf("Advisors", QPageLayout::Portrait), 100, 0.5);
     EXPECT_NEAR(LeftOf("Kulkarni", QPageLayout::Landscape), 20, 0.5) << "wide paper names the letterhead as it is now";
