@@ -1,6 +1,6 @@
 #pragma once
 #include "lines/Checks.h"
-#include "lines/LineTable.h"
+#include "lines/LineRules.h"
 #include "platform/entity/Screens.h"
 
 // The grid of offered lines that quotation, planner, group presentation and best combination share. A document takes three things from here:
@@ -15,7 +15,6 @@ namespace lines {
 // The set of the lines. A line must pass `checks` when the user leaves it, and takes its riders along when it goes. Bonus, maturity amount and
 // option text are worked out where the table does not store them.
 entity::Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks);
-std::vector<entity::Rule> LineRules(const LineTable& table);
 Field LineGrid(const QString& caption, const LineTable& table);
 
 // Opens the rider and option dialog, and prices the line anew after OK. Changed prices and returns of funds become the plan's.

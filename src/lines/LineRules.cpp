@@ -4,6 +4,7 @@
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"

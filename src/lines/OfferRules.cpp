@@ -1,3 +1,4 @@
+#include "lines/OfferRules.h"
 #include "core/Codes.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "platform/entity/Screens.h"

@@ -1,6 +1,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"

@@ -1,6 +1,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Modes.h"
 #include "ledger/Schedule.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"

@@ -1,4 +1,5 @@
 #include "lines/Checks.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
