@@ -16,7 +16,11 @@ Money UnitLinkedPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
     const Timeline t(args, traits);
     if (t.years != args.Term) return {};
-    if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
+    if (t.status == "L" || t.status == "R") {
+        BenefitArgs before = args;    // The last day on which it could be surrendered.
+        before.AsOnDate = args.AsOnDate.addDays(-1);
+        return CalcPaidUpValue(before);
+    }
     Money price = args.NAV;
     if (traits.unit.bestOfFirstSeven && args.NAVHistory.size() > 1)
         for (size_t i = 0; i < std::min<size_t>(7, args.NAVHistory.size()); ++i) price = std::max(price, args.NAVHistory[i].Amount);

@@ -202,6 +202,16 @@ TEST_F(UnitFundsTest, OneWithdrawalADayInTheOrderOfTheList)
     EXPECT_EQ(before - Units(180, args), 1'000) << "at a price of 14.6933";
 }
 
+TEST_F(UnitFundsTest, AReducedPolicyIsPaidOutAtItsEnd)
+{
+    for (const int plan : {180, 193, 194, 197, 806}) {
+        BenefitArgs args = Args(plan);
+        args.FUP = args.DOC.addYears(5);
+        args.Units = 20'000;
+        EXPECT_EQ(FindPlan(plan)->CalcMaturityValue(args), 2'00'000) << plan;
+    }
+}
+
 // What the entry screens offer is what the rules can work with.
 TEST_F(UnitFundsTest, ReferenceRowsFitTheRules)
 {
