@@ -5,6 +5,11 @@
 
 QString GetPolicyStatusText(const QString& status) { return codes::Text(codes::statuses, status); }
 
+QString FirstUnpaid()
+{
+    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
+}
+
 bool HasStoppedPaying(const QString& status) { return status == "L" || status == "R" || status == "E"; }
 
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate)

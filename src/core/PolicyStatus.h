@@ -1,10 +1,13 @@
 #pragma once
 #include <QDate>
+#include <QString>
 
 QString GetPolicyStatusText(const QString& status);
 // The claims that close a policy, for a query: "MaturityType in " + closingClaims. Older books write ND for a normal death.
 inline const QString closingClaims = "('SU', 'MA', 'DT', 'ND', 'AD')";
 inline const QString deathClaims = "('DT', 'ND', 'AD')";
+// For a query on the policy p: the date of its first unpaid premium, null when all are paid.
+QString FirstUnpaid();
 // Its premiums ended before their time: it has lapsed or is paid up for less.
 bool HasStoppedPaying(const QString& status);
 

@@ -129,11 +129,6 @@ QString MissingRates(const std::set<QString>& planNumbers)
            ". Its values are missing or too low.";
 }
 
-QString Worth::FirstUnpaid()
-{
-    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
-}
-
 QString Worth::Columns()
 {
     return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,

@@ -27,7 +27,6 @@ public:
     // A query on the policy p, its header t and its holder h adds these columns and joins. They include FUP and LoanAmount, the running loan.
     static QString Columns();
     static QString Joins();
-    static QString FirstUnpaid();    // Of these, the date of the first unpaid premium; null when all are paid.
 
     Worth(Row policy, QDate asOn);
     explicit Worth(const plans::BenefitArgs& entered);

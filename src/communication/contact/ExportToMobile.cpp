@@ -1,4 +1,5 @@
 #include "communication/contact/Contact.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
@@ -11,11 +12,11 @@ using namespace entity;
 
 namespace contact {
 namespace {
-const auto policies = R"(
+const QString policies = R"(
     select p.PolicyNo, m.Name, m.BirthDate, f.Name as FamilyName, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
         p.Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
-        coalesce((select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount),
-                 p.LastUnPaidPremium) as FUP,
+        coalesce()" + FirstUnpaid() +
+                         R"(, p.LastUnPaidPremium) as FUP,
         p.PolicyStatus, u.Name as FundName, p.Unit
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo

@@ -1,6 +1,7 @@
 #include "communication/ClientText.h"
 #include "communication/letters/Letter.h"
 #include "core/MemberAddresses.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -20,7 +21,8 @@ const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif
 const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
         a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
         p.Premium, p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
-        (select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount) as DueDate,
+        )" + FirstUnpaid() +
+                         R"( as DueDate,
         p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
         p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,
         )" + MobileOfMember() +

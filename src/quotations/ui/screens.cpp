@@ -6,7 +6,7 @@
 #include <QPointer>
 
 namespace {
-// A calculator stays beside the main window, where it prints. It goes with the database, whose lists it shows.
+// A calculator stays beside the main window. It goes with the database, whose lists it shows.
 TfrmCalculator* NewCalculator(Screens& screens)
 {
     auto* window = new TfrmCalculator(screens, QApplication::activeWindow());

@@ -38,11 +38,6 @@ QString PolicyAddresses()
     return AddressColumns("Home", "Family") + ", " + AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
 }
 
-QString FirstUnpaid()
-{
-    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
-}
-
 QString RiderSum(std::initializer_list<int> riders)
 {
     QStringList numbers;

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/PolicyStatus.h"
 #include "platform/data/RecordSet.h"
 
 // What all reports on policies read and print of them.
@@ -15,8 +16,6 @@ QString PolicyColumns(const QString& codeOf = "g");
 QString FamilyColumns();
 // The addresses that AddressLines reads as "Family" and "Letter", and the holder's Mobile. A query without them reads no addresses at all.
 QString PolicyAddresses();
-// The date of the first unpaid premium of p; null when all are paid.
-QString FirstUnpaid();
 // The sum assured of the rider that p has of these; null without one. Most riders have an older and a new number.
 QString RiderSum(std::initializer_list<int> riders);
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
