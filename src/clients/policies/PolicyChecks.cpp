@@ -15,10 +15,15 @@ namespace {
 const std::vector<const char*> keyTerms{"Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount", "CashOption",
                                         "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
 
-// The column whose change matters to dependent records; none in a new policy. What was empty may be filled in.
+const QStringList neededTerms{"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"};
+
+// The column whose change matters to dependent records; none in a new policy. What was empty may be filled in. What is empty now, since another
+// life may have other terms, is asked for in any case.
 QString ChangedKeyTerm(Row p)
 {
-    const auto changed = [&](const char* column) { return !p.Before(column).isNull() && p.Changed(column); };
+    const auto changed = [&](const char* column) {
+        return !p.Before(column).isNull() && p.Changed(column) && !(p.Value(column).isNull() && neededTerms.contains(column));
+    };
     if (p.IsNew()) return {};
     const QVariant key = p.Value("PolicyPropInternalNo");
     if (changed("LastUnPaidPremium") && Db().Int("select count(*) from PremiumDeposit where PolicyPropInternalNo = :key", {{"key", key}}))
@@ -41,8 +46,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
 {
     if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
     Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
-    for (const char* column : {"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"})
-        Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
+    for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
     if (lines::IsPension(plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
         Refuse(true, "Invalid Annuity Amount", next);

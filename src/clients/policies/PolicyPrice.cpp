@@ -39,25 +39,27 @@ TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& member
 }
 
 namespace {
-// Some plans are sold by the sum paid at maturity, from which the sum assured follows.
+// Some plans are sold by the sum paid at maturity, from which the sum assured follows. A stored policy has the sum that its paper says.
 void FollowMaturitySum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
     const TPolicyDetail policy = PolicyInput(p);
-    if (p.Has("MSA") && !p.Woke("SumAssured") && WokeAny(p, {"MSA", "HolderInternalNo", "InsuranceTransaction.Date"}))
+    const bool isOther = p.Woke("MSA") || (p.IsNew() && WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}));
+    if (p.Has("MSA") && !p.Woke("SumAssured") && isOther)
         p["SumAssured"] = plan->CalcSAOfMaturitySA(policy, p.Amount("MSA"));
     else if (!p.Woke("MSA"))
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
 // As much accident cover as the life can still take. Another mode or date may allow more or less, but leaves a smaller amount that was typed.
+// A stored policy keeps its amount when only its life is corrected.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"}) || !IsTyped(p, "AccidentAmount");
-    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"}) && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"})))
-        return;
+    const bool isOther = WokeAny(p, {"SumAssured", "PlanInternalNo"}) || (p.IsNew() && p.Woke("HolderInternalNo"));
+    const bool anew = isOther || !IsTyped(p, "AccidentAmount");
+    if (!isOther && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"}))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
     if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}})) {
         p["AccidentAmount"] = Money();

@@ -53,3 +53,25 @@ TEST_P(PolicySample, WhatWasSoldIsOfferedAndPriced)
     }
     EXPECT_EQ(answers.said, QStringList());
 }
+
+// Noticed once premiums were paid, when the terms can't be changed any more: the policy was entered for a namesake.
+TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select p.*, (select min(c.MemberInternalNo) from Client c join Member m on m.MemberInternalNo = c.MemberInternalNo "
+                      "join Member h on h.MemberInternalNo = p.HolderInternalNo where m.MemberInternalNo <> h.MemberInternalNo and m.Sex = h.Sex "
+                      "and m.BirthDate > h.BirthDate) as Namesake from PolicyProposal p "
+                      "where PolicyPropInternalNo in (select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo)");
+    all.Open();
+    for (const Row& sold : all.Rows()) {
+        SCOPED_TRACE(sold.Int("PlanInternalNo"));
+        module.FormShowRecord(sold.Value("PolicyPropInternalNo"));
+        const Row p = module.Set().Current();
+        p["HolderInternalNo"] = sold.Value("Namesake");
+        for (const char* column : {"Term", "PremiumPayiTerm"}) p[column] = sold.Value(column);
+        for (const char* column : {"Mode", "SumAssured", "AccidentAmount", "Premium", "Premium2", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode",
+                                   "CashOption", "LastUnPaidPremium", "Unit"})
+            EXPECT_EQ(p.Text(column), sold.Text(column)) << column;
+    }
+}

@@ -2,6 +2,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "platform/data/RecordSet.h"
+#include "support/Cells.h"
 
 class PolicyEntry : public PolicyBook {};
 BOTH_ENGINES(PolicyEntry);
@@ -328,6 +329,25 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     answers.yes = true;
     module.FormDelete();
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal") + db->Int("select count(*) from Loan"), 0);
+}
+
+// Noticed only once its premiums were paid: the policy was entered for a namesake.
+TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.Set().Current()["AccidentAmount"] = Money(50'000);
+    module.FormSave();
+    const QVariant policy = module.Key();
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+    Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", policy}});
+    module.FormShowRecord(policy);
+    const Row p = module.Set().Current();
+    p["HolderInternalNo"] = wife;
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Term must have a value");
+    p["Term"] = 20;
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
+    EXPECT_EQ(RowsOf(*db, "select HolderInternalNo, Term, AccidentAmount from PolicyProposal"), QStringList("12|20|50000"));
 }
 
 TEST_P(PolicyEntry, DepositsHoldTheirOwnPolicyOnly)
