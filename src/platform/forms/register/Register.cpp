@@ -251,7 +251,13 @@ void Register::Edit(const QVariant& record, const QString& as)
         for (const QVariant& one : saved) set.ReadAgain(key, one);
         outdated = false;
     }
-    if (!saved.isEmpty()) ShowRecord(saved.last());
+    if (saved.isEmpty()) return;
+    ShowRecord(saved.last());
+    const bool isListed = grid->Current() && (saved.last() == record || grid->Current().Value(key) == saved.last());
+    if (isListed) return;
+    search->clear();    // What it leaves out would seem not to be saved.
+    grid->Search({});
+    ShowRecord(saved.last());
 }
 
 void Register::ShowRecord(const QVariant& record)

@@ -151,6 +151,35 @@ TEST_F(RegisterPage, RecordsAreOpenedChangedAndAdded)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+// Who searches in vain and then adds the record must not think that it wasn't saved, nor who corrects the one that he found.
+TEST_F(RegisterPage, WhatWasSavedIsShownThoughTheSearchLeavesItOut)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    const auto search = [&](const QString& text) {
+        ShowOnTop(*page);
+        page->findChild<QLineEdit*>("edtSearch")->setFocus();
+        EnterText(text);
+    };
+    const auto enter = [&](const QString& button, const char* name) {
+        InNextWindow([name] {
+            for (auto* text : {name, "line", ""}) EnterText(text);
+            PressKey(Qt::Key_Return);
+            PressKey(Qt::Key_Escape);
+        });
+        Click(*page, button);
+    };
+    search("birth");
+    enter("&Add", "Birth of a child");
+    EXPECT_EQ(Names(*page).size(), 2) << "the search goes on";
+    enter("&Add", "Reminder");
+    EXPECT_EQ(Names(*page).size(), 7);
+    EXPECT_EQ(page->findChild<Grid*>()->Current().Text("ShortCaption"), "Reminder");
+    search("reminder");
+    enter("&Modify", "Recall");
+    EXPECT_EQ(page->findChild<Grid*>()->Current().Text("ShortCaption"), "Recall");
+}
+
 // Only the record that was saved is read again, unless something else in the list has changed with it.
 TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
 {
