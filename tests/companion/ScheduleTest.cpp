@@ -479,7 +479,7 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         EXPECT_THAT(texts, Not(IsEmpty())) << statement;
         EXPECT_EQ(texts.filter(QRegularExpression(pattern)), texts);
         EXPECT_THAT(texts.filter("{"), IsEmpty());
-        EXPECT_EQ(texts.filter("Premiums of").isEmpty(), statement != 1);
+        EXPECT_EQ(texts.filter("Premiums due").isEmpty(), statement != 1);
         if (statement != 1) continue;
         const std::vector<NamedValues> rows = Listed();
         const auto isPaidByBank = [&](const NamedValues& row) {

@@ -154,12 +154,12 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
                   due("9800000005", "5", 7, 800), due("9800000005", "5", 15, 800)}));
     module->FormSave();
     EXPECT_THAT(server.Delivered(),
-                UnorderedElementsAre("919800000001 Premiums of 3 policies are due: 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
+                UnorderedElementsAre("919800000001 Premiums due (policies: 3): 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
                                      "919800000002 Dear Asha, premium of Rs.700 for policy 4 is due on 09/01/2025. Please pay in time.",
                                      "919800000003 Dear Asha, premium of Rs.900 for policy " + ecsPolicy +
                                          " will be taken from your bank account on 07/01/2025. Please keep enough balance.",
                                      "919800000004 Dear Asha, premium of Rs.5000 for policy " + lapsed + " is due on 07/01/2025. Please pay in time.",
-                                     "919800000005 Premiums of 1 policies are due: 7/1/25-Rs.800, 15/1/25-Rs.800. Please pay in time."));
+                                     "919800000005 Premiums due (policies: 1): 7/1/25-Rs.800, 15/1/25-Rs.800. Please pay in time."));
 }
 
 TEST_P(Composing, AFileAddsEachNameOnce)
