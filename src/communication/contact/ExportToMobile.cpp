@@ -37,11 +37,12 @@ QString Cell(QString text)
     return text.contains('"') ? '"' + text.replace('"', "\"\"") + '"' : text;
 }
 
-void Save(Row form)
+void Save(Row form, const QString& agreed)
 {
     Refuse(!form.Has("file"), "Please enter/select file name", "file");
     Refuse(Ticked(form, "agencies").isEmpty(), "No Agency Selected");
     const QString file = QDir(DataFolder("Backup")).absoluteFilePath(form.Text("file"));
+    AskToReplace({file}, agreed);
     const int count = ExportPolicies(Ticked(form, "agencies"), file);
     ask->Say(QString("Exported %1 records to file %2").arg(count).arg(file));
 }
@@ -66,14 +67,16 @@ int ExportPolicies(const QVariantList& agencies, const QString& file)
 
 Entity ExportToMobile()
 {
-    const auto choose = [](Row form, Screens&) {
+    // The file that may be replaced: that of the last export, or one that the user has chosen.
+    const auto agreed = std::make_shared<QString>();
+    const auto choose = [agreed](Row form, Screens&) {
         const QString file = ask->FileName("Export To Mobile", form.Text("file"), "Data Files (*.txt);;All Files (*)", Ask::ToWrite);
-        if (!file.isEmpty()) form["file"] = file;
+        if (!file.isEmpty()) form["file"] = *agreed = file;
     };
     return {.name = "ExportToMobile",
             .caption = "Export To Mobile",
-            .newRow = [](Row form) { form["file"] = DataFolder("Backup") + "/TrivenskaMobile.txt"; },
-            .save = Save,
+            .newRow = [agreed](Row form) { form["file"] = *agreed = DataFolder("Backup") + "/TrivenskaMobile.txt"; },
+            .save = [agreed](Row form) { Save(form, *agreed); },
             .pages = {{"Main",
                        {{"File Name :", "file", Wide, Press{choose}},
                         {"Select All Agency", "agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};

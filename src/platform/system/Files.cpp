@@ -1,5 +1,7 @@
 #include "platform/system/Files.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Tr.h"
 #include <QDir>
 #include <QScopeGuard>
 #include <QStorageInfo>
@@ -53,6 +55,17 @@ void ReplaceFile(const QString& name, const QByteArray& content)
         while (goesOn && file.pos() < content.size()) goesOn = file.write(content.constData() + file.pos(), content.size() - file.pos()) > 0;
         if (!goesOn) throw DatabaseError{WhyNotWritten(name, name + " can't be written: " + file.errorString())};
     });
+}
+
+void AskToReplace(const QStringList& files, const QString& agreed)
+{
+    constexpr qsizetype mostNamed = 10;
+    QStringList others;
+    for (const QString& file : files)
+        if (file != agreed && QFileInfo::exists(file)) others << QFileInfo(file).fileName();
+    if (others.isEmpty()) return;
+    const QString names = others.mid(0, mostNamed).join(", ") + (others.size() > mostNamed ? ", ..." : "");
+    if (!ask->MayLose(Tr("%1 exists already. Do you want to overwrite ?").arg(names))) throw Abort{};
 }
 
 QString MakeFreeFile(const QString& name)

@@ -10,6 +10,10 @@ QByteArray FileContent(const QString& name);
 void ReplaceFile(const QString& name, const std::function<void(const QString& temporary)>& write);
 void ReplaceFile(const QString& name, const QByteArray& content);
 
+// Asks before an export takes the place of files that are there, and ends the step silently on No. Of `agreed` the user knows already: he has
+// chosen it in a dialog that asks about it, or the program has made it.
+void AskToReplace(const QStringList& files, const QString& agreed = {});
+
 // Makes a new, empty file that takes no other's place: beside a scan-7.jpg that is there it becomes scan-7-2.jpg. Returns its name.
 QString MakeFreeFile(const QString& name);
 

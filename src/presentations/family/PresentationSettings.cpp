@@ -122,12 +122,15 @@ void WriteBatch(Row settings)
     reports::Query query;
     const std::vector<Row> families = query.Rows(
         "select FamilyInternalNo, Name from Family where FamilyInternalNo in (:ticked) order by Name, FamilyInternalNo", {{"ticked", ticked}});
+    QStringList files;
     QSet<QString> taken;
+    for (const Row& row : families) files << QDir(folder).filePath(FreeFileName(row.Text("Name"), taken));
+    AskToReplace(files);
     Progress progress("Writing the presentations", qint64(families.size()));
-    for (const Row& row : families) {
-        const Selection family{Selection::Family, row.Int("FamilyInternalNo")};
+    for (size_t i = 0; i < families.size(); ++i) {
+        const Selection family{Selection::Family, families[i].Int("FamilyInternalNo")};
         const auto report = std::make_shared<print::Report>(Present(family, BuildPlanNAVReturn(family), settings));
-        print::Write(print::LayOut(report), QDir(folder).filePath(FreeFileName(row.Text("Name"), taken)));
+        print::Write(print::LayOut(report), files[qsizetype(i)]);
         progress.Step();
     }
 }

@@ -25,11 +25,12 @@ QImage ReadProfile(const QString& file)
     return picture;
 }
 
-void WriteCard(const GoalCard& card, Row chosen)
+void WriteCard(const GoalCard& card, Row chosen, const QString& agreed)
 {
     const QFileInfo named(InDocuments(chosen.Text("file")));
     Refuse(!chosen.Has("file") || named.isDir(), "Invalid File Name", "file");
     const QString file = named.dir().filePath(named.completeBaseName() + '.' + chosen.Text("kind"));
+    AskToReplace({file}, agreed);
     const print::Pages page = print::LayOut(std::make_shared<print::Report>(SharedPage(card, ReadProfile(chosen.Text("profile")))));
     ReplaceFile(file, chosen.Text("kind") == "pdf" ? print::Pdf(page, {0}) : print::Jpeg(page, 0));
     chosen["file"] = file;
@@ -40,11 +41,12 @@ void WriteCard(const GoalCard& card, Row chosen)
 
 void ShareCard(Screens& screens, const GoalCard& card)
 {
-    const auto chooseFile = [&card](Row chosen, Screens&) {
+    QString agreed;
+    const auto chooseFile = [&card, &agreed](Row chosen, Screens&) {
         const QString kinds = chosen.Text("kind") == "pdf" ? "Adobe Acrobat (*.pdf);;All (*)" : "JPEG (*.jpeg);;All (*)";
         const QString file = AskForFile(QApplication::activeWindow(), MakeSafeFileName(card.caption), kinds);
         if (file.isEmpty()) return;
-        chosen["file"] = file;
+        chosen["file"] = agreed = file;
         if (const QString ending = QFileInfo(file).suffix().toLower(); ending == "pdf" || ending == "jpeg") chosen["kind"] = ending;
     };
     const auto chooseProfile = [](Row chosen, Screens&) {
@@ -54,7 +56,7 @@ void ShareCard(Screens& screens, const GoalCard& card)
     };
     screens.Fill({.name = "ExportCombinationImage",
                   .caption = "Export To",
-                  .save = [&card](Row chosen) { WriteCard(card, chosen); },
+                  .save = [&](Row chosen) { WriteCard(card, chosen, agreed); },
                   .pages = {{"Main",
                              {{"File Name :", "file", Wide, Press{chooseFile}},
                               {"Profile Picture Path", "profile", Wide, Press{chooseProfile}},

@@ -146,5 +146,11 @@ TEST_P(Contact, TheMobileExportHasOneLineForEachPolicy)
     ASSERT_EQ(lines.size(), count + 2);
     for (const QString& line : lines.mid(0, count + 1)) EXPECT_EQ(line.count('\t'), 16);
     EXPECT_THAT(lines[1].toStdString(), ContainsRegex("^[0-9]+\t\"A \"\"B\"\"C – \\?\"\t[0-9]{2}/[0-9]{2}/[0-9]{4}\t"));
+    screens.fill = [&](EntityModule& form) {
+        form.Set().Current()["file"] = file;
+        form.Set().Current()["agencies"] = agency;
+    };
+    answers.yes = false;
+    EXPECT_EQ(RefusalOf([&] { screens.Fill(ExportToMobile(), false, {}); }), "stopped") << "a name that was typed may be taken";
     EXPECT_EQ(ExportPolicies({}, file), 0);
 }

@@ -89,8 +89,14 @@ TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
     answers.cancelAt = 101;
     QFile old(folder.filePath("Patil.pdf"));
     ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") && old.flush());
-    EXPECT_EQ(run("1,2,3", folder.path() + '/'), "stopped");
-    EXPECT_EQ(answers.said, QStringList{"Presentation Generated Successfully..."});
+    const QString question = "Patil.pdf exists already. Do you want to overwrite ?", success = "Presentation Generated Successfully...";
+    for (const bool yes : {false, true}) {
+        answers.yes = yes;
+        answers.said.clear();
+        EXPECT_EQ(run("1,2,3", folder.path() + '/'), "stopped");
+        EXPECT_EQ(answers.said, yes ? QStringList({question, success}) : QStringList{question});
+        EXPECT_EQ(QFileInfo(folder.filePath("Patil.pdf")).size() == 3, !yes);
+    }
     const QStringList files = QDir(folder.path()).entryList(QDir::Files, QDir::Name | QDir::IgnoreCase);
     EXPECT_EQ(files.join('|').toLower(), "patil.pdf|rao iyer (2).pdf|rao iyer.pdf");
     for (const QString& file : files) EXPECT_TRUE(QFileInfo(folder.filePath(file)).size() > 5'000) << qPrintable(file);

@@ -2,7 +2,9 @@
 #include "platform/print/Look.h"
 #include "platform/print/metafiles/MetafileReader.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Files.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 #include <QColorDialog>
 #include <QDesktopServices>
 #include <QDir>
@@ -22,9 +24,10 @@ QString InDocuments(const QString& name)
 QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
 {
     QString kind;
-    const QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
-    const bool isWhole = file.isEmpty() || !QFileInfo(file).suffix().isEmpty();
-    return isWhole ? file : file + kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
+    QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
+    if (file.isEmpty() || !QFileInfo(file).suffix().isEmpty()) return file;
+    file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
+    return Try([&] { AskToReplace({file}); }) ? file : QString();    // The dialog has asked about the name without its ending.
 }
 
 void OpenFile(const QString& file) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); }

@@ -18,15 +18,6 @@ constexpr int longestText = 255;    // of a mail
 // The file that may be replaced: the user has chosen it in a dialog that asks about it, or the program has made it.
 using Agreed = std::shared_ptr<QString>;
 
-// Each page of a picture is a file of its own, and a name may have been typed.
-void AskForOthers(const QStringList& files, const QString& agreed)
-{
-    QStringList others;
-    for (const QString& file : files)
-        if (file != agreed && QFileInfo::exists(file)) others << QFileInfo(file).fileName();
-    if (!others.isEmpty() && !ask->MayLose(Tr("%1 exists already. Do you want to overwrite ?").arg(others.join(", ")))) throw Abort{};
-}
-
 QStringList Generate(const print::Pages& pages, int current, Row chosen, const Agreed& agreed)
 {
     const QString range = chosen.Text("range");
@@ -34,7 +25,7 @@ QStringList Generate(const print::Pages& pages, int current, Row chosen, const A
     Refuse(range == "P" && !chosen.Has("pages"), "Invalid Page No", "pages");
     try {
         const QString file = InDocuments(chosen.Text("file")), numbers = range == "C" ? QString::number(current + 1) : chosen.Text("pages");
-        AskForOthers(print::FilesOf(pages, file, numbers), *agreed);
+        AskToReplace(print::FilesOf(pages, file, numbers), *agreed);    // Each page of a picture is a file of its own.
         const QStringList files = print::Write(pages, file, numbers);
         if (chosen.Bit("open")) OpenFile(files.first());
         return files;

@@ -1,6 +1,7 @@
 #include "platform/forms/preview/Preview.h"
 #include "platform/entity/Options.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/PageView.h"
@@ -255,6 +256,11 @@ TEST_F(PreviewTest, ExportAsksBeforeItReplacesAPagesFile)
         preview.ExportTo();
         EXPECT_EQ(answers.said.value(0), "lines-2.gif exists already. Do you want to overwrite ?");
         EXPECT_EQ(QFileInfo(folder.filePath("lines-2.gif")).size() == 7, !yes);
+
+        ReplaceFile(folder.filePath("Patil.pdf"), "a letter");
+        InNextWindow([&] { EnterText(folder.filePath("Patil")); });
+        EXPECT_EQ(AskForFile(&preview, "Lines", "PDF Files (*.pdf)"), yes ? folder.filePath("Patil.pdf") : QString());
+        EXPECT_EQ(answers.said.last(), "Patil.pdf exists already. Do you want to overwrite ?");
     }
 }
 
