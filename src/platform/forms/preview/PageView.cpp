@@ -44,7 +44,8 @@ QRect PageView::PlaceOf(int page) const
 
 void PageView::Fit()
 {
-    if (!Count()) return;
+    viewport()->update();
+    if (!Count()) return verticalScrollBar()->setRange(0, 0);
     const QSize room = viewport()->size();
     step = qRound(pages.paper.height() * Scale()) + between;
     // Each page can stand at the top, also the last of several that are in sight together.
@@ -54,7 +55,6 @@ void PageView::Fit()
     horizontalScrollBar()->setRange(0, std::max(0, qRound(pages.paper.width() * Scale()) + 2 * around - room.width()));
     horizontalScrollBar()->setPageStep(room.width());
     horizontalScrollBar()->setSingleStep(40);
-    viewport()->update();
 }
 
 int PageView::Current() const

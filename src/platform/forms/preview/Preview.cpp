@@ -113,7 +113,13 @@ bool Preview::Make()
         changes = print::Look(report->scheme);
         LayOut();
     };
-    if (!Try(make, [this](const QString& field) { settings->GoTo(field); })) return false;
+    if (!Try(make, [this](const QString& field) { settings->GoTo(field); })) {
+        // What is in sight belongs to other settings, maybe to another client.
+        report.reset();
+        view->Show({});
+        SetHint({});
+        return false;
+    }
     view->GoTo(0);
     SetHint(view->Count() ? Tr("Page %1 of %2").arg(1).arg(view->Count()) : QString());
     if (print::IsEmpty(*report)) {

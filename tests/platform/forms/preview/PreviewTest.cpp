@@ -119,6 +119,9 @@ TEST_F(PreviewTest, SettingsComeFirstAndStay)
     KeepPicture(preview, "preview");
     Press("Customize...");
     EXPECT_EQ(preview.findChild<QLineEdit*>("lines")->text(), "60");
+    preview.findChild<ReportSettings*>()->Chosen()["lines"] = 2'000;
+    Press("&OK");
+    EXPECT_EQ(view.Count(), 0) << "the pages of other settings, maybe of another client, go when a report is refused";
 }
 
 TEST_F(PreviewTest, TurningPages)
