@@ -93,6 +93,7 @@ QWidget* Preview::MakeHead(const QString& title)
 void Preview::resizeEvent(QResizeEvent* event)
 {
     TfrmBase::resizeEvent(event);
+    settings->Spread();    // They keep their width by themselves.
     ShowTexts({back[0], back[1], on[0], on[1], goTo}, window()->width());
 }
 

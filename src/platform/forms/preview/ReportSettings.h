@@ -16,6 +16,7 @@ public:
     void GoTo(const QString& field);    // which was refused
     // Until there is a report beside them, settings that would scroll take its room and stand in several columns.
     void StandBesideReport();
+    void Spread();    // into the room that the preview has now
 
     QSize sizeHint() const override { return {wanted, QWidget::sizeHint().height()}; }
 
@@ -31,8 +32,6 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void Spread();
-
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
     QWidget* bottom;

@@ -342,20 +342,21 @@ TEST_F(PreviewTest, SettingsThatWouldScrollStandInTwoColumnsUntilThereIsAReport)
     Fields boxes, fields;
     for (int i = 0; i < 4; ++i) boxes.push_back({"Order", "order" + QString::number(i), orders, Radio, Start{0}});
     for (int i = 0; i < 18; ++i) fields.push_back({"Amount :", "amount" + QString::number(i), Start{0}});
-    for (const Fields& added : {boxes, fields})
-        for (const int width : {1280, 1000}) {
-            Entity report = lines;
-            std::ranges::copy(added, std::back_inserter(report.pages[0].fields));
-            Preview other(*db, report, screens);
+    for (const Fields& added : {boxes, fields}) {
+        Entity report = lines;
+        std::ranges::copy(added, std::back_inserter(report.pages[0].fields));
+        Preview other(*db, report, screens);
+        const auto* settings = other.findChild<ReportSettings*>();
+        for (const int width : {1000, 1280, 1000, 1280}) {
             other.resize(width, 650);
             other.show();
             QApplication::processEvents();
-            const auto* settings = other.findChild<ReportSettings*>();
-            EXPECT_EQ(settings->width() > 2 * Form::WidthOfPanel(), width == 1280);
-            for (QPushButton* button : other.findChildren<QPushButton*>())
-                if (button->text() == "&OK") button->click();
-            EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
+            EXPECT_EQ(settings->width() > 2 * Form::WidthOfPanel(), width == 1280) << width;
         }
+        for (QPushButton* button : other.findChildren<QPushButton*>())
+            if (button->text() == "&OK") button->click();
+        EXPECT_LT(settings->width(), 2 * Form::WidthOfPanel());
+    }
 }
 
 TEST_F(PreviewTest, EnterInASearchFindsTheNextMatchAndRunsNothing)
