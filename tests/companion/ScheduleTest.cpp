@@ -304,17 +304,32 @@ TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
     server.AnswerWith([](const QString& request) {
         return request.contains("DeleteSchedule") && !request.contains("id919800000002") ? HttpServer::Answer{"Too late"} : SmsServer::Usual(request);
     });
-    for (const char* text : {"Hi {Name}", "Hello {Name}"}) {
+    for (const auto& [text, daysBefore] : {std::pair{"Hi {Name}", 0}, {"Hello {Name}", 0}, {"Hi {Name}", 1}}) {
         module->FormShowRecord(module->Key());
         module->Set().Current()["SMSMessage"] = text;
+        module->Set().Current()["DeliveryBefore"] = daysBefore;
         module->FormSave();
         module->FormShowRecord(module->Key());
         Press(module->entity, "Rese&t", module->Set().Current(), screens);
         PostSchedules(*db, screens);
     }
-    EXPECT_EQ(answers.said.count("Deleted Scheduled SMS 1/3. Do you want to reschedule for 30/12/2026 00:00:00"), 2);
-    EXPECT_THAT(server.Delivered(),
-                ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hi M2", "919800000002 Hello M2"));
+    EXPECT_EQ(answers.said.count("Deleted Scheduled SMS 1/3. Do you want to reschedule for 30/12/2026 00:00:00"), 3);
+    EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hi M2",
+                                                "919800000002 Hello M2", "919800000002 Hi M2"));
+}
+
+TEST_P(Schedules, TheNextRunRepeatsNothingAndLeavesNothingOut)
+{
+    const QString list = "select MemberInternalNo, case MemberInternalNo when 2 then 'Bela' else 'Asha' end as Name, '9800000001' as MobileNo, "
+                         "case MemberInternalNo when 3 then '2027-01-04' else '2027-01-03' end as Date from Member where :ExecOn > '2000'";
+    UseStatement(list + " and MemberInternalNo = 1");
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    UseStatement(list);
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(12, 0)));
+    PostSchedules(*db, screens);
+    EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue where SMSID > 1 order by ScheduleOn"), QStringList({"Hi Bela", "Hi Asha"}))
+        << "another wish of the same day, and the same wish for another day";
 }
 
 TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)

@@ -193,6 +193,18 @@ TEST_F(HomePages, AgenciesAreChosenByKey)
     EXPECT_EQ(collected(), before + 3'000) << "the figures follow what was saved elsewhere";
 }
 
+TEST_F(HomePages, TheKeysGoOnInTheTabsOrInTheListThatWasClicked)
+{
+    auto* tabs = page->findChild<QTabBar*>();
+    tabs->setFocus();
+    PressKey(Qt::Key_Right);
+    PressKey(Qt::Key_Right);
+    EXPECT_EQ(tabs->currentIndex(), 2);
+    page->findChild<QLineEdit*>("edtSearch")->setFocus();
+    Turn(0);
+    EXPECT_TRUE(List().isAncestorOf(QApplication::focusWidget()));
+}
+
 TEST_F(HomePages, SearchAndTicks)
 {
     auto* search = page->findChild<QLineEdit*>("edtSearch");

@@ -132,6 +132,11 @@ TEST_F(Analyses, OtherModesAndCommission)
     const auto share = [&](Money percent) { return RoundAmount(Percent(line.Premium, percent)); };
     EXPECT_EQ(row.Commission.Commission1YearPerc, Money(25));
     EXPECT_EQ(row.Commission.CommissionTotal, share(25) * 1.4 + share(7.5) * 2 + share(5) * 17);
+    EXPECT_EQ(row.Commission.Commission2YearPerc, Money(7.5));
+    EXPECT_EQ(row.Commission.CommissionRemainingYearPerc, Money(5));
+    Line threeYears = line;
+    threeYears.PremiumPayingTerm = 3;
+    EXPECT_EQ(Illustrate({threeYears}, {.CommissionDetail = true}).Lines[0].Commission.CommissionRemainingYear, Figure());
 
     Line typed = quarterly;
     std::tie(typed.Premium, typed.ServiceTax) = std::tuple(2'500, 112.5);

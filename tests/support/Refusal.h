@@ -14,3 +14,18 @@ inline QString RefusalOf(const std::function<void()>& work)
     }
     return {};
 }
+
+// The same with the field that is to blame: "Sex must have a value @Sex".
+inline QString RefusalWithField(const std::function<void()>& work)
+{
+    QString field;
+    const QString message = RefusalOf([&] {
+        try {
+            work();
+        } catch (const DatabaseError& error) {
+            field = error.field;
+            throw;
+        }
+    });
+    return message + " @" + field;
+}

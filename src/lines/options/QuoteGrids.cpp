@@ -35,7 +35,7 @@ std::optional<Grid> FundGrid(Line& line)
                     },
                 .rules = {{{"Fund.Selected"},
                            [](Row chosen) {    // one at most
-                               if (!chosen.Woke("Selected") || !chosen.Bit("Selected")) return;
+                               if (!chosen.Bit("Selected")) return;
                                for (const Row& other : chosen.In().Rows())
                                    if (!(other == chosen)) other["Selected"] = false;
                            }}},

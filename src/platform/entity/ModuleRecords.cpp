@@ -6,6 +6,7 @@
 #include "platform/system/Tr.h"
 #include "platform/system/Try.h"
 #include <QScopedValueRollback>
+#include <ranges>
 
 // How an EntityModule starts, shows, saves and deletes its record.
 
@@ -84,10 +85,8 @@ void EntityModule::FormShowRecord(const QVariant& record)
             for (auto& part : parts) part->set->Open({{"key", {}}});
             return void(main->set->Add());
         }
-        for (auto& part : parts)
-            if (!part->companion && part.get() != main) Open(*part, key);
-        for (auto& part : parts)
-            if (part->companion) Open(*part, part->other->set->Current().Value(part->link));
+        for (auto& part : parts | std::views::reverse)    // A row stands before those that refer to it.
+            if (part.get() != main) Open(*part, part->companion ? part->other->set->Current().Value(part->link) : key);
     });
     Refuse(key.isNull(), "This record does not exist any more");
 }

@@ -102,7 +102,7 @@ void AddPresentValues(PolicyDetail& detail)
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    if (!policy.IsAnnuity()) today.Term = policy.Years();
+    today.Term = policy.Years();
     detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()));
 }
 

@@ -118,7 +118,7 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     if (plan && plan->traits.ridersInPremium)
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
     then.Riders.clear();
-    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;
+    if (!then.Term) then.Term = yearsOfLife;
     GrowFund(then);
     return then;
 }

@@ -3,6 +3,7 @@
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class MemberRecord : public DatabaseTest {
@@ -69,14 +70,7 @@ TEST_P(MemberRecord, SaysWhatIsMissing)
                                                          {"FamilyInternalNo", "Family is compulsory"},
                                                          {"Sex", "Gender cannot be blank"},
                                                          {"BirthDate", "Birth Date must have a value"}};
-    const auto refusal = [&] {
-        try {
-            module.FormSave();
-        } catch (const DatabaseError& error) {
-            return error.message + " @" + error.field;
-        }
-        return QString();
-    };
+    const auto refusal = [&] { return RefusalWithField([&] { module.FormSave(); }); };
     for (const auto& [column, message] : cases) {
         Fill(column);
         EXPECT_EQ(refusal(), message + " @" + column);

@@ -13,6 +13,8 @@ protected:
         void Show(const QString&) override {}
         void Open(const QString&, const QVariant&) override {}
         bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+        void Fill(const Entity&, bool, const Begin&) override { ++filled; }
+        int filled = 0;
     };
 
     // Up to the plan, at the age of 30.
@@ -398,6 +400,17 @@ TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
     answers.text = "2500.50";
     EXPECT_EQ(RefusalOf([&] { AskPlanOptions(p, screens); }), "\"2500.50\" is not a whole number");
     EXPECT_TRUE(p.Value("SumAssured").isNull());
+}
+
+TEST_P(PolicyPlans, ThePlanAsksAtOnceForItsOptionAndItsMembers)
+{
+    for (const auto& [plan, hasHolder, asks] : {std::tuple{814, true, false}, {904, true, true}, {904, false, false}, {834, true, true}}) {
+        const Row p = Begin(plan);
+        if (!hasHolder) p["HolderInternalNo"] = QVariant();
+        screens.filled = 0;
+        AskPlanOptions(p, screens);
+        EXPECT_EQ(screens.filled, asks) << plan << hasHolder;
+    }
 }
 
 TEST_P(PolicyPlans, SpeaksTheAgentsLanguage)

@@ -150,17 +150,7 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
     for (const Case& c : cases) {
         Enter(module, "958999001", {2016, 12, 26});
         c.change(module.Set().Current());
-        QString field;
-        const QString message = RefusalOf([&] {
-            try {
-                module.FormSave();
-            } catch (const DatabaseError& error) {
-                field = error.field;
-                throw;
-            }
-        });
-        EXPECT_EQ(message, c.message);
-        EXPECT_EQ(field, c.field) << c.message.toStdString();
+        EXPECT_EQ(RefusalWithField([&] { module.FormSave(); }), c.message + " @" + c.field);
     }
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 0);
 

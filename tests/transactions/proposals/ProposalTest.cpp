@@ -232,6 +232,10 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         Fill(proposal, typed);
         EXPECT_EQ(Save(proposal), message);
     }
+    for (const auto& [relation, field] : {std::pair{"S", "ProposerInternalNo"}, {"C", "HolderInternalNo"}}) {
+        Begin(proposal, {{"RelationWithHolder", relation}});
+        EXPECT_EQ(RefusalWithField([&] { proposal.FormSave(); }), QString("Life Assured must be entered @") + field) << "which can be typed in";
+    }
     db->Run("update InsurancePlan set ApplicableFemale = 0 where PlanInternalNo = 814");
     plans::ForgetTariff();
     EXPECT_EQ(RefusalOf([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");

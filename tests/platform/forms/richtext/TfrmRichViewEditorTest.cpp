@@ -103,15 +103,21 @@ TEST(RichViewEditor, ACellLosesOneLineOfTheGridAndItsNeighbourTheSame)
     Choose(editor, "&Bottom");
     KeepPicture(editor, "rich-editor-cells");
 
-    const print::RichText saved = print::LoadRichText(edit->Saved());
-    const QTextTable& table = *saved->find("a").currentTable();
-    QStringList lines;
-    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}, {1, 1}}) {
-        const QTextTableCellFormat cell = table.cellAt(row, column).format().toTableCellFormat();
-        lines << QString("%1%2%3%4").arg(cell.topBorder()).arg(cell.rightBorder()).arg(cell.bottomBorder()).arg(cell.leftBorder());
-    }
-    EXPECT_EQ(lines, QStringList({"1101", "1111", "0111", "1111"}));
-    EXPECT_EQ(table.format().border(), 0);
+    const auto lines = [&] {
+        const print::RichText saved = print::LoadRichText(edit->Saved());
+        const QTextTable& table = *saved->find("a").currentTable();
+        EXPECT_EQ(table.format().border(), 0);
+        QStringList sides;
+        for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}, {1, 1}}) {
+            const QTextTableCellFormat cell = table.cellAt(row, column).format().toTableCellFormat();
+            sides << QString("%1%2%3%4").arg(cell.topBorder()).arg(cell.rightBorder()).arg(cell.bottomBorder()).arg(cell.leftBorder());
+        }
+        return sides;
+    };
+    EXPECT_EQ(lines(), QStringList({"1101", "1111", "0111", "1111"}));
     edit->undo();
     EXPECT_EQ(edit->document()->find("a").currentTable()->format().border(), 1);
+    Choose(editor, "&Row");
+    Choose(editor, "&Bottom");
+    EXPECT_EQ(lines(), QStringList({"1101", "1101", "0111", "0111"})) << "of all cells that are selected";
 }

@@ -417,6 +417,11 @@ TEST(Layout, APieInColoursOrHatched)
         EXPECT_NEAR(blue / square, filled ? 0.25 * M_PI / 4 : 0, 0.03);
         EXPECT_EQ(dots[qRgb(0, 0, 0)] / square > 0.04, !filled);
     }
+    const Pages pages = LayOut({Pie({{"Claim", 1, Qt::white}}, 60)}, Report{"Policies", A4()});
+    const QImage painted = PictureOf(pages, pages.pages[0].items[0]);
+    int darkest = 255;
+    for (int y = 0; y < painted.height(); ++y) darkest = std::min(darkest, qGray(painted.pixel(painted.height() / 2, y)));
+    EXPECT_LT(darkest, 128) << "a white slice has an outline";
 }
 
 TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)
