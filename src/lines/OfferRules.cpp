@@ -30,17 +30,19 @@ void FollowMembers(const LineTable& table, Row row)
     table.Write(row, line);
 }
 
-// A rider goes with the plan that offers it and with the life that it covers.
+// A rider goes with the plan that offers it and with the life that it covers. Those of a stored policy cover the right life once it is corrected.
 void FollowRiders(const LineTable& table, Row row)
 {
     if (table.riders.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo"})) return;
     PlanLine line = table.Read(row);
     if (line.Riders.empty() || (table.quoted && !line.PlanInternalNo)) return;    // The next plan may have them too.
     const std::vector<int> offered = RidersOfPlan(line.PlanInternalNo);
-    std::erase_if(line.Riders, [&](const plans::TRider& rider) {
-        const int life = rider.HolderInternalNo;
+    const bool isCorrected = &table == &policyLine && !row.IsNew() && line.Members.empty();
+    std::erase_if(line.Riders, [&](plans::TRider& rider) {
+        int& life = rider.HolderInternalNo;
         const bool isInsured = life == line.HolderInternalNo || std::ranges::count(line.Members, life, &plans::THolderDetail::HolderInternalNo);
-        return !isInsured || !std::ranges::count(offered, rider.RiderInternalNo);
+        if (!isInsured && isCorrected) life = line.HolderInternalNo;
+        return (!isInsured && !isCorrected) || !std::ranges::count(offered, rider.RiderInternalNo);
     });
     table.Write(row, line);
 }

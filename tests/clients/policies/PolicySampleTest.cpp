@@ -62,16 +62,25 @@ TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
     RecordSet all(db, "select p.*, (select min(c.MemberInternalNo) from Client c join Member m on m.MemberInternalNo = c.MemberInternalNo "
                       "join Member h on h.MemberInternalNo = p.HolderInternalNo where m.MemberInternalNo <> h.MemberInternalNo and m.Sex = h.Sex "
                       "and m.BirthDate > h.BirthDate) as Namesake from PolicyProposal p "
-                      "where PolicyPropInternalNo in (select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo)");
+                      "where PolicyPropInternalNo in (select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo "
+                      "union select PolicyPropInternalNo from PolicyProposalRider)");
     all.Open();
+    const auto riders = [&] {
+        QStringList texts;
+        for (const Row& rider : module.Set("PolicyProposalRider").Rows())
+            texts << rider.Text("RiderInternalNo") + ' ' + rider.Amount("SumAssured").ToText() + ' ' + rider.Amount("Premium").ToText();
+        return texts;
+    };
     for (const Row& sold : all.Rows()) {
         SCOPED_TRACE(sold.Int("PlanInternalNo"));
         module.FormShowRecord(sold.Value("PolicyPropInternalNo"));
         const Row p = module.Set().Current();
+        const QStringList covered = riders();
         p["HolderInternalNo"] = sold.Value("Namesake");
+        EXPECT_EQ(riders(), covered);
         for (const char* column : {"Term", "PremiumPayiTerm"}) p[column] = sold.Value(column);
         for (const char* column : {"Mode", "SumAssured", "AccidentAmount", "Premium", "Premium2", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode",
                                    "CashOption", "LastUnPaidPremium", "Unit"})
-            EXPECT_EQ(p.Text(column), sold.Text(column)) << column;
+            EXPECT_EQ(p.Value(column), sold.Value(column)) << column;
     }
 }
