@@ -27,15 +27,15 @@ Rates LargeSumIncentive()
 {
     const Years near{0, 5}, later{6, 10}, late{11, 999};
     const Range<Money> first{50'000, 99'999}, second{1'00'000, 1'99'999}, third{2'00'000, Most};
-    return ForModes({{{.count = near, .sum = first}, 0.9, 0.9, 1.3, 2.6},
-                     {{.count = near, .sum = second}, 1.3, 1.4, 1.9, 3.9},
-                     {{.count = near, .sum = third}, 1.5, 1.6, 2.2, 4.6},
-                     {{.count = later, .sum = first}, 0.9, 1.1, 1.5, 3},
-                     {{.count = later, .sum = second}, 1.4, 1.7, 2.3, 4.5},
-                     {{.count = later, .sum = third}, 1.6, 2, 2.6, 5.3},
-                     {{.count = late, .sum = first}, 1.1, 1.3, 1.7, 3.5},
-                     {{.count = late, .sum = second}, 1.7, 1.9, 2.6, 5.3},
-                     {{.count = late, .sum = third}, 1.9, 2.3, 3, 6.2}});
+    return ForModes({{{.deferment = near, .sum = first}, 0.9, 0.9, 1.3, 2.6},
+                     {{.deferment = near, .sum = second}, 1.3, 1.4, 1.9, 3.9},
+                     {{.deferment = near, .sum = third}, 1.5, 1.6, 2.2, 4.6},
+                     {{.deferment = later, .sum = first}, 0.9, 1.1, 1.5, 3},
+                     {{.deferment = later, .sum = second}, 1.4, 1.7, 2.3, 4.5},
+                     {{.deferment = later, .sum = third}, 1.6, 2, 2.6, 5.3},
+                     {{.deferment = late, .sum = first}, 1.1, 1.3, 1.7, 3.5},
+                     {{.deferment = late, .sum = second}, 1.7, 1.9, 2.6, 5.3},
+                     {{.deferment = late, .sum = third}, 1.9, 2.3, 3, 6.2}});
 }
 
 PlanTraits WithAnnuity(PlanTraits t)
@@ -62,8 +62,7 @@ PlanTraits Traditional(int planNo)
     t.sumRebate = {{{.modes = Regular, .sum = {50'000, Most}}, -2}, {{.modes = Regular, .sum = {25'000, Below(50'000)}}, -1}};
     t.accidentRate = {{{.ppt = Only(1)}, 0}, {{}, 1}};
     t.accidentEndAge = {{{}, 70}};
-    for (int i = 0; const int factor : {0, 1, 2, 3, 4, 6, 8, 10, 12, 16}) t.classFactor.push_back({{.count = Only(i++)}, factor});
-    t.classFactor.push_back({{}, 20});
+    t.classExtra = {{{}, 1}};
     t.graceDays = {{{.modes = M | S | E}, 15}, {{}, 30}};
 
     t.terms = t.ppts = {{Offer::RateRows}};

@@ -133,7 +133,7 @@ Facts FactsOf(const TPolicyDetail& policy, int age)
             .term = policy.Term,
             .ppt = policy.PremiumPayingTerm,
             .sum = policy.SumAssured,
-            .option = policy.AnnuityOptionInternalNo,
+            .annuityOption = policy.AnnuityOptionInternalNo,
             .riders = riders};
 }
 

@@ -36,20 +36,27 @@ struct When {
     unsigned modes = AnyMode;
     Dates doc = Always;
     Years age = Any, term = Any, ppt = Any;
-    Years endAge = Any;    // age + term
-    Years count = Any;     // policy year, years paid, months or a class, as the table says
+    Years endAge = Any;          // age + term
+    Years policyYear = Any;      // the running one; the first is 1
+    Years yearsPaid = Any;       // completed up to the first unpaid premium
+    Years yearsInForce = Any;    // that count for final bonus and loyalty
+    Years monthsGone = Any;      // since commencement
+    Years monthsPaid = Any;      // of those; a single premium pays for all
+    Years deferment = Any;       // from commencement to vesting
     Range<Money> sum{-Most, Most};
-    int option = 0;    // annuity option, fund or benefit option, as the table says; -158: any but 158
-    int rider = 0;     // the policy holds this rider
+    int annuityOption = 0, exceptAnnuityOption = 0;    // this one, or any but this one
+    int fund = 0;
+    int rider = 0;    // the policy holds this rider
 };
 
 // What a table is asked with. A rule starts from FactsOf(policy, age) and sets what its table speaks of.
 struct Facts {
     Modes mode = OtherMode;
     QDate doc{};
-    int age = 0, term = 0, ppt = 0, count = 0;
+    int age = 0, term = 0, ppt = 0;
+    int policyYear = 0, yearsPaid = 0, yearsInForce = 0, monthsGone = 0, monthsPaid = 0, deferment = 0;
     Money sum{};
-    int option = 0;
+    int annuityOption = 0, fund = 0;
     unsigned riders = 0;    // a bit for each rider number
 };
 bool Holds(const When& when, const Facts& facts);
@@ -68,6 +75,8 @@ struct ByMode {
     double yearly, halfYearly, quarterly, monthly;
 };
 Rates ForModes(const std::vector<ByMode>& lines);
+// Each rate holds for so many months, the first from that month after commencement on.
+Rates EachMonths(int months, int from, const std::vector<double>& rates, Years term = Any);
 
 template<class V> const V* Find(const Table<V>& table, const Facts& facts)
 {

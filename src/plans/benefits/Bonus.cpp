@@ -138,7 +138,7 @@ Money TDMPlan::CalcFinalAdditionalBonus(const BenefitArgs& args) const
     const QString type = Row().FinalAdditionalBonusType;
     if (!traits.bonus.final || type.isEmpty()) return {};
     Money rate;
-    if (args.IllustrationBasis == Assumptions::At8Percent) rate = Answer(traits.finalBonusAt8, {.count = args.Years});
+    if (args.IllustrationBasis == Assumptions::At8Percent) rate = Answer(traits.finalBonusAt8, {.yearsInForce = args.Years});
     if (args.IllustrationBasis == Assumptions::Declared)
         for (const auto& row : Rows<tariff::FinalAdditionalBonus>(type))
             if (row.PremiumPaid.Has(args.Years) && row.SumAssured.Has(args.SumAssured)) {
@@ -188,7 +188,7 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
     Facts facts = FactsOf(args, 0);
     Money grown = sum, shares;    // shares: ‰, a month each
     for (int left = AdditionMonths(args, upTo); left > 0; left -= 12) {
-        ++facts.count;
+        ++facts.policyYear;
         const Money percent = Answer(rule.percent, facts);
         grown += Percent(grown, percent);
         shares += (byPlanRow ? planRate : percent * 10) * std::min(left, 12);

@@ -62,8 +62,8 @@ Money TDMPlan::CalcSumOnDeath(const BenefitArgs& args, const Timeline& t, Money 
     sum = std::max(sum, GetAnnualisedAmount(args.Mode, premium) * rule.timesAnnual);
     if (rule.planFactor == Death::OnLarger) sum *= factor;
     if (rule.yearly.empty()) return sum;
-    if (rule.yearlyIs == Death::Factor) return Percent(sum, Answer(rule.yearly, {.count = t.years + 1}));
-    return sum + Percent(args.SumAssured, Answer(rule.yearly, {.count = t.deathYears}));
+    if (rule.yearlyIs == Death::Factor) return Percent(sum, Answer(rule.yearly, {.policyYear = t.years + 1}));
+    return sum + Percent(args.SumAssured, Answer(rule.yearly, {.policyYear = t.deathYears}));
 }
 
 // What the policy has earned; the year of death counts in full.

@@ -26,7 +26,7 @@ Money TDMPlan::GetLoanPercent(const TPolicyDetail& policy) const
     if (rule.whilePaying && policy.AsOnDate >= t.premiumsEnd) return {};
     const bool upToDate = policy.AsOnDate < GetGracePeriodEnd(policy.Mode, t.fup) || t.fup >= t.premiumsEnd;
     Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
-    facts.count = t.years + 1;
+    facts.policyYear = t.years + 1;
     return Answer(upToDate || rule.percentInArrears.empty() ? rule.percent : rule.percentInArrears, facts);
 }
 

@@ -24,7 +24,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
     if (!rule.ofPremiums.empty()) {
         const Timeline t(args, traits);
         Facts facts = FactsOf(args, 0);
-        facts.count = t.yearsPaid;
+        facts.yearsPaid = t.yearsPaid;
         return RoundAmount(Percent(CalcBasicInstalment(args) * CountPremiums(args, t.fup), Answer(rule.ofPremiums, facts)));
     }
     if (Row().LoyaltyAdditionType.isEmpty()) return {};
@@ -51,7 +51,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
 
     if (rule.illustrated && args.IllustrationBasis != Assumptions::Declared) {
         Facts facts = FactsOf(args, 0);
-        facts.count = args.Years;
+        facts.yearsInForce = args.Years;
         return Money::MulDiv(sum, Answer(args.IllustrationBasis == Assumptions::At4Percent ? rule.at4Percent : rule.at8Percent, facts), 1000);
     }
     const int age = GetAge(args.HolderBirthDate, args.DOC);

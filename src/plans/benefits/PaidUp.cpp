@@ -19,7 +19,7 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     const Timeline t(args, traits);
     const Money sum = args.SumAssured;
     Facts facts = FactsOf(args, 0);
-    facts.count = t.yearsPaid;
+    facts.yearsPaid = t.yearsPaid;
     Money left;
     if (rule.form == PaidUp::Shares) {
         const PaidUpShare share = Answer(rule.shares, facts);

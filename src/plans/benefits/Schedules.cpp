@@ -68,7 +68,7 @@ std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
     benefits[size_t(WholeYears(args.DOC, death))] = CalcDeathClaimValue(args);
 
     // Each instalment counts in the policy year in which it falls due, up to the death or to the end of the guaranteed years.
-    const int months = GetModeMonths(args.AnnuityMode), guaranteed = Answer(traits.guaranteedYears, {.option = args.AnnuityOptionInternalNo});
+    const int months = GetModeMonths(args.AnnuityMode), guaranteed = Answer(traits.guaranteedYears, {.annuityOption = args.AnnuityOptionInternalNo});
     const QDate end = std::max(death, vesting.addYears(guaranteed));
     BenefitArgs then = args;
     for (int n = 1; months && death >= vesting && (then.AsOnDate = vesting.addMonths(n * months)) <= end; ++n)

@@ -63,12 +63,11 @@ Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) con
 
 Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
 {
-    const int year = CompletedYears(policy.DOC, policy.AsOnDate);
     Facts facts = FactsOf(policy, 0);
-    facts.count = year;
+    facts.policyYear = CompletedYears(policy.DOC, policy.AsOnDate) + 1;
     if (const Money* own = Find(traits.gsv.rate, facts)) return *own;
     if (Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term).empty()) RateWatch::Miss();
-    const auto rows = Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term, year + 1);
+    const auto rows = Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term, facts.policyYear);
     return rows.empty() ? Money() : rows.front().Rate;
 }
 
@@ -95,9 +94,10 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
     Money paid = std::min<Money>(GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), CountPremiums(args, t.fup));
     const bool single = args.Mode == "P" && !gsv.single.empty();
     Facts facts = FactsOf(args, 0);
+    facts.policyYear = t.years + 1;
+    facts.yearsPaid = t.yearsPaid;
 
     if (gsv.form == GuaranteedValue::TwoPhases) {
-        facts.count = t.years;
         if (single || args.PremiumPayingTerm < 2) return Percent(annual, Answer(gsv.single, facts));
         const QDate risk = GetBonusCalcDate(args);
         const Money before = CountPremiums(args, std::min(risk, t.fup));
@@ -106,11 +106,9 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
     }
 
     const bool byRates = HasGSVRates(), full = gsv.lines == GuaranteedValue::Full;
-    facts.count = t.yearsPaid;
     const int leftOut = byRates ? 0 : Answer(gsv.leftOut, facts);
     if (leftOut > 1) paid -= GetInstalmentsInYears(args.Mode, leftOut);
     Money total = premium * paid - (leftOut == 1 ? annual : Money());
-    facts.count = t.years;
     Money rate = byRates ? GetGSVRate(args) : Answer(single ? gsv.single : gsv.percent, facts);
 
     if (full && !working.Lines().isEmpty()) working.Add(Separator);
@@ -204,14 +202,13 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
     const auto rounded = [&](Money value) { return ssv.rounded ? RoundAmount(value) : value; };
 
     Facts facts = FactsOf(args, 0);
-    facts.count = t.months;
+    facts.monthsGone = t.months;
     if (const Money* ofPremium = Find(ssv.ofPremium, facts)) return rounded(Percent(CalcBasicInstalment(args), *ofPremium));
     if (ssv.form == SpecialValue::ByMonths) {
         const Money ofSum = Answer(ssv.byMonths, facts);
         return ofSum != 0 ? rounded(Percent(args.SumAssured + CalcGuaranteedAddition(args, t.fup), ofSum)) : Money();
     }
 
-    facts.count = int((GetYearsRoundedToHalf(args.DOC, args.AsOnDate) * 2).ToDouble());
     const Money* early = Find(ssv.early, facts);
     const Money factor = early ? *early : GetSpecialSurrenderFactor(args, t.factorDate);
     if (ssv.form == SpecialValue::OfMaturitySum) {

@@ -7,7 +7,7 @@ Rates IllustratedFinalBonus(int lastYear)
 {
     Rates rates;
     for (int year = 15; const int rate : {5, 5, 10, 15, 20, 25, 30, 45, 65, 75, 100, 125, 150, 175, 200, 240, 280, 320, 360, 400, 440})
-        if (year <= lastYear) rates.push_back({{.count = Only(year++)}, rate});
+        if (year <= lastYear) rates.push_back({{.yearsInForce = Only(year++)}, rate});
     return rates;
 }
 

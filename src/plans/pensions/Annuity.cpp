@@ -151,7 +151,7 @@ Money TDMPlan::GetAnnuityRate(const TPolicyDetail& policy, int age) const
 
 Money TDMPlan::GetAnnuityLargeSumIncentive(int deferment, const QString& annuityMode, Money price, QDate date) const
 {
-    return Answer(traits.incentive, {.mode = ModeOf(annuityMode), .doc = date, .count = deferment, .sum = price});
+    return Answer(traits.incentive, {.mode = ModeOf(annuityMode), .doc = date, .deferment = deferment, .sum = price});
 }
 
 Money TDMPlan::GetRateWithIncentive(const TPolicyDetail& policy, int age) const
@@ -184,7 +184,7 @@ Money TDMPlan::CalcAnnuityByMode(const TPolicyDetail& policy, Money price) const
     const int deferment = vestingAge - GetAge(policy.HolderBirthDate, policy.DOC);
     Money rate = AnnuityRate(policy, std::clamp(vestingAge, traits.rateAges.from, traits.rateAges.to), deferment);
     rate += Answer(traits.borrowsByMode ? *traits.borrowedIncentive : traits.incentive,
-                   {.mode = ModeOf(policy.AnnuityMode), .doc = policy.DOC, .count = deferment, .sum = price});
+                   {.mode = ModeOf(policy.AnnuityMode), .doc = policy.DOC, .deferment = deferment, .sum = price});
     return RoundAmount(Money::MulDiv(rate, price, traits.divisor) / instalments);
 }
 
@@ -203,7 +203,7 @@ Money TDMPlan::CalcAnnuityWithWorking(const BenefitArgs& args, Working& working)
                                                                         : vestingAge;
     Money rate = AnnuityRate(args, rateAge, deferment);
     if (rate == 0) return {};
-    const Facts facts{.mode = ModeOf(args.AnnuityMode), .doc = vesting, .count = deferment, .sum = price};
+    const Facts facts{.mode = ModeOf(args.AnnuityMode), .doc = vesting, .deferment = deferment, .sum = price};
     rate += Answer(traits.borrowedIncentive ? *traits.borrowedIncentive : traits.incentive, facts);
     working.Add("Annuity Basic Rate + Annuity LargeSum Rebate: ", Fixed{rate});
     Money annuity = Money::MulDiv(rate, price, traits.divisor);
@@ -238,7 +238,7 @@ QDate TDMPlan::GetGuaranteedYearsEnd(const TPolicyDetail& policy) const
 {
     const QDate vesting = IsAnnuity() ? GetVestingDate(policy) : QDate();
     return (traits.guaranteedFromFirst ? AddModeMonths(policy.AnnuityMode, vesting) : vesting)
-        .addYears(Answer(traits.guaranteedYears, {.option = policy.AnnuityOptionInternalNo}));
+        .addYears(Answer(traits.guaranteedYears, {.annuityOption = policy.AnnuityOptionInternalNo}));
 }
 
 // ---- What can be chosen

@@ -61,7 +61,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
 
     const bool single = ModeOf(args.Mode) == P;
     Facts facts = FactsOf(args, 0);
-    facts.count = std::min(t.years, t.yearsCovered);
+    facts.policyYear = std::min(t.years, t.yearsCovered) + 1;
     Money value;
     if (const Money* percent = Find(single ? gsv.single : gsv.percent, facts)) {
         const Money total = single ? annual : premium * paid - annual;    // the first year's premiums don't count

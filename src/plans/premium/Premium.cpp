@@ -56,9 +56,9 @@ Money TDMPlan::GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fro
 Money TDMPlan::GetOccupationExtraRate(const TPolicyDetail& policy, int age, int fromYear) const
 {
     const auto* row = RateRow(policy, age, traits.rate.termForExtra ? traits.rate.TermOf(policy.Term, age) : policy.Term, fromYear);
-    Facts facts = FactsOf(policy, age);
-    facts.count = policy.ClassType;
-    return row ? row->Class1 * Answer(traits.classFactor, facts) : Money();
+    constexpr int classes[] = {0, 1, 2, 3, 4, 6, 8, 10, 12, 16, 20};    // so many times the extra of class 1
+    const int factor = classes[std::min<size_t>(policy.ClassType, std::size(classes) - 1)];
+    return row ? row->Class1 * (factor * Answer(traits.classExtra, FactsOf(policy, age))) : Money();
 }
 
 Money TDMPlan::CalcModeRebate(const QString& mode, Money rate) const
@@ -69,7 +69,7 @@ Money TDMPlan::CalcModeRebate(const QString& mode, Money rate) const
 Money TDMPlan::GetSARebate(const TPolicyDetail& policy, Money rate, int fromYear) const
 {
     Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
-    facts.count = fromYear;
+    facts.policyYear = std::max(1, fromYear);
     if (traits.sumRebateOf == PremiumTraits::OfMaturitySum) {
         facts.sum = CalcMaturitySA(policy, policy.SumAssured);
         return Money::MulDiv(Answer(traits.sumRebate, facts), facts.sum, policy.SumAssured);
@@ -84,8 +84,9 @@ int TDMPlan::GetAccidentCoverEndAge(const TPolicyDetail& policy) const { return 
 
 int TDMPlan::GetJointLifeAge(int age, int jointAge) const
 {
-    const int* years = Find(traits.jointAge, {.count = std::abs(age - jointAge)});
-    return years ? std::min(age, jointAge) + *years : age;
+    if (traits.jointAge.empty()) return age;
+    const int difference = std::abs(age - jointAge);
+    return std::min(age, jointAge) + int(std::ranges::count_if(traits.jointAge, [&](int least) { return difference >= least; }));
 }
 
 std::vector<int> TDMPlan::GetApplicableYearList() const

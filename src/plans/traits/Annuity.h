@@ -23,7 +23,7 @@ struct AnnuityTraits {
         NearestRated
     } rateAge = LastBirthday;                    // at vesting, by which CalcAnnuityWithWorking finds the rate; NearestRated: of `rateAges`
     Years rateAges{40, 79};                      // CalcAnnuityByMode has rates for these ages; others take the nearest.
-    Rates incentive{};                           // ‰ by deferment (count), date, annuity mode and price: GetAnnuityLargeSumIncentive
+    Rates incentive{};                           // ‰ by deferment, date, annuity mode and price: GetAnnuityLargeSumIncentive
     std::optional<Rates> borrowedIncentive{};    // CalcAnnuityWithWorking adds these in place of it.
     bool borrowsByMode = false;                  // So does CalcAnnuityByMode.
     Money divisor = 1000;                        // The working line prints 1000 whatever it is.

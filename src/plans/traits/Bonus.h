@@ -59,7 +59,7 @@ struct Additions {
     enum Until { WhilePaying, AsOnDate, Earlier };            // Earlier: of both. Once all premiums are paid, it is the as-on date.
     enum LastYear { ByMonths, NotCounted, Begun, Always };    // What an incomplete year earns. Always: a whole year, on an anniversary too.
     Form form = PlanRow;
-    Rates percent{};            // Of the sum, by term and policy year (count).
+    Rates percent{};            // Of the sum, by term and policy year.
     int dividedBy = 1;          // Only this part of the sum assured earns them.
     int mostYears = INT_MAX;    // So many years earn them at most.
     Until until = WhilePaying;
@@ -75,10 +75,10 @@ struct Loyalty {
     bool illustrated = true;        // False: the illustration basis plays no part.
     bool ofUnsteppedSum = false;    // It is worked on the maturity sum in whole rupees, before that is brought to its step.
     QString firstYearFor{};         // With these basis codes one year counts always.
-    // Percent of the premiums paid, by term and years paid (count). Where it is empty, the rate rows hold.
+    // Percent of the premiums paid, by term and years paid. Where it is empty, the rate rows hold.
     Rates ofPremiums{};
     QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
-    Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years (count) and term
+    Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years in force and term
 };
 
 struct BonusTraits {
@@ -91,7 +91,7 @@ struct BonusTraits {
     Bonus bonus{};
     Additions additions{};
     Loyalty loyalty{};
-    Rates finalBonusAt8{};    // ‰ of the sum in the 8 % illustration, by years (count): GetIllustrationFABRate
+    Rates finalBonusAt8{};    // ‰ of the sum in the 8 % illustration, by years in force: GetIllustrationFABRate
 };
 
 }

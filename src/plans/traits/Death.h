@@ -13,7 +13,7 @@ struct Death {
     enum { Throughout, InFirst, WhilePaying } accident = Throughout;
     bool accidentFactor = false;                // The plan row's accident factor multiplies that sum.
     bool riderOfAnyLife = false;                // Term riders on other lives count too, not only on the holder's.
-    Rates yearly{};                             // Percent by policy year (count).
+    Rates yearly{};                             // Percent by policy year.
     enum { Added, Factor } yearlyIs = Added;    // Added: of the sum assured. Factor: the sum on death is multiplied by it.
     bool rounded = false;
     // What a lapsed policy (L) and a reduced one (R) pay. PaidUpCover: the paid-up value, whatever was paid out. SurrenderValue: from the third

@@ -43,7 +43,7 @@ struct PremiumTraits {
 
     Rates modeRebate{};                                           // percent of the tabular rate, by mode
     bool modeExact = false;                                       // Modes in small letters get none.
-    Rates sumRebate{};                                            // by sum, term, mode, date and rate period (count: its first year)
+    Rates sumRebate{};                                            // by sum, term, mode, date and the policy year in which the rate begins
     enum { OfSum, OfRate, OfMaturitySum } sumRebateOf = OfSum;    // ‰ of the sum, percent of the rate, or ‰ of the maturity sum.
     std::vector<Tier> highPremium{};                              // Taken off the yearly tabular premium. The highest tier stands first.
     Rates ageRebate{};                                            // percent of the tabular rate, by age
@@ -55,9 +55,9 @@ struct PremiumTraits {
     Rates accidentRate{};               // ‰ by age, term and premium paying term
     bool accidentPartAtRate = false;    // CalcPremiumWithoutDAB takes that rate off, not 1 ‰.
     Table<int> accidentEndAge{};        // After this age the accident part of the premium stops.
-    Rates classFactor{};                // Multiplies the occupation extra, by class (count), term and premium paying term.
-    // Years added to the younger life's age, by the difference (count). Where no line holds, the first life's age counts.
-    Table<int> jointAge{};
+    Rates classExtra{};                 // Multiplies the occupation extra, by term and premium paying term.
+    // The least differences of age that add 1, 2, 3 ... years to the younger life's age. Where it is empty, the first life's age counts.
+    std::vector<int> jointAge{};
 
     Dates serviceTax = Never;    // IsServiceTaxApplicable: when premiums carry it.
     Table<int> graceDays{};      // by mode

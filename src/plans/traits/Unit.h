@@ -8,9 +8,9 @@ struct Grace {
     int days = 0, months = 0, leastDays = 0;
 };
 
-// The account of a unit-linked plan: premiums buy units, charges cancel them month by month. Policy years count from 0 here.
+// The account of a unit-linked plan: premiums buy units, charges cancel them month by month.
 struct Unit {
-    // What buys units, in percent, by policy year (count), mode, premium paying term and premium (sum).
+    // What buys units, in percent, by policy year, mode, premium paying term and premium (sum).
     Rates allocated{}, topUp{};
     bool byInstalment = false;    // The bands speak of the instalment, not of the yearly premium.
     unsigned stepOfYear = 0;      // In these modes premiumStep and `sought` speak of the yearly premium.
@@ -24,12 +24,12 @@ struct Unit {
     bool longFebruary = false;    // A policy of the 29th or later is priced and charged on the 30th day from 1 February, in March.
 
     // Charges
-    Rates admin{};          // Rupees a month by policy year (count).
+    Rates admin{};          // Rupees a month by policy year.
     Money adminGrowth{};    // Percent a year, from the year on in which the line begins.
     bool adminTaxed = true;
     // In the first two years 1 ‰ of the sum assured is charged, 1,000 at most, and 0.1 ‰ of it or of all premiums.
     bool setUpCharges = false;
-    Rates fundCharge{};         // percent a year by fund (option)
+    Rates fundCharge{};         // percent a year by fund
     Money guaranteeCharge{};    // percent a year on top
     // What mortality is charged on. WholeSum: the sum assured, which is paid beside the fund.
     enum Risk { AtRisk, WholeSum, DeathBenefit } risk = AtRisk;
@@ -44,7 +44,7 @@ struct Unit {
     bool bestOfFirstSeven = false;                             // Maturity takes the best recorded price of the first seven years.
     int growthBeforeStart = 0;                                 // The years that count for a date before the start: 0 or -1.
 
-    // When premiums stop: by mode and years paid (count)
+    // When premiums stop: by mode and years paid
     // Where no line holds, it never lapses, and a death claim goes by the status that all plans share.
     Table<Grace> lapse{};
     enum Idle { NoCharges, AdminOnly, AllCharges } whenLapsed = NoCharges;
@@ -60,14 +60,14 @@ struct Unit {
     struct Charge {
         Money percent{}, most{};
     };
-    Table<Charge> surrenderCharge{};    // Percent of the yearly premium (sum), by that premium and policy year (count, from 1).
-    // Percent of the fund by months paid (count), of a single premium by months gone. Where no line holds, all is paid.
+    Table<Charge> surrenderCharge{};    // Percent of the yearly premium (sum), by that premium and policy year.
+    // Percent of the fund by months paid, of a single premium by months gone. Where no line holds, all is paid.
     Rates surrendered{};
 
     struct {
         int fromAge = 18, afterYears = 3, yearsPaid = 3;
-        Table<Amount> stays{};      // So much stays in the fund at least, by premium (sum) and years paid (count).
-        Rates staysPercent{};       // So does this part of its value, by years paid (count).
+        Table<Amount> stays{};      // So much stays in the fund at least, by premium (sum) and years paid.
+        Rates staysPercent{};       // So does this part of its value, by years paid.
         Money least{}, charge{};    // Less than `least` can't be withdrawn. Each withdrawal costs so many rupees, before tax.
     } withdrawal{};
 

@@ -18,7 +18,7 @@ struct PaidUpShare {
 struct PaidUp {
     enum Form { Proportion, Shares, PremiumsPaid, OnePremium, None };
     Form form = Proportion;
-    Table<PaidUpShare> shares{};       // by years paid (count) and term
+    Table<PaidUpShare> shares{};       // by years paid and term
     Rates monthly{};                   // ‰ of the sum a year for the months after the last full year, by term
     bool monthlyOnLoans = false;       // They count for loans too.
     bool additionsByMonths = false;    // For loans too, guaranteed additions count months, not only whole years.
@@ -37,9 +37,9 @@ struct GuaranteedValue {
     // Percent of the premiums that count, and of a single premium by term and years. Where `single` is empty, it counts as the others do.
     Rates percent{}, single{};
     Rates beforeRisk{};          // TwoPhases: percent of the premiums before the risk starts.
-    Rates rate{};                // GetGSVRate by premium paying term and years (count), in place of the rate rows
+    Rates rate{};                // GetGSVRate by premium paying term and policy year, in place of the rate rows
     int leastYears = 0;          // So many years must be paid, or be gone after a single premium.
-    Table<int> leftOut{};        // The premiums of so many years don't count, by years paid (count).
+    Table<int> leftOut{};        // The premiums of so many years don't count, by years paid.
     bool additions = true;       // Guaranteed additions have a cash value, as the bonus has.
     bool interim = true;         // So has the bonus of the running year.
     Money benefits{};            // So many percent of the survival benefits are taken off.
@@ -53,9 +53,9 @@ struct GuaranteedValue {
 struct SpecialValue {
     enum Form { OfPaidUp, ByMonths, OfPremiums, OfMaturitySum, None };
     Form form = OfPaidUp;         // Each is multiplied by GetSpecialSurrenderFactor, but for ByMonths.
-    Rates byMonths{};             // Percent of the sum with its additions, by months gone (count) and term.
-    Rates ofPremium{};            // In place of all that: percent of the instalment premium, by months gone (count).
-    Rates early{};                // In place of the factor: percent by half years gone (count).
+    Rates byMonths{};             // Percent of the sum with its additions, by months gone and term.
+    Rates ofPremium{};            // In place of all that: percent of the instalment premium, by months gone.
+    Rates early{};                // In place of the factor: percent by months gone.
     bool lessBenefits = false;    // OfMaturitySum: survival benefits are taken off.
     bool interim = true;          // The bonus of the running year counts.
     bool rounded = true;
@@ -69,7 +69,7 @@ struct Loan {
     enum Of { LargerValue, SpecialValue, SurrenderValue, Fund, SumAssured };
     Of of = LargerValue;
     bool ifRowAllows = true;    // The plan row must allow loans.
-    // GetLoanPercent by term, entry age or policy year (count, from 1). An empty `percentInArrears` is the same.
+    // GetLoanPercent by term, entry age or policy year. An empty `percentInArrears` is the same.
     Rates percent{}, percentInArrears{};
     bool wholeRupees = true;            // The loan is brought to whole rupees before it is rounded to the step.
     Money step = 250, least = 1'000;    // Nothing is lent up to `least`.

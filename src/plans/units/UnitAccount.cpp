@@ -14,7 +14,7 @@ QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
 {
     const QDate fup = PaidTo(args);
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYears(args.DOC, fup);
+    facts.yearsPaid = WholeYears(args.DOC, fup);
     const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
     if (!grace) return {};
     return std::max(fup.addMonths(grace->months), fup.addDays(grace->leastDays)).addDays(grace->days);
@@ -60,7 +60,7 @@ Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth
 Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const
 {
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYears(args.DOC, payment.date);
+    facts.policyYear = CompletedYears(args.DOC, payment.date) + 1;
     facts.sum = traits.unit.byInstalment ? args.Premium : GetAnnualisedAmount(args.Mode, args.Premium);
     const Money rate = Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);
     return traits.unit.allocationTax == Unit::KeptBack ? rate - (100 - rate) * GetServiceTaxRate(payment.date) : rate;
@@ -256,7 +256,7 @@ bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
     if (args.Mode == "P" || (!inArrears && !rule.endsAnyTime)) return false;
     const QDate end = GraceEnd(rule.discontinued, args);
     if (end.isValid() && date > std::max(end, args.DOC.addYears(rule.keptYears))) return true;
-    const Amount* least = Find(rule.leastFund, {.count = WholeYears(args.DOC, PaidTo(args))});
+    const Amount* least = Find(rule.leastFund, {.yearsPaid = WholeYears(args.DOC, PaidTo(args))});
     return least && args.Units * args.NAV < LimitOf(*least, args);
 }
 

@@ -24,16 +24,16 @@ Money UnitLinkedPlan::WithTax(Money charge, QDate date) { return charge * (1 + G
 double UnitLinkedPlan::GrownAdminCharge(const BenefitArgs& args, int year) const
 {
     Facts facts = FactsOf(args, 0);
-    facts.count = year;
+    facts.policyYear = std::max(0, year) + 1;
     for (const auto& [when, charge] : traits.unit.admin)
         if (Holds(when, facts))
-            return charge.ToDouble() * std::pow(1 + traits.unit.adminGrowth.ToDouble() / 100, std::max(0, year - std::max(0, when.count.from)));
+            return charge.ToDouble() * std::pow(1 + traits.unit.adminGrowth.ToDouble() / 100, facts.policyYear - std::max(1, when.policyYear.from));
     return 0;
 }
 
 Money UnitLinkedPlan::AdminCharge(const BenefitArgs& args, int year) const { return Rounded(GrownAdminCharge(args, year), 2); }
 
-Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(traits.unit.fundCharge, {.option = args.FundInternalNo}); }
+Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(traits.unit.fundCharge, {.fund = args.FundInternalNo}); }
 
 int UnitLinkedPlan::ChargedAge(const BenefitArgs& args, int year) const
 {

@@ -43,7 +43,7 @@ Money UnitLinkedPlan::CalcPaidUpValue(const BenefitArgs& args) const
 Money UnitLinkedPlan::SurrenderedPercent(const BenefitArgs& args, QDate date, QDate paidTo) const
 {
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeMonths(args.DOC, facts.mode == P ? date : paidTo);
+    facts.monthsPaid = WholeMonths(args.DOC, facts.mode == P ? date : paidTo);
     const Money* percent = Find(traits.unit.surrendered, facts);
     return percent ? *percent : 100;
 }
@@ -53,13 +53,13 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
     const Unit& rule = traits.unit;
     Money value = RoundAmount(Percent(args.Units * args.NAV, SurrenderedPercent(args, args.AsOnDate, PaidTo(args))));
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYears(args.DOC, std::min(args.AsOnDate, PaidTo(args))) + 1;    // the policy year in which premiums stopped
+    facts.policyYear = WholeYears(args.DOC, std::min(args.AsOnDate, PaidTo(args))) + 1;    // the policy year in which premiums stopped
     facts.sum = GetAnnualisedAmount(args.Mode, args.Premium);
     const Unit::Charge charge = Answer(rule.surrenderCharge, facts);
     value -= std::min(Percent(std::min(facts.sum, value), charge.percent), charge.most);
 
     if (rule.frozenGrowth == 0 || !IsPastLockIn(args, args.AsOnDate)) return value;
-    for (int year = facts.count; year <= 5 && args.DOC.addYears(year) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
+    for (int year = facts.policyYear; year <= 5 && args.DOC.addYears(year) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
     const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
     return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
 }
@@ -98,10 +98,10 @@ std::optional<Money> UnitLinkedPlan::GetWithdrawableAmount(const BenefitArgs& ar
         WholeYears(args.DOC, args.AsOnDate) < rule.afterYears)
         return {};
     Facts facts = FactsOf(args, 0);
-    facts.count = WholeYears(args.DOC, PaidTo(args));
+    facts.yearsPaid = WholeYears(args.DOC, PaidTo(args));
     facts.sum = args.Premium;
     // A single premium has no years paid.
-    if (facts.mode != P && facts.count < rule.yearsPaid) return Money();
+    if (facts.mode != P && facts.yearsPaid < rule.yearsPaid) return Money();
 
     const Money value = CalcValueToWithdraw(args, growth);
     const Money allowed = value - std::max(LimitOf(Answer(rule.stays, facts), args), Percent(value, Answer(rule.staysPercent, facts)));

@@ -151,7 +151,7 @@ TEST_F(BonusTest, FinalAdditionalBonusByYears)
     AddRows("FinalAdditionalBonus", {"FinalAdditionalBonusType\tPremiumPaidFrom\tPremiumPaidTo\tSumAssuredFrom\tSumAssuredTo\tRate",
                                      "FAB\t15\t15\t0\t\t20", "FAB\t16\t\t0\t200000\t30.5", "FAB\t16\t\t200000.01\t\t40"});
     PlanTraits traits = Traditional(14);
-    traits.finalBonusAt8 = {{{.count = Only(15)}, 5}};
+    traits.finalBonusAt8 = {{{.yearsInForce = Only(15)}, 5}};
     const TDMPlan own(traits);
     for (const auto& [years, bonus] : {std::pair(14, 0), {15, 2'000}, {40, 3'050}}) {
         BenefitArgs args = On({2025, 6, 1});
@@ -185,7 +185,7 @@ TEST_F(BonusTest, GuaranteedAdditionsByYear)
     // 5 % for five years, then 5.5 %.
     const TDMPlan simple = WithAdditions([](PlanTraits& t) {
         t.additions.form = Additions::Simple;
-        t.additions.percent = {{{.count = {1, 5}}, 5}, {{}, 5.5}};
+        t.additions.percent = {{{.policyYear = {1, 5}}, 5}, {{}, 5.5}};
     });
     EXPECT_EQ(simple.CalcGuaranteedAddition(On({2012, 12, 1}), {2012, 12, 1}), 38'750);    // 5 x 5,000 + 2.5 x 5,500
     // At most five years, those of a plan with profit.

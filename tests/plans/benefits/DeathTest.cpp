@@ -72,12 +72,12 @@ TEST_F(DeathTest, PlansPayDifferentSums)
                  {"premiums paid", [](Death& d) { d.premiumsPercent = 400; }, 1'40'000},    // 7 x 5,000
                  {"added by year",
                   [](Death& d) {
-                      d.yearly = {{{.count = {6, 10}}, 50}};
+                      d.yearly = {{{.policyYear = {6, 10}}, 50}};
                   },
                   1'50'000},
                  {"multiplied by year",
                   [](Death& d) {
-                      d.yearly = {{{.count = Only(7)}, 150}};
+                      d.yearly = {{{.policyYear = Only(7)}, 150}};
                       d.yearlyIs = Death::Factor;
                   },
                   1'50'000}};

@@ -111,7 +111,7 @@ TEST_F(SurrenderTest, PlansFrom2014HaveRates)
     EXPECT_EQ(working.Lines()[2], "Total Premium : (10000.00*6)");
     EXPECT_EQ(working.Lines()[4], "Guaranteed Addition : 30000");
     PlanTraits own = Simple(12);
-    own.gsv.rate = {{{.count = {0, 0}}, 70}, {{}, 90}};
+    own.gsv.rate = {{{.policyYear = Only(1)}, 70}, {{}, 90}};
     EXPECT_EQ(TDMPlan(own).GetGSVRate(Paid(1, 0)), 70);
     EXPECT_EQ(TDMPlan(own).GetGSVRate(Paid(1, 1)), 90);
 }

@@ -121,7 +121,7 @@ TEST_F(Premium, JointLives)
     AddRates(89, {.ages = {30, 33}, .terms = {20}});
     PlanTraits traits = Traditional(89);
     traits.modeRebate = traits.sumRebate = {};
-    traits.jointAge = {{{.count = {0, 2}}, 0}, {{}, 3}};
+    traits.jointAge = {3, 3, 3};
     const TDMPlan plan(traits);
     TPolicyDetail policy = Policy(30, 20, 10'000);
     policy.JointHolderBirthDate = policy.HolderBirthDate.addYears(-10);

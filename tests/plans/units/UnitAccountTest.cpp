@@ -60,7 +60,7 @@ TEST_F(UnitAccountTest, Charges)
          3'000},
         {"administration, 3 % more from the third year on", 24,
          [](PlanTraits& t) {
-             t.unit.admin = {{{.count = Only(0)}, 60}, {{.count = {1, 99}}, 20}};
+             t.unit.admin = {{{.policyYear = Only(1)}, 60}, {{.policyYear = {2, 99}}, 20}};
              t.unit.adminTaxed = false;
          },
          9'000 - 12 * 6 - 12 * 2 - 2.06},
@@ -108,7 +108,7 @@ TEST_F(UnitAccountTest, ChargesThatChangeOnceAYear)
     t.unit.order = Unit::YearByYear;
     t.mortalityPlan = 180;
     t.unit.risk = Unit::WholeSum;
-    t.unit.admin = {{{.count = Only(0)}, 60}, {{}, 20}};
+    t.unit.admin = {{{.policyYear = Only(1)}, 60}, {{}, 20}};
     t.unit.adminGrowth = 0;
     t.unit.adminTaxed = false;
     t.topUp = true;

@@ -56,12 +56,12 @@ PlanTraits Plan801()
     Unit& u = t.unit;
     u.allocated = {{{.modes = P, .sum = {0, 4'00'000}}, 95},
                    {{.modes = P}, 95.5},
-                   {{.count = {1, INT_MAX}}, 97.5},
+                   {{.policyYear = {2, INT_MAX}}, 97.5},
                    {{.sum = {0, 2'00'000}}, 88},
                    {{.sum = {0, 4'00'000}}, 88.25},
                    {{.sum = {0, 7'00'000}}, 88.5},
                    {{}, 88.75}};
-    u.admin = {{{.count = {1, INT_MAX}}, 25}, {{}, 60}};
+    u.admin = {{{.policyYear = {2, INT_MAX}}, 25}, {{}, 60}};
     u.adminGrowth = 3;
     u.risk = Unit::WholeSum;
     u.atEntryAge = true;
@@ -108,7 +108,7 @@ PlanTraits Plan804()
     Unit& u = t.unit;
     u.account = Unit::BeforeMonth;
     u.whenLapsed = Unit::AllCharges;
-    u.allocated = {{{.modes = P}, 96.7}, {{.count = FirstYear}, 94}, {{}, 95.5}};
+    u.allocated = {{{.modes = P}, 96.7}, {{.policyYear = Only(1)}, 94}, {{}, 95.5}};
     u.fundCharge = {{{}, 0.9}};
     u.guaranteeCharge = 0.4;
     u.allChargesAtRisk = true;

@@ -21,8 +21,8 @@ Rates SumRebate186()
     const double first[] = {-7.5, -10, -12.5, -15};
     Rates rates;
     for (int i = 0; i < 4; ++i) {
-        rates.push_back({{.ppt = {3, 5}, .count = Only(0), .sum = {from[i], to[i]}}, first[i]});
-        for (const auto& [ppt, rate] : later) rates.push_back({{.ppt = Only(ppt), .count = {1, INT_MAX}, .sum = {from[i], to[i]}}, rate[i]});
+        rates.push_back({{.ppt = {3, 5}, .policyYear = Only(1), .sum = {from[i], to[i]}}, first[i]});
+        for (const auto& [ppt, rate] : later) rates.push_back({{.ppt = Only(ppt), .policyYear = {2, INT_MAX}, .sum = {from[i], to[i]}}, rate[i]});
     }
     return rates;
 }

@@ -98,18 +98,15 @@ PlanTraits Plan48()
                                        {10, 15, {1.5, 1.8, 2}},
                                        {15, 20, {1.35, 1.5}},
                                        {20, 25, {1.25}}});
-    Rates classFactor;
-    for (const auto& extra : extras)
-        for (const auto& line : t.classFactor)
-            classFactor.push_back({{.term = extra.when.term, .ppt = extra.when.ppt, .count = line.when.count}, line.value * extra.value});
-    t.classFactor.insert(t.classFactor.begin(), classFactor.begin(), classFactor.end());
+    t.classExtra.insert(t.classExtra.begin(), extras.begin(), extras.end());
 
     t.acquired.insert(t.acquired.begin(), {{{.modes = P, .doc = Since(April1973)}, {.yearsPaid = 0, .yearsGone = 0}},
                                            {{.doc = Since(April1973)}, {.yearsPaid = 3, .yearsGone = 0}}});
     t.gsv.leastYears = 3;
     t.gsv.additions = t.gsv.singleCounted = false;
     t.gsv.lines = GuaranteedValue::Old;
-    t.ssv.ofPremium = {{{.modes = P, .count = {0, 11}}, 70}, {{.modes = P, .count = {12, 23}}, 75}, {{.modes = P, .count = {24, 35}}, 85}};
+    t.ssv.ofPremium = {
+        {{.modes = P, .monthsGone = {0, 11}}, 70}, {{.modes = P, .monthsGone = {12, 23}}, 75}, {{.modes = P, .monthsGone = {24, 35}}, 85}};
     return t;
 }
 

@@ -49,7 +49,7 @@ PlanTraits Plan165()
     t.fixedRate = 48;
     t.modeRebate = {{{.modes = Y}, -2}, {{.modes = H}, -1}};
     t.sumRebate = {};
-    for (auto& line : t.classFactor) line.value /= 25;    // the tariff's extras are for 100 of monthly premium: 25,000 of the sum
+    t.classExtra = {{{}, 0.04}};    // the tariff's extras are for 100 of monthly premium: 25,000 of the sum
     const Years old{50, INT_MAX};
     t.sumChecks = {{115, Of::SumAssured, Is::NotMultiple, {12'500}},
                    {104, Of::SumAssured, Is::Below, {1'00'000}, {.age = old}},

@@ -14,10 +14,7 @@ PlanTraits Plan89()
     t.loyaltyNotes = {"IDS_20"};
     t.death.planFactor = Death::Unused;
     t.death.parts = WithAccident;
-    // The smallest differences of age that add 1, 2, 3 ... years to the younger one.
-    for (int years = 1; const int from : {1, 3, 5, 7, 8, 10, 11, 12, 14, 15, 16, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30})
-        t.jointAge.insert(t.jointAge.begin(), {{.count = {from, INT_MAX}}, years++});
-    t.jointAge.push_back({{}, 0});
+    t.jointAge = {1, 3, 5, 7, 8, 10, 11, 12, 14, 15, 16, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30};
     return t;
 }
 

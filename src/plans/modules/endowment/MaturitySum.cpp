@@ -32,7 +32,7 @@ PlanTraits WithLoyaltyAfterFive(int planNo)
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.gsv.form = GuaranteedValue::ShareOfPremiums;
-    t.gsv.single = {{{.count = Only(0)}, 70}, {{}, 90}};
+    t.gsv.single = {{{.policyYear = Only(1)}, 70}, {{}, 90}};
     t.gsv.lines = GuaranteedValue::NoLines;
     t.gsv.pricedAnew = true;
     t.ssv.form = SpecialValue::OfMaturitySum;
@@ -70,10 +70,10 @@ PlanTraits Plan826()
     t.sumChecks = {{268, Of::MaturitySum, Is::Below, {60'000}}, {269, Of::MaturitySum, Is::NotMultiple, {5'000}}};
     t.payouts = {{Payout::MonthsFromStart, 120, 15}, {Payout::MonthsFromStart, 132, 20}};
     t.maturity.percent = 65;
-    t.ssv.early = {{{.count = Only(1)}, 20.31}, {{.count = Only(2)}, 40.64}, {{.count = Only(3)}, 42.23}};
+    t.ssv.early = EachMonths(6, 3, {20.31, 40.64, 42.23});
     t.ssv.lessBenefits = true;
-    t.loan.percent = {{{.count = Only(1)}, 0}, {{.count = {2, 3}}, 50},   {{.count = {4, 6}}, 60},
-                      {{.count = {7, 9}}, 70}, {{.count = {10, 12}}, 90}, {{}, 100}};
+    t.loan.percent = {{{.policyYear = Only(1)}, 0}, {{.policyYear = {2, 3}}, 50},   {{.policyYear = {4, 6}}, 60},
+                      {{.policyYear = {7, 9}}, 70}, {{.policyYear = {10, 12}}, 90}, {{}, 100}};
     return t;
 }
 
@@ -96,15 +96,15 @@ PlanTraits Plan831()
     t.sumRebate = {{{.sum = {2'00'000, Below(4'00'000)}}, -15}, {{.sum = {4'00'000, Most}}, -20}};
     t.sumChecks = {{285, Of::MaturitySum, Is::Below, {75'000}}};
     t.benefitSum = {};
-    t.ssv.early = {{{.count = Only(1)}, 20.31}, {{.count = Only(2)}, 40.64}, {{.count = Only(3)}, 42.23}};
+    t.ssv.early = EachMonths(6, 3, {20.31, 40.64, 42.23});
     const Years young{INT_MIN, 45};
-    t.loan.percent = {{{.age = young, .count = {1, 3}}, 55},
-                      {{.count = {1, 3}}, 40},
-                      {{.age = young, .count = {4, 6}}, 70},
-                      {{.count = {4, 6}}, 45},
-                      {{.age = young, .count = {7, 9}}, 80},
-                      {{.count = {7, 9}}, 65},
-                      {{.count = {10, 12}}, 90},
+    t.loan.percent = {{{.age = young, .policyYear = {1, 3}}, 55},
+                      {{.policyYear = {1, 3}}, 40},
+                      {{.age = young, .policyYear = {4, 6}}, 70},
+                      {{.policyYear = {4, 6}}, 45},
+                      {{.age = young, .policyYear = {7, 9}}, 80},
+                      {{.policyYear = {7, 9}}, 65},
+                      {{.policyYear = {10, 12}}, 90},
                       {{}, 100}};
     t.loyaltyNotes = {"IDS_46"};
     return t;
@@ -116,16 +116,16 @@ PlanTraits Plan837()
     t.maturitySum = {.term = 15, .step = 20'000, .least = 1'00'000};
     t.sumRebate = {{{.sum = {2'00'000, 4'99'999}}, -15}, {{.sum = {5'00'000, 9'99'999}}, -20}, {{.sum = {10'00'000, Most}}, -25}};
     t.sumChecks = {{293, Of::MaturitySum, Is::Below, {1'00'000}}, {294, Of::MaturitySum, Is::NotMultiple, {20'000}}};
-    t.ssv.early = {{{.count = Only(1)}, 17.29}, {{.count = Only(2)}, 34.57}, {{.count = Only(3)}, 35.92}};
+    t.ssv.early = EachMonths(6, 3, {17.29, 34.57, 35.92});
     const Years young{INT_MIN, 35};
-    t.loan.percent = {{{.age = young, .count = {1, 3}}, 55},
-                      {{.count = {1, 3}}, 35},
-                      {{.age = young, .count = {4, 6}}, 65},
-                      {{.count = {4, 6}}, 50},
-                      {{.age = young, .count = {7, 9}}, 75},
-                      {{.count = {7, 9}}, 70},
-                      {{.count = {10, 12}}, 80},
-                      {{.count = {13, 15}}, 85},
+    t.loan.percent = {{{.age = young, .policyYear = {1, 3}}, 55},
+                      {{.policyYear = {1, 3}}, 35},
+                      {{.age = young, .policyYear = {4, 6}}, 65},
+                      {{.policyYear = {4, 6}}, 50},
+                      {{.age = young, .policyYear = {7, 9}}, 75},
+                      {{.policyYear = {7, 9}}, 70},
+                      {{.policyYear = {10, 12}}, 80},
+                      {{.policyYear = {13, 15}}, 85},
                       {{}, 100}};
     return t;
 }
@@ -146,10 +146,9 @@ PlanTraits Plan846()
     t.riskStart = {{{.age = {0, 7}}, {.untilAge = 8, .daysLess = 1}}};
     t.riskAge = DeathTraits::PlanBirthday;
     t.loyalty.basisCodes = "Y, S";
-    for (int halfYears = 1; const double percent : {24.35, 48.7,  50.18, 51.65, 53.23, 54.8, 56.49, 58.18, 60.0,  61.81, 63.05,
-                                                    64.29, 66.17, 68.05, 70.08, 72.11, 74.3, 76.48, 78.78, 81.08, 86.41, 91.74})
-        t.ssv.early.push_back({{.count = Only(halfYears++)}, percent});
-    t.ssv.early.push_back({{.count = Only(0)}, 0});
+    t.ssv.early = EachMonths(6, 3, {24.35, 48.7,  50.18, 51.65, 53.23, 54.8, 56.49, 58.18, 60.0,  61.81, 63.05,
+                                    64.29, 66.17, 68.05, 70.08, 72.11, 74.3, 76.48, 78.78, 81.08, 86.41, 91.74});
+    t.ssv.early.push_back({{.monthsGone = {0, 2}}, 0});
     t.ssv.early.push_back({{}, 91.74});    // until maturity
     t.loan.fromMonth = 3;
     t.loan.percent = {{{}, 90}};

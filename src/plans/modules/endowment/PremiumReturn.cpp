@@ -45,7 +45,7 @@ PlanTraits Plan111()
         {5, Of::SumAssured, Is::Below, {50'000}}, {7, Of::SumAssured, Is::Above, {3'00'000}}, {8, Of::SumAssured, Is::NotMultiple, {10'000}}};
     t.accident.countsOthers = false;
     t.accident.fromAge = 0;
-    t.loyalty.ofPremiums = {{{.count = {15, 19}}, 25}, {{.count = {20, INT_MAX}}, 35}};
+    t.loyalty.ofPremiums = {{{.yearsPaid = {15, 19}}, 25}, {{.yearsPaid = {20, INT_MAX}}, 35}};
     t.afterTerm.coveredTo = AfterTerm::YearBefore;
     return t;
 }
@@ -53,14 +53,14 @@ PlanTraits Plan111()
 // Percent of the premiums paid: most for who has paid them all.
 Rates Loyalty150()
 {
-    Rates rates{{{.term = Only(13), .count = Only(13)}, 25},
-                {{.term = Only(14), .count = Only(14)}, 30},
-                {{.term = Only(15), .count = Only(15)}, 35},
-                {{.term = Only(16), .count = Only(16)}, 40},
-                {{.term = Only(17), .count = Only(17)}, 45}};
-    for (int term = 18; term <= 50; ++term) rates.push_back({{.term = Only(term), .count = Only(term)}, 50});
-    rates.push_back({{.term = {14, INT_MAX}, .count = {13, 15}}, 7});
-    rates.push_back({{.term = {17, INT_MAX}, .count = {16, 18}}, 8});
+    Rates rates{{{.term = Only(13), .yearsPaid = Only(13)}, 25},
+                {{.term = Only(14), .yearsPaid = Only(14)}, 30},
+                {{.term = Only(15), .yearsPaid = Only(15)}, 35},
+                {{.term = Only(16), .yearsPaid = Only(16)}, 40},
+                {{.term = Only(17), .yearsPaid = Only(17)}, 45}};
+    for (int term = 18; term <= 50; ++term) rates.push_back({{.term = Only(term), .yearsPaid = Only(term)}, 50});
+    rates.push_back({{.term = {14, INT_MAX}, .yearsPaid = {13, 15}}, 7});
+    rates.push_back({{.term = {17, INT_MAX}, .yearsPaid = {16, 18}}, 8});
     return rates;
 }
 

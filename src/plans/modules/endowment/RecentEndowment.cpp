@@ -96,7 +96,7 @@ PlanTraits Plan838()
     t.policyChecks.push_back({.lines = {{258, Of::LastBirthday, Is::Below, {12}}}});
     t.death.planFactor = Death::Unused;
     t.death.yearlyIs = Death::Factor;
-    t.death.yearly = {{{.count = {INT_MIN, 5}}, 100}, {{.count = {6, 10}}, 125}, {{.count = {11, 15}}, 150}, {{}, 200}};
+    t.death.yearly = {{{.policyYear = {1, 5}}, 100}, {{.policyYear = {6, 10}}, 125}, {{.policyYear = {11, 15}}, 150}, {{}, 200}};
     t.benefitSum.percent = 125;
     t.loan.percentInArrears = {{{}, 50}};
     return t;
@@ -157,7 +157,7 @@ Rates Loans817()
     const Years terms[] = {{INT_MIN, 15}, {16, 20}, {21, INT_MAX}};
     Rates rates;
     for (int year = 1; const auto& row : percents) {
-        for (int i = 0; i < 3; ++i) rates.push_back({{.term = terms[i], .count = Only(year)}, row[i]});
+        for (int i = 0; i < 3; ++i) rates.push_back({{.term = terms[i], .policyYear = Only(year)}, row[i]});
         ++year;
     }
     rates.push_back({{}, 90});
@@ -181,10 +181,10 @@ PlanTraits Plan817()
     t.riskAge = DeathTraits::PlanBirthday;
 
     t.finalBonusAt8 = IllustratedFinalBonus(25);
-    t.finalBonusAt8.insert(t.finalBonusAt8.begin(), {{.count = Only(23)}, 60});
+    t.finalBonusAt8.insert(t.finalBonusAt8.begin(), {{.yearsInForce = Only(23)}, 60});
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.paidUp.leastValues = false;
-    t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};
+    t.gsv.rate = {{{.policyYear = Only(1)}, 70}, {{}, 90}};
     t.loan.fromMonth = 12;
     t.loan.percent = Loans817();
     t.loan.percentInArrears = {};

@@ -8,21 +8,12 @@
 namespace plans {
 namespace {
 
-// Percent of the sum assured and its additions that a surrender pays, in steps of so many months from the second year on.
-Rates Steps(int months, int term, const std::vector<double>& percents)
-{
-    Rates rates;
-    for (int month = 12; const double percent : percents) {
-        rates.push_back({{.term = Only(term), .count = {month, month + months - 1}}, percent});
-        month += months;
-    }
-    return rates;
-}
-Rates Quarters(int term, const std::vector<double>& percents) { return Steps(3, term, percents); }
+// Percent of the sum assured and its additions that a surrender pays from the second year on.
+Rates Quarters(int term, const std::vector<double>& percents) { return EachMonths(3, 12, percents, Only(term)); }
 Rates HalfYears(const std::vector<double>& five, const std::vector<double>& ten)
 {
-    Rates rates = Steps(6, 5, five);
-    for (const auto& line : Steps(6, 10, ten)) rates.push_back(line);
+    Rates rates = EachMonths(6, 12, five, Only(5));
+    for (const auto& line : EachMonths(6, 12, ten, Only(10))) rates.push_back(line);
     return rates;
 }
 
@@ -66,7 +57,8 @@ PlanTraits Plan8()
     t.gsv.leastYears = 3;
     t.gsv.additions = false;
     t.gsv.lines = GuaranteedValue::Old;
-    t.ssv.ofPremium = {{{.modes = P, .count = {0, 11}}, 70}, {{.modes = P, .count = {12, 23}}, 75}, {{.modes = P, .count = {24, 35}}, 85}};
+    t.ssv.ofPremium = {
+        {{.modes = P, .monthsGone = {0, 11}}, 70}, {{.modes = P, .monthsGone = {12, 23}}, 75}, {{.modes = P, .monthsGone = {24, 35}}, 85}};
     return t;
 }
 
@@ -108,7 +100,7 @@ void AllowTermRider(PlanTraits& t)
 
 PlanTraits Plan141()
 {
-    PlanTraits t = Growing(141, {{{.term = Only(5)}, 7.5}, {{.term = Only(10), .count = {1, 5}}, 7.5}, {{.term = Only(10)}, 8}});
+    PlanTraits t = Growing(141, {{{.term = Only(5)}, 7.5}, {{.term = Only(10), .policyYear = {1, 5}}, 7.5}, {{.term = Only(10)}, 8}});
     t.additions.text = {{{.term = Only(5)}, "75"}, {{.term = Only(10)}, "75"}};
     t.sumChecks = {{34, Of::SumAssured, Is::Above, {50'00'000}}, {1, Of::SumAssured, Is::Below, {25'000}}};
     t.ageRebate = {{{.age = {60, INT_MAX}}, -0.5}};
@@ -172,14 +164,14 @@ PlanTraits Plan166()
     t.loyaltyNotes = {"IDS_26"};
     t.death = {};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
-    t.ssv.ofPremium = {{{.term = Only(5), .count = {0, 11}}, 70}, {{.term = Only(10), .count = {0, 11}}, 70}};
+    t.ssv.ofPremium = {{{.term = Only(5), .monthsGone = {0, 11}}, 70}, {{.term = Only(10), .monthsGone = {0, 11}}, 70}};
     t.ssv.byMonths = HalfYears(fiveYears, tenYears);
     return t;
 }
 
 PlanTraits Plan132()
 {
-    PlanTraits t = Growing(132, {{{.term = Only(5)}, 8.5}, {{.term = Only(10), .count = {1, 5}}, 8.5}, {{.term = Only(10)}, 9}});
+    PlanTraits t = Growing(132, {{{.term = Only(5)}, 8.5}, {{.term = Only(10), .policyYear = {1, 5}}, 8.5}, {{.term = Only(10)}, 9}});
     t.additions.text = {{{.term = Only(5)}, "85"}, {{.term = Only(10)}, "90"}};
     t.highPremium = {{25'000, 0, 2}};
     t.loyaltyNotes = {"IDS_23"};

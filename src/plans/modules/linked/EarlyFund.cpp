@@ -97,15 +97,16 @@ public:
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         working.Clear();
-        static const Rates charges{
-            {{.modes = P, .count = {0, 11}}, 30},        {{.modes = P, .count = {12, 17}}, 4},         {{.modes = P, .count = {18, 23}}, 3.5},
-            {{.modes = P, .count = {24, 29}}, 3},        {{.modes = P, .count = {30, 35}}, 2.5},       {{.modes = P, .count = {36, 41}}, 2},
-            {{.modes = P, .count = {42, 47}}, 1.5},      {{.modes = P, .count = Only(48)}, 1},         {{.modes = Regular, .count = {6, 11}}, 16},
-            {{.modes = Regular, .count = {12, 17}}, 10}, {{.modes = Regular, .count = {18, 23}}, 7},   {{.modes = Regular, .count = {24, 29}}, 6},
-            {{.modes = Regular, .count = {30, 35}}, 5},  {{.modes = Regular, .count = {36, 41}}, 4.5}, {{.modes = Regular, .count = {42, 47}}, 4},
-            {{.modes = Regular, .count = Only(48)}, 3}};
+        static const Rates charges{{{.modes = P, .monthsPaid = {0, 11}}, 30},       {{.modes = P, .monthsPaid = {12, 17}}, 4},
+                                   {{.modes = P, .monthsPaid = {18, 23}}, 3.5},     {{.modes = P, .monthsPaid = {24, 29}}, 3},
+                                   {{.modes = P, .monthsPaid = {30, 35}}, 2.5},     {{.modes = P, .monthsPaid = {36, 41}}, 2},
+                                   {{.modes = P, .monthsPaid = {42, 47}}, 1.5},     {{.modes = P, .monthsPaid = Only(48)}, 1},
+                                   {{.modes = Regular, .monthsPaid = {6, 11}}, 16}, {{.modes = Regular, .monthsPaid = {12, 17}}, 10},
+                                   {{.modes = Regular, .monthsPaid = {18, 23}}, 7}, {{.modes = Regular, .monthsPaid = {24, 29}}, 6},
+                                   {{.modes = Regular, .monthsPaid = {30, 35}}, 5}, {{.modes = Regular, .monthsPaid = {36, 41}}, 4.5},
+                                   {{.modes = Regular, .monthsPaid = {42, 47}}, 4}, {{.modes = Regular, .monthsPaid = Only(48)}, 3}};
         Facts facts = FactsOf(args, 0);
-        facts.count = WholeMonths(args.DOC, facts.mode == P ? args.AsOnDate : args.FUP);
+        facts.monthsPaid = WholeMonths(args.DOC, facts.mode == P ? args.AsOnDate : args.FUP);
         return RoundAmount(Percent(Fund(args), 100 - Answer(charges, facts)));
     }
 

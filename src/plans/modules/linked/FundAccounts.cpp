@@ -23,7 +23,7 @@ PlanTraits FundAccount(int planNo)
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.loan = {.of = Loan::Fund, .percent = {{{}, 60}}, .step = 0, .least = 0, .fromMonth = 12, .interest = t.loan.interest};
     Unit& u = t.unit;
-    u.allocated = {{{.count = FirstYear}, 72.5}, {{.count = {1, 2}}, 92.5}, {{}, 95}};
+    u.allocated = {{{.policyYear = Only(1)}, 72.5}, {{.policyYear = {2, 3}}, 92.5}, {{}, 95}};
     u.topUp = {{{}, 97.5}};
     u.allocationTax = Unit::NoTax;
     u.risk = Unit::WholeSum;
@@ -32,7 +32,7 @@ PlanTraits FundAccount(int planNo)
     u.growthStopped = 5;
     u.lapse = {{{}, {.days = -1, .months = 1}}};
     u.coverStaysYears = 2;
-    u.discontinued = {{{.count = {INT_MIN, 1}}, {.months = 12}}};
+    u.discontinued = {{{.yearsPaid = {INT_MIN, 1}}, {.months = 12}}};
     u.mostTopUp = Unit::RestOfShare;
     return t;
 }

@@ -22,7 +22,7 @@ PlanTraits TenPremiums(int planNo)
     t.sumChoices = "5000";
     t.premiumStep = {{{.modes = E}, 250}, {{.modes = Y | H | Q}, 1'000}};
     t.mortalityPlan = planNo;
-    t.unit.allocated = {{{.count = FirstYear}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
+    t.unit.allocated = {{{.policyYear = Only(1)}, 92.5}, {{.policyYear = {2, 5}}, 95}, {{}, 97}};
     return t;
 }
 
@@ -40,9 +40,9 @@ PlanTraits Plan811()
 
     Unit& u = t.unit;
     u.stepOfYear = Y | H | Q;
-    u.admin = {{{.count = FirstYear}, 50},  {{.count = Only(1)}, 41.2},  {{.count = Only(2)}, 42.44},
-               {{.count = Only(3)}, 43.71}, {{.count = Only(4)}, 45.02}, {{.count = {5, INT_MAX}}, 34.78}};
-    u.fundCharge = {{{.option = 10}, 0.5}, {{.option = 11}, 0.6}};
+    u.admin = {{{.policyYear = Only(1)}, 50},    {{.policyYear = Only(2)}, 41.2},  {{.policyYear = Only(3)}, 42.44},
+               {{.policyYear = Only(4)}, 43.71}, {{.policyYear = Only(5)}, 45.02}, {{.policyYear = {6, INT_MAX}}, 34.78}};
+    u.fundCharge = {{{.fund = 10}, 0.5}, {{.fund = 11}, 0.6}};
     u.risk = Unit::DeathBenefit;
     u.discontinued = {{{.modes = E}, {.days = 45}}, {{.modes = Regular}, {.days = 30, .months = 1, .leastDays = 30}}};
     u.surrenderCharge = SurrenderCharges({{{15, 2'500}, {7.5, 1'750}, {5, 1'250}, {3, 750}}}, {{{6, 6'000}, {4, 4'000}, {3, 3'000}, {2, 2'000}}});
@@ -105,7 +105,7 @@ PlanTraits Plan835()
     u.frozenGrowth = 4;
     u.surrenderCharge = SurrenderCharges({{{15, 2'500}, {7.5, 1'750}, {5, 1'250}, {3, 750}}}, {{{6, 6'000}, {4, 5'000}, {3, 4'000}, {2, 2'000}}});
     u.withdrawal.stays = {{{}, {3, Base::AnnualPremium}}};
-    u.withdrawal.staysPercent = {{{.count = {5, 9}}, 50}, {{}, 25}};
+    u.withdrawal.staysPercent = {{{.yearsPaid = {5, 9}}, 50}, {{}, 25}};
     u.withdrawal.charge = 100;
     u.listed.adminAfterTerm = false;
     return t;

@@ -76,12 +76,12 @@ PlanTraits Plan194()
     t.unit.mostTopUp = Unit::RestOfShare;
     t.unit.allocated = {{{.modes = P, .sum = {0, 10'00'000}}, 95.75},
                         {{.modes = P}, 96},
-                        {{.count = Only(0), .sum = {10'000, 1'00'000}}, 71},
-                        {{.count = Only(0), .sum = {1'00'001, 1'50'000}}, 71.5},
-                        {{.count = Only(0), .sum = {1'50'001, 2'00'000}}, 72},
-                        {{.count = Only(0), .sum = {2'00'001, Most}}, 72.5},
-                        {{.count = Only(0)}, 0},
-                        {{.count = {1, 2}}, 95},
+                        {{.policyYear = Only(1), .sum = {10'000, 1'00'000}}, 71},
+                        {{.policyYear = Only(1), .sum = {1'00'001, 1'50'000}}, 71.5},
+                        {{.policyYear = Only(1), .sum = {1'50'001, 2'00'000}}, 72},
+                        {{.policyYear = Only(1), .sum = {2'00'001, Most}}, 72.5},
+                        {{.policyYear = Only(1)}, 0},
+                        {{.policyYear = {2, 3}}, 95},
                         {{}, 97.5}};
     return t;
 }
@@ -148,15 +148,15 @@ PlanTraits Plan197()
 
     Unit& u = t.unit;
     EndAfterRevivalPeriod(u, Base::AnnualPremium);
-    u.lapse.insert(u.lapse.begin(), {{.modes = E, .count = {INT_MIN, 2}}, {.days = 14}});
-    u.allocated = {{{.modes = P, .count = Only(0), .sum = {Above(15'00'000), Most}}, 96},
-                   {{.modes = P, .count = Only(0)}, 95.75},
+    u.lapse.insert(u.lapse.begin(), {{.modes = E, .yearsPaid = {INT_MIN, 2}}, {.days = 14}});
+    u.allocated = {{{.modes = P, .policyYear = Only(1), .sum = {Above(15'00'000), Most}}, 96},
+                   {{.modes = P, .policyYear = Only(1)}, 95.75},
                    {{.modes = P}, 0},
-                   {{.count = Only(0), .sum = {10'000, 1'50'000}}, 71},
-                   {{.count = Only(0), .sum = {1'50'001, 2'50'000}}, 72},
-                   {{.count = Only(0), .sum = {2'50'001, Most}}, 72.5},
-                   {{.count = Only(0)}, 0},
-                   {{.count = {1, 2}}, 95},
+                   {{.policyYear = Only(1), .sum = {10'000, 1'50'000}}, 71},
+                   {{.policyYear = Only(1), .sum = {1'50'001, 2'50'000}}, 72},
+                   {{.policyYear = Only(1), .sum = {2'50'001, Most}}, 72.5},
+                   {{.policyYear = Only(1)}, 0},
+                   {{.policyYear = {2, 3}}, 95},
                    {{}, 97.5}};
     u.withdrawal.fromAge = 0;
     u.mostTopUp = Unit::ShareOfPremiums;

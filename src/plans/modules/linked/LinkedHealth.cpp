@@ -41,9 +41,9 @@ PlanTraits Plan901()
     t.mortalityPlan = t.riderChargePlan = 0;
     Unit& u = t.unit;
     u.order = Unit::TopUpsLast;
-    u.allocated = u.topUp = {{{.count = {INT_MIN, 0}}, 70}, {{}, 94}};
+    u.allocated = u.topUp = {{{.policyYear = Only(1)}, 70}, {{}, 94}};
     u.allocationTax = Unit::OnlyListed;
-    u.admin = {{{.count = {INT_MIN, 0}}, 75}, {{}, 25}};
+    u.admin = {{{.policyYear = Only(1)}, 75}, {{}, 25}};
     u.fundCharge = {{{}, 1.25}};
     u.whenLapsed = Unit::AllCharges;
     u.account = Unit::GoesOn;

@@ -52,19 +52,19 @@ PlanTraits Plan172()
                    {{.modes = P, .sum = {1'00'000, 4'99'000}}, 98.15},
                    {{.modes = P, .sum = {5'00'000, Most}}, 98.35},
                    {{.modes = P}, 0},
-                   {{.count = {0, 1}, .sum = {5'000, 9'000}}, 87},
-                   {{.count = {0, 1}, .sum = {10'000, 19'000}}, 89.5},
-                   {{.count = {0, 1}, .sum = {20'000, 49'000}}, 90.75},
-                   {{.count = {0, 1}, .sum = {50'000, 99'000}}, 91.5},
-                   {{.count = {0, 1}, .sum = {1'00'000, 4'99'000}}, 91.75},
-                   {{.count = {0, 1}, .sum = {5'00'000, Most}}, 92},
-                   {{.count = {0, 1}}, 0},
+                   {{.policyYear = {1, 2}, .sum = {5'000, 9'000}}, 87},
+                   {{.policyYear = {1, 2}, .sum = {10'000, 19'000}}, 89.5},
+                   {{.policyYear = {1, 2}, .sum = {20'000, 49'000}}, 90.75},
+                   {{.policyYear = {1, 2}, .sum = {50'000, 99'000}}, 91.5},
+                   {{.policyYear = {1, 2}, .sum = {1'00'000, 4'99'000}}, 91.75},
+                   {{.policyYear = {1, 2}, .sum = {5'00'000, Most}}, 92},
+                   {{.policyYear = {1, 2}}, 0},
                    {{}, 97.5}};
-    u.surrendered = {{{.modes = P, .count = {INT_MIN, 11}}, 96},
-                     {{.modes = P, .count = {12, 23}}, 98},
+    u.surrendered = {{{.modes = P, .monthsPaid = {INT_MIN, 11}}, 96},
+                     {{.modes = P, .monthsPaid = {12, 23}}, 98},
                      {{.modes = P}, 100},
-                     {{.count = {INT_MIN, 12}}, 40},
-                     {{.count = {13, 23}}, 60}};
+                     {{.monthsPaid = {INT_MIN, 12}}, 40},
+                     {{.monthsPaid = {13, 23}}, 60}};
 
     ChargeIllness(t, 172);
     t.ForRider(criticalIllness, [](RiderRow& r) {
@@ -79,12 +79,12 @@ PlanTraits Plan172()
 Rates Allocation181()
 {
     return {{{.modes = P}, 96.7},
-            {{.count = Only(0), .sum = {5'000, 75'000}}, 83.5},
-            {{.count = Only(0), .sum = {75'001, 1'50'000}}, 84.25},
-            {{.count = Only(0), .sum = {1'50'001, 3'00'000}}, 85},
-            {{.count = Only(0), .sum = {3'00'001, 5'00'000}}, 85.75},
-            {{.count = Only(0), .sum = {5'00'001, Most}}, 86.5},
-            {{.count = Only(0)}, 0},
+            {{.policyYear = Only(1), .sum = {5'000, 75'000}}, 83.5},
+            {{.policyYear = Only(1), .sum = {75'001, 1'50'000}}, 84.25},
+            {{.policyYear = Only(1), .sum = {1'50'001, 3'00'000}}, 85},
+            {{.policyYear = Only(1), .sum = {3'00'001, 5'00'000}}, 85.75},
+            {{.policyYear = Only(1), .sum = {5'00'001, Most}}, 86.5},
+            {{.policyYear = Only(1)}, 0},
             {{}, 97.5}};
 }
 

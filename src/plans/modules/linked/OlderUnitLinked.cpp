@@ -22,7 +22,7 @@ PlanTraits SumAtRisk(int planNo)
     t.leastAccident = 25'000;
     t.riskStart = {{{.age = {0, 4}}, {.untilAge = 7}}, {{.age = {5, 10}}, {.years = 2}}, {{.age = Only(11)}, {.years = 1}}};
     t.unit.stepOfYear = AnyMode;
-    t.unit.admin = {{{.count = FirstYear}, 60}, {{}, 20}};
+    t.unit.admin = {{{.policyYear = Only(1)}, 60}, {{}, 20}};
     return t;
 }
 
@@ -35,12 +35,12 @@ const Checks SumOfSinglePremium{{137, Of::SumAssured, Is::Below, {1.25, Base::Pr
                                 {138, Of::SumAssured, Is::Above, {5, Base::Premium}, {.modes = P, .endAge = {0, 65}}},
                                 {139, Of::SumAssured, Is::Above, {3, Base::Premium}, {.modes = P, .endAge = {66, 70}}},
                                 {140, Of::SumAssured, Is::Above, {2.5, Base::Premium}, {.modes = P, .endAge = {71, 999}}}};
-const Rates RegularShareOf180{{{.count = Only(0), .sum = {5'000, 75'000}}, 73.5},
-                              {{.count = Only(0), .sum = {75'001, 1'50'000}}, 74.5},
-                              {{.count = Only(0), .sum = {1'50'001, 3'00'000}}, 76},
-                              {{.count = Only(0), .sum = {3'00'001, Most}}, 77},
-                              {{.count = Only(0)}, 0},
-                              {{.count = {1, 2}}, 95},
+const Rates RegularShareOf180{{{.policyYear = Only(1), .sum = {5'000, 75'000}}, 73.5},
+                              {{.policyYear = Only(1), .sum = {75'001, 1'50'000}}, 74.5},
+                              {{.policyYear = Only(1), .sum = {1'50'001, 3'00'000}}, 76},
+                              {{.policyYear = Only(1), .sum = {3'00'001, Most}}, 77},
+                              {{.policyYear = Only(1)}, 0},
+                              {{.policyYear = {2, 3}}, 95},
                               {{}, 97.5}};
 
 template<class Line> std::vector<Line> Then(std::vector<Line> first, const std::vector<Line>& more)
@@ -108,11 +108,11 @@ PlanTraits Plan187()
     t.sought = {.least = {{{}, 20'000}}, .step = {{{}, 20'000}}};
     t.benefitSum.of = BenefitSum::SumLessPremium;
 
-    t.unit.allocated = {{{.count = Only(0), .sum = {20'000, 2'00'000}}, 85},
-                        {{.count = Only(0), .sum = {2'00'001, 3'00'000}}, 85.5},
-                        {{.count = Only(0), .sum = {3'00'001, 6'00'000}}, 86},
-                        {{.count = Only(0), .sum = {6'00'001, Most}}, 86.5},
-                        {{.count = Only(0)}, 0},
+    t.unit.allocated = {{{.policyYear = Only(1), .sum = {20'000, 2'00'000}}, 85},
+                        {{.policyYear = Only(1), .sum = {2'00'001, 3'00'000}}, 85.5},
+                        {{.policyYear = Only(1), .sum = {3'00'001, 6'00'000}}, 86},
+                        {{.policyYear = Only(1), .sum = {6'00'001, Most}}, 86.5},
+                        {{.policyYear = Only(1)}, 0},
                         {{}, 97.5}};
     TaxRisksOnly(t.unit);
     t.unit.withdrawal.stays = {{{}, {10'000}}};
@@ -182,15 +182,15 @@ PlanTraits Plan188()
     u.allocated = {{{.modes = P, .sum = {0, 4'00'000}}, 95},
                    {{.modes = P, .sum = {4'00'001, Most}}, 95.5},
                    {{.modes = P}, 0},
-                   {{.ppt = shortPpt, .count = Only(0), .sum = {Above(0), 1'50'000}}, 89.5},
-                   {{.ppt = shortPpt, .count = Only(0), .sum = {1'50'001, 3'00'000}}, 90},
-                   {{.ppt = shortPpt, .count = Only(0), .sum = {3'00'001, 4'50'000}}, 90.5},
-                   {{.ppt = shortPpt, .count = Only(0), .sum = {4'50'001, Most}}, 91},
-                   {{.count = Only(0), .sum = {Above(0), 1'50'000}}, 76},
-                   {{.count = Only(0), .sum = {1'50'001, 3'00'000}}, 76.5},
-                   {{.count = Only(0), .sum = {3'00'001, 4'50'000}}, 77},
-                   {{.count = Only(0), .sum = {4'50'001, Most}}, 77.5},
-                   {{.count = Only(0)}, 0},
+                   {{.ppt = shortPpt, .policyYear = Only(1), .sum = {Above(0), 1'50'000}}, 89.5},
+                   {{.ppt = shortPpt, .policyYear = Only(1), .sum = {1'50'001, 3'00'000}}, 90},
+                   {{.ppt = shortPpt, .policyYear = Only(1), .sum = {3'00'001, 4'50'000}}, 90.5},
+                   {{.ppt = shortPpt, .policyYear = Only(1), .sum = {4'50'001, Most}}, 91},
+                   {{.policyYear = Only(1), .sum = {Above(0), 1'50'000}}, 76},
+                   {{.policyYear = Only(1), .sum = {1'50'001, 3'00'000}}, 76.5},
+                   {{.policyYear = Only(1), .sum = {3'00'001, 4'50'000}}, 77},
+                   {{.policyYear = Only(1), .sum = {4'50'001, Most}}, 77.5},
+                   {{.policyYear = Only(1)}, 0},
                    {{.ppt = shortPpt}, 97.5},
                    {{}, 96}};
     u.withdrawal.stays = {{{.modes = P}, {5'000}}, {{}, {10'000}}};
@@ -280,24 +280,24 @@ PlanTraits Plan173()
                    {{.modes = P, .sum = {1'00'000, 4'99'000}}, 96.4},
                    {{.modes = P, .sum = {5'00'000, Most}}, 96.7},
                    {{.modes = P}, 0},
-                   {{.count = {0, 1}, .sum = {5'000, 9'000}}, 82},
-                   {{.count = {0, 1}, .sum = {10'000, 19'000}}, 84},
-                   {{.count = {0, 1}, .sum = {20'000, 49'000}}, 85},
-                   {{.count = {0, 1}, .sum = {50'000, Most}}, 85.5},
-                   {{.count = {0, 1}}, 0},
+                   {{.policyYear = {1, 2}, .sum = {5'000, 9'000}}, 82},
+                   {{.policyYear = {1, 2}, .sum = {10'000, 19'000}}, 84},
+                   {{.policyYear = {1, 2}, .sum = {20'000, 49'000}}, 85},
+                   {{.policyYear = {1, 2}, .sum = {50'000, Most}}, 85.5},
+                   {{.policyYear = {1, 2}}, 0},
                    {{}, 97.5}};
     u.topUp = {{{}, 98.75}};
     u.mostTopUp = Unit::PremiumsOfTerm;
-    u.surrendered = {{{.modes = P, .count = {INT_MIN, 12}}, 99},
+    u.surrendered = {{{.modes = P, .monthsPaid = {INT_MIN, 12}}, 99},
                      {{.modes = P}, 100},
-                     {{.count = {INT_MIN, 3}}, 0},
-                     {{.count = {6, 11}}, 40},
-                     {{.count = {12, 14}}, 70},
-                     {{.count = {15, 17}}, 85}};
+                     {{.monthsPaid = {INT_MIN, 3}}, 0},
+                     {{.monthsPaid = {6, 11}}, 40},
+                     {{.monthsPaid = {12, 14}}, 70},
+                     {{.monthsPaid = {15, 17}}, 85}};
     u.withdrawal = {.fromAge = 0,
                     .afterYears = 0,
                     .yearsPaid = 0,
-                    .stays = {{{.modes = P}, {10'000}}, {{.count = {INT_MIN, 2}}, {10'000}}, {{}, {2, Base::AnnualPremium}}}};
+                    .stays = {{{.modes = P}, {10'000}}, {{.yearsPaid = {INT_MIN, 2}}, {10'000}}, {{}, {2, Base::AnnualPremium}}}};
 
     ChargeIllness(t, 172);
     t.ForRider(criticalIllness, [](RiderRow& r) {

@@ -50,8 +50,8 @@ PlanTraits Plan802()
     t.loan = {.of = Loan::Fund, .percent = {{{}, 30}}, .step = 0, .least = 0, .fromMonth = 36, .interest = t.loan.interest};
     Unit& u = t.unit;
     u.stepOfYear = Y | H | Q;
-    u.allocated = {{{.modes = P}, 96.7}, {{.count = FirstYear}, 92.5}, {{.count = {1, 4}}, 95}, {{}, 97}};
-    u.fundCharge = {{{.option = 1}, 0.6}, {{.option = 2}, 0.7}, {{.option = 4}, 0.5}, {{.option = 6}, 0.8}};
+    u.allocated = {{{.modes = P}, 96.7}, {{.policyYear = Only(1)}, 92.5}, {{.policyYear = {2, 5}}, 95}, {{}, 97}};
+    u.fundCharge = {{{.fund = 1}, 0.6}, {{.fund = 2}, 0.7}, {{.fund = 4}, 0.5}, {{.fund = 6}, 0.8}};
     u.withdrawal.stays = {{{.modes = Regular}, {2, Base::AnnualPremium}}};
     u.withdrawal.staysPercent = {{{.modes = P}, 25}};
 

@@ -48,21 +48,21 @@ void ChargeOnceAYear(Unit& u, Money firstYear, Money later)
 {
     TaxRisksOnly(u);
     u.order = Unit::YearByYear;
-    u.admin = {{{.count = FirstYear}, firstYear}, {{}, later}};
+    u.admin = {{{.policyYear = Only(1)}, firstYear}, {{}, later}};
     u.risk = Unit::WholeSum;
 }
 
-Table<Grace> LapseInFirstYears() { return {{{.count = {INT_MIN, 2}}, {.days = -1, .months = 1}}}; }
+Table<Grace> LapseInFirstYears() { return {{{.yearsPaid = {INT_MIN, 2}}, {.days = -1, .months = 1}}}; }
 
 void EndAfterRevivalPeriod(Unit& u, Base premium)
 {
     u.lapse = LapseInFirstYears();
     u.whenLapsed = Unit::AdminOnly;
-    u.discontinued = {{{.count = {INT_MIN, 2}}, {.days = -1, .months = 24}}};
+    u.discontinued = {{{.yearsPaid = {INT_MIN, 2}}, {.days = -1, .months = 24}}};
     u.keptYears = 3;
-    u.leastFund = {{{.count = {3, INT_MAX}}, {1, premium}}};
+    u.leastFund = {{{.yearsPaid = {3, INT_MAX}}, {1, premium}}};
     u.endsAnyTime = true;
-    u.admin = {{{.count = FirstYear}, 60}, {{.count = {1, INT_MAX}}, 20}};
+    u.admin = {{{.policyYear = Only(1)}, 60}, {{.policyYear = {2, INT_MAX}}, 20}};
     u.adminGrowth = 3;
 }
 
@@ -84,8 +84,8 @@ Table<Unit::Charge> SurrenderCharges(const std::array<Unit::Charge, 4>& small, c
 {
     Table<Unit::Charge> charges{{{.modes = P}, {}}};
     for (int i = 0; i < 4; ++i) {
-        charges.push_back({{.count = Only(i + 1), .sum = {-Most, 25'000}}, small[i]});
-        charges.push_back({{.count = Only(i + 1)}, large[i]});
+        charges.push_back({{.policyYear = Only(i + 1), .sum = {-Most, 25'000}}, small[i]});
+        charges.push_back({{.policyYear = Only(i + 1)}, large[i]});
     }
     return charges;
 }

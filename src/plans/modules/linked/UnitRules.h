@@ -6,7 +6,6 @@
 // What several unit-linked plans have in common.
 namespace plans {
 
-constexpr Years FirstYear{INT_MIN, 0};
 constexpr Range<Money> NoSum{0, 0}, WithSum{Above(0), Most};    // a pension may leave its sum assured out
 inline const Dates Before2010 = Before({2010, 1, 1}), Since2010 = Since({2010, 1, 1});
 

@@ -16,7 +16,7 @@ void Pays(PlanTraits& t, Money percent, std::initializer_list<int> months, Years
 Table<int> YearsPaidBack(std::initializer_list<int> years)
 {
     Table<int> table;
-    for (const int year : years) table.push_back({{.count = {year, INT_MAX}}, year});
+    for (const int year : years) table.push_back({{.yearsPaid = {year, INT_MAX}}, year});
     table.push_back({{}, 1});
     return table;
 }
@@ -26,9 +26,9 @@ void Keeps(PlanTraits& t, const Kept& kept, Years term)
     t.paidUp.form = PaidUp::Shares;
     for (int year = 3; const Money share : kept.byYear) {
         const auto paidOut = std::ranges::find(kept.paidOut, year, &std::pair<int, Money>::first);
-        t.paidUp.shares.push_back({{.term = term, .count = Only(year++)}, {paidOut == kept.paidOut.end() ? share : paidOut->second, share}});
+        t.paidUp.shares.push_back({{.term = term, .yearsPaid = Only(year++)}, {paidOut == kept.paidOut.end() ? share : paidOut->second, share}});
     }
-    if (kept.paidOut.empty()) t.paidUp.shares.back().when.count.to = INT_MAX;    // The last share stays for who pays to the end.
+    if (kept.paidOut.empty()) t.paidUp.shares.back().when.yearsPaid.to = INT_MAX;    // The last share stays for who pays to the end.
 }
 
 namespace {
@@ -63,7 +63,7 @@ PlanTraits MoneyBack(int planNo, int term)
     t.gsv.additions = false;
     for (int year = design.payoutEvery; year < term; year += design.payoutEvery) {
         t.payouts.push_back({Payout::MonthsFromStart, 12 * year, design.payout});
-        t.gsv.leftOut.insert(t.gsv.leftOut.begin(), {{.count = {year, INT_MAX}}, year});
+        t.gsv.leftOut.insert(t.gsv.leftOut.begin(), {{.yearsPaid = {year, INT_MAX}}, year});
     }
     return t;
 }
@@ -236,14 +236,10 @@ PlanTraits Plan175()
     t.gsv.notBelowZero = false;
     t.ssv.rounded = false;
     // Percent of the premium, in steps of three months. A payout takes its part.
-    const std::vector<double> quarters{70,    70,    70,    70,    90.25, 91.5,  92.75, 94,   95.25, 96.5, 97.75, 99,   84,    85.25, 86.5,
-                                       87.75, 89,    90.25, 91.5,  92.75, 94,    95.25, 96.5, 97.75, 83,   84.25, 85.5, 86.75, 88,    89.25,
-                                       90.5,  91.75, 93,    94.25, 95.5,  96.75, 82,    83,   84,    85,   86,    87,   88,    89,    90.25,
-                                       91.5,  92.75, 94,    81,    82.5,  84,    85.5,  87,   88.5,  90,   91.5,  93,   94.5,  96,    97.5};
-    for (int month = 0; const double percent : quarters) {
-        t.ssv.ofPremium.push_back({{.count = {month, month + 2}}, percent});
-        month += 3;
-    }
+    t.ssv.ofPremium = EachMonths(3, 0, {70,    70,    70,    70,    90.25, 91.5,  92.75, 94,   95.25, 96.5, 97.75, 99,   84,    85.25, 86.5,
+                                        87.75, 89,    90.25, 91.5,  92.75, 94,    95.25, 96.5, 97.75, 83,   84.25, 85.5, 86.75, 88,    89.25,
+                                        90.5,  91.75, 93,    94.25, 95.5,  96.75, 82,    83,   84,    85,   86,    87,   88,    89,    90.25,
+                                        91.5,  92.75, 94,    81,    82.5,  84,    85.5,  87,   88.5,  90,   91.5,  93,   94.5,  96,    97.5});
     t.ssv.ofPremium.push_back({{}, 0});
     return t;
 }
@@ -320,16 +316,17 @@ PlanTraits Plan816()
     t.payouts = forerunner.payouts;
     t.maturity = forerunner.maturity;
     // By the policy year that runs, or that has just ended at maturity.
-    t.loyalty.at8Percent = {
-        {{.term = Only(9), .count = Only(9)}, 100}, {{.term = Only(12), .count = Only(12)}, 150}, {{.term = Only(15), .count = Only(15)}, 210}};
+    t.loyalty.at8Percent = {{{.term = Only(9), .yearsInForce = Only(9)}, 100},
+                            {{.term = Only(12), .yearsInForce = Only(12)}, 150},
+                            {{.term = Only(15), .yearsInForce = Only(15)}, 210}};
     for (int year = 5; const int rate : {50, 60, 70, 100, 110, 120, 150, 160, 170, 210})
-        t.loyalty.at8Percent.push_back({{.count = Only(year++)}, rate});
+        t.loyalty.at8Percent.push_back({{.yearsInForce = Only(year++)}, rate});
     t.loyalty.leastYears = 5;
     t.death.parts = WithLoyalty | WithAccident;
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     t.paidUp.form = PaidUp::OnePremium;
-    t.gsv.rate = {{{.count = {INT_MIN, 0}}, 70}, {{}, 90}};
+    t.gsv.rate = {{{.policyYear = Only(1)}, 70}, {{}, 90}};
     t.gsv.benefits = 100;
     t.gsv.notBelowZero = false;
     t.ssv = forerunner.ssv;

@@ -92,7 +92,7 @@ PlanTraits Surabhi(int planNo)
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident;
     t.death.accident = Death::WhilePaying;
     t.death.accidentFactor = true;
-    t.death.yearly = {{{.count = {6, 10}}, 50}, {{.count = {11, 15}}, 100}};
+    t.death.yearly = {{{.policyYear = {6, 10}}, 50}, {{.policyYear = {11, 15}}, 100}};
     return t;
 }
 
@@ -102,7 +102,7 @@ PlanTraits Plan106()
     Pays(t, 30, {48, 96});
     Pays(t, 40, {144});
     Keeps(t, {{39, 39, 13, 26, 39, 39, 13, 26, 39, 39}, {{4, 0}, {8, 0}, {12, 0}}});
-    t.paidUp.monthly = {{{.count = {0, 11}}, 130}};    // until all is paid back
+    t.paidUp.monthly = {{{.yearsPaid = {0, 11}}, 130}};    // until all is paid back
     t.gsv.leftOut = YearsPaidBack({12, 8, 4});
     return t;
 }
@@ -112,9 +112,9 @@ PlanTraits Plan107()
     PlanTraits t = Surabhi(107);
     Pays(t, 25, {48, 96, 144, 180});
     Keeps(t, {{33, 33, 11, 22, 33, 33, 11, 22, 33, 33, 12, 24, 24}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}}});
-    t.paidUp.monthly = {{{.count = {0, 14}}, 110}};
+    t.paidUp.monthly = {{{.yearsPaid = {0, 14}}, 110}};
     t.gsv.leftOut = YearsPaidBack({15, 12, 8, 4});
-    t.death.yearly.push_back({{.count = {16, 20}}, 150});
+    t.death.yearly.push_back({{.policyYear = {16, 20}}, 150});
     return t;
 }
 
@@ -123,10 +123,10 @@ PlanTraits Plan108()
     PlanTraits t = Surabhi(108);
     Pays(t, 20, {48, 96, 144, 180, 216});
     Keeps(t, {{30, 30, 10, 20, 30, 30, 10, 20, 30, 30, 11, 22, 22, 11, 22, 22}, {{4, 0}, {8, 0}, {12, 0}, {15, 0}, {18, 0}}});
-    t.paidUp.monthly = {{{.count = {0, 17}}, 100}};
+    t.paidUp.monthly = {{{.yearsPaid = {0, 17}}, 100}};
     t.gsv.leftOut = YearsPaidBack({18, 15, 12, 8, 4});
-    t.death.yearly.push_back({{.count = {16, 20}}, 150});
-    t.death.yearly.push_back({{.count = {21, 25}}, 200});
+    t.death.yearly.push_back({{.policyYear = {16, 20}}, 150});
+    t.death.yearly.push_back({{.policyYear = {21, 25}}, 200});
     return t;
 }
 

@@ -28,7 +28,7 @@ PlanTraits Plan60()
     t.revival = Traditional(60).revival;
     t.pensionAge = {};
     t.annuityChecks = {{40, Of::Annuity, Is::Below, {250}}};
-    t.guaranteedYears = {{{.option = 57}, 5}, {{.option = 62}, 10}, {{.option = 67}, 15}, {{.option = 72}, 20}};
+    t.guaranteedYears = {{{.annuityOption = 57}, 5}, {{.annuityOption = 62}, 10}, {{.annuityOption = 67}, 15}, {{.annuityOption = 72}, 20}};
     t.guaranteedFromFirst = false;
     return t;
 }
@@ -142,8 +142,8 @@ PlanTraits Plan189()
                     {"Pension Age Must be between 30 and 85", Of::VestingAge, Is::Below, {1, Base::PlanMinVestingAge}, {.doc = secondEra}},
                     {"Pension Age Must be between %1 and 85", Of::VestingAge, Is::Above, {85}, {.doc = secondEra}},
                     {between, Of::VestingAge, Is::Below, {1, Base::PlanMinVestingAge}, {.doc = Since(third)}},
-                    {between, Of::VestingAge, Is::Above, {1, Base::PlanMaxVestingAge}, {.doc = Since(third), .option = 158}},
-                    {"Pension Age Must be between %1 and 85", Of::VestingAge, Is::Above, {85}, {.doc = Since(third), .option = -158}}};
+                    {between, Of::VestingAge, Is::Above, {1, Base::PlanMaxVestingAge}, {.doc = Since(third), .annuityOption = 158}},
+                    {"Pension Age Must be between %1 and 85", Of::VestingAge, Is::Above, {85}, {.doc = Since(third), .exceptAnnuityOption = 158}}};
     const Table<int> older = SureFrom(142);
     t.guaranteedYears.insert(t.guaranteedYears.end(), older.begin(), older.end());
     t.lastAge = INT_MAX;

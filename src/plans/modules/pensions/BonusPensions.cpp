@@ -52,7 +52,7 @@ PlanTraits Plan147()
     t.commutation = 25;
 
     t.gsv.form = GuaranteedValue::PremiumsOnly;
-    t.gsv.percent = t.gsv.single = {{{.count = {2, INT_MAX}}, 90}};
+    t.gsv.percent = t.gsv.single = {{{.policyYear = {3, INT_MAX}}, 90}};
     t.ssv.form = SpecialValue::OfPaidUp;
     t.death.interestBeforeRisk = 5;
     return t;
@@ -233,13 +233,13 @@ PlanTraits Plan818()
               {.of = Offer::PolicyTerm, .when = {.term = {7, 100}}}};
     t.pensionAge = VestingAfter(5, 7);
     t.bonus.final = true;
-    for (int years = 15; years <= 35; ++years) t.finalBonusAt8.push_back({{.count = Only(years)}, 195 + 13 * (years - 15)});
+    for (int years = 15; years <= 35; ++years) t.finalBonusAt8.push_back({{.yearsInForce = Only(years)}, 195 + 13 * (years - 15)});
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithAccident;
 
     t.acquired = {{{.ppt = Only(1)}, {0, 0}}, {{.term = {10, INT_MAX}}, {3, 0}}, {{}, {2, 0}}};
     t.paidUp.leastValues = false;
     t.paidUp.leastYears = {{{.ppt = Only(1)}, 0}, {{.term = {10, INT_MAX}}, 3}, {{}, 2}};
-    t.gsv.rate = {{{.ppt = Only(1), .count = {INT_MIN, 2}}, 70}, {{.ppt = Only(1)}, 90}};
+    t.gsv.rate = {{{.ppt = Only(1), .policyYear = {1, 3}}, 70}, {{.ppt = Only(1)}, 90}};
 
     t.pricePlan = 812;
     t.annuityPlan = 810;

@@ -34,8 +34,8 @@ PlanTraits Plan803()
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
     Unit& u = t.unit;
-    u.allocated = {{{.modes = P}, 96.7}, {{.count = FirstYear}, 93.25}, {{.count = {1, 4}}, 95.5}, {{}, 97.5}};
-    u.fundCharge = {{{.option = 10}, 0.7}, {{.option = 11}, 0.8}};
+    u.allocated = {{{.modes = P}, 96.7}, {{.policyYear = Only(1)}, 93.25}, {{.policyYear = {2, 5}}, 95.5}, {{}, 97.5}};
+    u.fundCharge = {{{.fund = 10}, 0.7}, {{.fund = 11}, 0.8}};
     u.whenLapsed = Unit::AdminOnly;
     u.topUpEndsBefore = 5;
     return t;

@@ -23,7 +23,7 @@ Rates AnnuityIncentive()
 Table<int> SureFrom(int option, int options)
 {
     Table<int> years;
-    for (int i = 0; i < options; ++i) years.push_back({{.option = option + i}, 5 * (i + 1)});
+    for (int i = 0; i < options; ++i) years.push_back({{.annuityOption = option + i}, 5 * (i + 1)});
     return years;
 }
 

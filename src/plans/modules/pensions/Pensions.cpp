@@ -29,7 +29,7 @@ PlanTraits Plan61()
     t.terms = {{Offer::PriceRows}};
     t.annuityChecks = {{40, Of::Annuity, Is::Below, {250}}};
     t.incentive = {};
-    t.guaranteedYears = {{{.option = 73}, 5}, {{.option = 78}, 10}, {{.option = 83}, 15}, {{.option = 88}, 20}};
+    t.guaranteedYears = {{{.annuityOption = 73}, 5}, {{.annuityOption = 78}, 10}, {{.annuityOption = 83}, 15}, {{.annuityOption = 88}, 20}};
     t.guaranteedFromFirst = false;
     t.surrender = ValueTraits::NoValue;
     t.gsv.form = GuaranteedValue::None;
@@ -67,7 +67,7 @@ PlanTraits Plan122()
     t.priceBackToAge = INT_MAX;
     t.gsv.form = GuaranteedValue::PremiumsOnly;
     t.gsv.percent = {{{}, 30}};
-    t.gsv.single = {{{.count = {3, 5}}, 80}, {{}, 90}};
+    t.gsv.single = {{{.policyYear = {4, 6}}, 80}, {{}, 90}};
     return t;
 }
 
