@@ -102,7 +102,7 @@ void AddPresentValues(PolicyDetail& detail)
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    today.Term = policy.Years();
+    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()));
 }
 
@@ -118,7 +118,7 @@ void Sort(std::vector<PolicyDetail>& details)
 BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
 {
     BenefitArgs args = policy.args;
-    if (!policy.IsAnnuity()) args.Term = term;    // A pension without a term has begun.
+    if (!policy.IsAnnuity()) args.Term = term;
     args.AsOnDate = day;
     args.Premium = policy.PremiumOn(policy.args.FUP);
     if (!policy.HasStopped()) {

@@ -321,6 +321,7 @@ TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
         const PolicyDetail detail = DetailOf(policy);
         EXPECT_EQ(detail.maturityAmount > 0, paysBack);
         EXPECT_EQ(detail.riskCover > 0, paysBack);
+        EXPECT_EQ(detail.accidentCover, detail.riskCover);
         for (const YearCover& year : BuildRiskCover({detail})) EXPECT_EQ(year.normal, year.age < 100 ? *detail.riskCover : Money()) << year.age;
         const QStringList end = ReturnsOf(policy).filter("Maturity");
         EXPECT_EQ(end, paysBack ? QStringList(FormatDate(detail.maturityDate) + " Maturity 100") : QStringList());
