@@ -38,11 +38,12 @@ void FollowRiders(const LineTable& table, Row row)
     if (line.Riders.empty() || (table.quoted && !line.PlanInternalNo)) return;    // The next plan may have them too.
     const std::vector<int> offered = RidersOfPlan(line.PlanInternalNo);
     const bool isCorrected = &table == &policyLine && !row.IsNew() && line.Members.empty();
-    std::erase_if(line.Riders, [&](plans::TRider& rider) {
-        int& life = rider.HolderInternalNo;
+    if (isCorrected)
+        for (plans::TRider& rider : line.Riders) rider.HolderInternalNo = line.HolderInternalNo;
+    std::erase_if(line.Riders, [&](const plans::TRider& rider) {
+        const int life = rider.HolderInternalNo;
         const bool isInsured = life == line.HolderInternalNo || std::ranges::count(line.Members, life, &plans::THolderDetail::HolderInternalNo);
-        if (!isInsured && isCorrected) life = line.HolderInternalNo;
-        return (!isInsured && !isCorrected) || !std::ranges::count(offered, rider.RiderInternalNo);
+        return !isInsured || !std::ranges::count(offered, rider.RiderInternalNo);
     });
     table.Write(row, line);
 }
