@@ -205,6 +205,18 @@ TEST_F(HomePages, TheKeysGoOnInTheTabsOrInTheListThatWasClicked)
     EXPECT_TRUE(List().isAncestorOf(QApplication::focusWidget()));
 }
 
+TEST_F(HomePages, TabLeadsFromTheListToAllThatStandsAboveIt)
+{
+    std::set<QWidget*> reached;
+    for (int i = 0; i < 40; ++i) {
+        PressKey(Qt::Key_Tab);
+        reached.insert(QApplication::focusWidget());
+    }
+    for (QWidget* above :
+         std::initializer_list<QWidget*>{page->findChild<QTabBar*>(), page->findChild<QLineEdit*>("edtSearch"), page->findChild<QCheckBox*>()})
+        EXPECT_TRUE(reached.contains(above)) << above->metaObject()->className();
+}
+
 TEST_F(HomePages, SearchAndTicks)
 {
     auto* search = page->findChild<QLineEdit*>("edtSearch");

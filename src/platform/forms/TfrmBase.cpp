@@ -17,6 +17,20 @@ QStringList TfrmBase::ChosenFavorites() const
     return names.isEmpty() ? defaultFavorites : names;
 }
 
+// A page hands the focus on to its list. Qt would follow it there each time round, and never come to what stands above the list.
+bool TfrmBase::focusNextPrevChild(bool next)
+{
+    QWidget* from = window()->focusWidget();
+    if (!next || !from) return QWidget::focusNextPrevChild(next);
+    const auto stops = [&](const QWidget* w) {
+        return w->focusPolicy() & Qt::TabFocus && !w->focusProxy() && w->isEnabled() && w->isVisibleTo(window());
+    };
+    QWidget* to = from->nextInFocusChain();
+    while (to != from && !stops(to)) to = to->nextInFocusChain();
+    to->setFocus(Qt::TabFocusReason);
+    return to != from;
+}
+
 QStringList TfrmBase::Favorites() const
 {
     QStringList names = ChosenFavorites();

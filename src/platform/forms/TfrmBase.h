@@ -26,6 +26,8 @@ public:
     const QString& Hint() const { return hint; }
 
 protected:
+    bool focusNextPrevChild(bool next) override;
+
     QStringList defaultFavorites;
     QString firstFavorite;
 
