@@ -232,9 +232,10 @@ void Register::Modify()
 }
 
 // Opens the dialog, and afterwards shows the record that was saved last.
-void Register::Edit(const QVariant& record, const QString& as)
+void Register::Edit(const QVariant& current, const QString& as)
 {
-    constexpr int longList = 2'000;    // Reading so many rows anew would keep the user waiting.
+    const QVariant record = current;    // It stands in the list, which is read anew.
+    constexpr int longList = 2'000;     // Reading so many rows anew would keep the user waiting.
     const QString table = entity.MainTable()->name;
     db.Hear();
     bool othersSaved = outdated;
@@ -244,7 +245,7 @@ void Register::Edit(const QVariant& record, const QString& as)
         saved += changes.keys.value(table);
         othersSaved |= changes.keys.keys() != QStringList{table} && changes.Touch(set.Sql());
     });
-    Try([&] { screens.Open(as.isEmpty() ? entity.name : as, QVariant(record)); });
+    Try([&] { screens.Open(as.isEmpty() ? entity.name : as, record); });
     if (set.Count() < longList || othersSaved) {
         Reload();
     } else {

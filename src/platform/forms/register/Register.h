@@ -44,7 +44,7 @@ private:
     bool HasDialog() const;
     void Fill();
     void Read();
-    void Edit(const QVariant& record, const QString& as = {});
+    void Edit(const QVariant& current, const QString& as = {});
     void Search();
     void FollowList();
     void Press(const entity::Button& button);
