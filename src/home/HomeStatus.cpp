@@ -56,9 +56,9 @@ std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
     const reports::TdmAgencyPerformance performance(TargetGroupOf(chosen), AgencyOf(chosen));
     HomeTable table{std::make_unique<RecordSet>(db, QString()),
                     {{"Agency", "AgencyName", ReadOnly},
-                     {"Year", "Duration"},
+                     {"Year", "Duration", ReadOnly},
                      {"S.No", "Sno"},
-                     {"Criteria", "CriteriaFullName"},
+                     {"Criteria", "CriteriaFullName", ReadOnly},
                      {"Complete", "Complete", Format{"#,0"}}},
                     QStringList{performance.PendingHint, performance.MissingRates}.join('\n').trimmed()};
     performance.FillTargetAchievement(*table.set);
@@ -179,7 +179,7 @@ QString Title(const HomeChosen& chosen)
 {
     const QString agency = Db().Value("select AgencyName from Agency where AgencyInternalNo = :key", {{"key", AgencyOf(chosen)}}).toString();
     const QString whose = agency.isEmpty() ? Tr("Agency(s)") : agency;
-    if (const int group = TargetGroupOf(chosen)) return whose + ' ' + codes::Text(reports::TdmAgencyPerformance::GetTargetGroupNames(), group);
+    if (const int group = TargetGroupOf(chosen)) return whose + ' ' + Tr(codes::Text(reports::TdmAgencyPerformance::GetTargetGroupNames(), group));
     const bool statuses = chosen["Agency Status"] == Statuses;
     return whose + " Performance " + (statuses ? "" : "in the Last 7 ") +
            (chosen["Agency StatusOrder"].toBool() && !statuses ? " 'Agency Year'" : " 'Financial Year'");
