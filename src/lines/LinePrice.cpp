@@ -49,6 +49,8 @@ void Store(const LineTable& table, Row row, const PlanLine& line)
     table.Write(row, line);
     if (line.Premium <= 0)
         Empty(table, row, {"Premium"});
+    else if (line.MaturityAmount == 0 && !HasTerms(line))
+        Empty(table, row, {"MaturityAmount"});    // Nobody can tell it yet.
     else
         row["MaturityAmount"] = line.MaturityAmount;
 }

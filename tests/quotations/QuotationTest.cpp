@@ -272,6 +272,7 @@ TEST_P(Quotations, APremiumThatWasTypedBeforeThePayingTermStaysWithIt)
     const Row line = Type(830, 20, 5'00'000);
     ASSERT_TRUE(line.Value("PremiumPayiTerm").isNull()) << "8 and 9 are offered";
     line["Premium"] = Money(40'000);
+    EXPECT_TRUE(line.Value("MaturityAmount").isNull()) << "it goes by the paying term";
     line["PremiumPayiTerm"] = 9;
     EXPECT_EQ(line.Amount("Premium"), 40'000);
     line["PremiumPayiTerm"] = 8;
