@@ -8,6 +8,7 @@
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "support/Keys.h"
 #include <QPushButton>
+#include <QTabBar>
 #include <QTreeWidget>
 
 class ByKeys : public QuotationBook {
@@ -126,4 +127,25 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     EXPECT_EQ(answers.said, QStringList("Data has been modified. Would you like to save the changes"));
     EXPECT_EQ(db->Value("select Description from PlanFeature where PlanInternalNo = :plan", {{"plan", first}}), "From 18 to 55");
     EXPECT_EQ(page.findChild<Grid*>()->Shown().Count(), 0);
+}
+
+// The page follows the tree a moment later, when a description may be in edit already.
+TEST_P(ByKeys, ADescriptionBelongsToThePlanChosenJustBefore)
+{
+    TfrmPlanGlance page(screens);
+    ShowOnTop(page);
+    page.findChild<QTabBar*>()->setCurrentIndex(4);
+    auto* tree = page.findChild<QTreeWidget*>();
+    tree->setFocus();
+    InNextWindow([] {
+        QTest::qWait(400);
+        TypeText("Pays twice");
+        PressKey(Qt::Key_Escape);
+    });
+    PressKey(Qt::Key_Down);
+    for (auto* button : page.findChildren<QPushButton*>())
+        if (button->isVisible() && button->text() == "&Edit...") button->click();
+    page.findChild<QPushButton*>("pbSave")->click();
+    const QVariant plan = tree->currentItem()->data(0, Qt::UserRole);
+    EXPECT_EQ(db->Int("select count(*) from PlanDescription where PlanInternalNo = :plan and Description is not null", {{"plan", plan}}), 1);
 }

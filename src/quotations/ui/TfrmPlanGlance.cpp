@@ -160,6 +160,7 @@ QWidget* TfrmPlanGlance::MakeTextPage(const char* column, bool withPicture)
     texts.push_back({column, text});
     const auto edit = [this, column] {
         Try([&] {
+            ChoosePlan();    // It may not have come to rest, and would change under the editor.
             const Row row = plan.Description(language);
             const QByteArray before = row.Value(column).toByteArray();
             if (const QByteArray after = TfrmRichViewEditor("Plan Description", before, {}, this).Edit(); after != before) row[column] = after;
@@ -192,6 +193,7 @@ QWidget* TfrmPlanGlance::MakeTextPage(const char* column, bool withPicture)
 
 void TfrmPlanGlance::ChoosePlan()
 {
+    rested.stop();
     const QVariant key = tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant();
     if (key.isNull() || key == plan.Key() || !MayLeave()) return;
     for (Form* form : {features, defaults}) form->Forget();
@@ -239,6 +241,7 @@ void TfrmPlanGlance::ChooseLanguage()
 
 void TfrmPlanGlance::ChangePicture()
 {
+    ChoosePlan();
     const QString file = QFileDialog::getOpenFileName(this, Tr("Picture"), {}, "*.jpg *.jpeg *.png *.bmp");
     if (file.isEmpty()) return;
     const QByteArray bytes = FileContent(file);
