@@ -109,22 +109,19 @@ void OfferAnnuities(const LineTable& table, Row row)
 }
 }
 
-bool FitRiders(const LineTable& table, Row row)
+namespace {
+// Riders have the term and the most that the line's terms and sum allow, or less where the user has chosen less.
+void FitRiders(const LineTable& table, Row row)
 {
-    const bool otherTerms = table.Woke(
-        row, {"PlanInternalNo", "HolderInternalNo", "CommencementDate", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"});
-    if (!otherTerms && !row.Woke(table.riders + ".SumAssured")) return false;
     const PlanLine line = table.Read(row);
-    if (!line.Plan()) return false;
-    bool isChanged = false;
     for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
         const plans::TRider& now = line.Riders[i++];
         const plans::TRider most = MostOfRider(line, now.HolderInternalNo, now.RiderInternalNo);
-        const auto fit = [&](const char* column, auto is, auto usual, auto highest) {
-            if (usual <= 0 || highest <= 0) return;    // The save tells what the plan has against it.
-            entity::FillIn(rider, column, QVariant::fromValue(usual));
-            if (is <= 0 || is > highest) rider[column] = usual;
-            isChanged |= rider.Value(column) != QVariant::fromValue(is);
+        // The save tells what the plan has against a rider. Until then it keeps its figures, but no longer than the policy's.
+        const auto fit = [&](const char* column, Money is, Money usual, Money highest) {
+            if (highest <= 0) return;
+            if (is <= 0) rider[column] = usual;    // It was not offered when it was ticked.
+            if (usual > 0 || is > highest) entity::FillInUpTo(rider, column, usual > 0 ? usual : highest, highest);
         };
         // A waiver has terms of its own, and its sum is the premium.
         const bool isWaiver = IsWaiver(now.RiderInternalNo);
@@ -132,7 +129,22 @@ bool FitRiders(const LineTable& table, Row row)
         fit("PremiumPayingTerm", now.RiderPremiumPayingTerm, most.RiderPremiumPayingTerm, isWaiver ? INT_MAX : line.PremiumPayingTerm);
         if (!isWaiver) fit("SumAssured", now.RiderSumAssured, most.RiderSumAssured, most.RiderSumAssured);
     }
-    return isChanged;
+}
+}
+
+void SuggestRiders(const LineTable& table, Row row, bool anew)
+{
+    FitRiders(table, row);
+    PlanLine line = table.Read(row);
+    for (plans::TRider& rider : line.Riders) rider.RiderPremium = 0;
+    PriceRiders(line);
+    for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
+        const plans::TRider& priced = line.Riders[i++];
+        const bool isWaiver = IsWaiver(priced.RiderInternalNo);
+        if (isWaiver) rider["SumAssured"] = priced.RiderSumAssured;
+        if ((anew || isWaiver) && priced.RiderPremium > 0) rider["Premium"] = priced.RiderPremium;
+        entity::FillIn(rider, "Premium", QVariant::fromValue(priced.RiderPremium));
+    }
 }
 
 std::vector<entity::Rule> OfferRules(const LineTable& table)

@@ -52,7 +52,7 @@ plans::TRider MostOfRider(const PlanLine& line, int life, int no)
     const plans::TPolicyDetail policy = Without(line, life, no);
     plans::TRider rider = RiderOn(line, life, no);
     rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);
-    rider.RiderPremiumPayingTerm = plan.GetRiderDefaultPPT(policy, rider);
+    rider.RiderPremiumPayingTerm = std::min(plan.GetRiderDefaultPPT(policy, rider), rider.RiderTerm);
     rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider, line.InHand));
     return rider;
 }

@@ -52,41 +52,47 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
-// As much accident cover as the life can still take. Another mode or date may allow more or less, but leaves a smaller amount that was typed.
+// As much accident cover as the life can still take. Another life, mode or date may allow more or less, but leaves a smaller amount that was typed.
 // A stored policy keeps its amount when only its life is corrected.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    const bool isOther = WokeAny(p, {"SumAssured", "PlanInternalNo"}) || (p.IsNew() && p.Woke("HolderInternalNo"));
-    const bool anew = isOther || !IsTyped(p, "AccidentAmount");
-    if (!isOther && !(p.IsNew() && WokeAny(p, {"Mode", "InsuranceTransaction.Date"}))) return;
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
+    if (!anew && !(p.IsNew() && WokeAny(p, {"HolderInternalNo", "Mode", "InsuranceTransaction.Date"}))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
-    if (plan->Row().AccidentDeathBenefit < 1 || p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}})) {
-        p["AccidentAmount"] = Money();
-    } else if (p.Has("SumAssured")) {
-        const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
-        p["AccidentAmount"] = std::min(p.Amount(anew ? "SumAssured" : "AccidentAmount"), plan->GetMaxAccidentSA(PolicyInput(p)) + own);
-    }
+    const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
+    if (covers && !p.Has("SumAssured")) return;
+    const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
+    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) + own : Money(), usual = std::min(p.Amount("SumAssured"), most);
+    if (anew)
+        p["AccidentAmount"] = usual;
+    else
+        FillInUpTo(p, "AccidentAmount", usual, most);
 }
 
-// A rider's premium is one instalment, like the policy's. The sum of a waiver is the policy's premium, and follows it while that is new.
-void SuggestRiders(Row p)
+// What a premium depends on, without and with its riders, and what only an annuity does.
+const QStringList ofBarePremium{"PlanInternalNo",
+                                "HolderInternalNo",
+                                "ProposerInternalNo",
+                                "JointHolderInternalNo",
+                                "InsuranceTransaction.Date",
+                                "Term",
+                                "PremiumPayiTerm",
+                                "Mode",
+                                "SumAssured",
+                                "AccidentAmount",
+                                "HandicapChildAge",
+                                "SurvivalBenefitOption",
+                                "CancerCoverOption",
+                                "PolicyProposalHolder"};
+const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
+const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
+
+// Of a stored policy, the riders change only with the mode: their premium is one instalment, like the policy's.
+void FollowRiders(Row p)
 {
-    const TDMPlan* plan = PlanOf(p);
-    if (!plan || !p.Has("Mode")) return;
-    const bool isFitted = p.IsNew() && FitRiders(policyLine, p);
-    const bool otherRate = isFitted || p.Woke("Mode") || (p.IsNew() && p.Woke("InsuranceTransaction.Date"));
-    const TPolicyDetail policy = PolicyInput(p);
-    const std::vector<Row> rows = p.Lines("PolicyProposalRider").Rows();
-    for (size_t i = 0; i < rows.size(); ++i) {
-        plans::TRider rider = policy.Riders[i];
-        const Money waived = p.IsNew() && IsWaiver(rider.RiderInternalNo) ? plan->GetRiderMaxSA(policy, rider) : Money();
-        if (waived > 0)
-            rows[i]["SumAssured"] = rider.RiderSumAssured = RoundAmount(waived);
-        else if (!otherRate)
-            continue;
-        if (const Money premium = plan->CalcRiderPremium(policy, rider); premium > 0) rows[i]["Premium"] = RoundAmount(premium);
-    }
+    const bool anew = p.IsNew() ? std::ranges::any_of(ofBarePremium, [&](const QString& field) { return p.Woke(field); }) : p.Woke("Mode");
+    if (PlanOf(p) && p.Has("Mode") && (anew || p.IsNew())) SuggestRiders(policyLine, p, anew);
 }
 
 void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
@@ -128,24 +134,6 @@ void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
     else if (p.IsNew())
         FillIn(p, column, p.Value(suggested));
 }
-
-// What a premium depends on, without and with its riders, and what only an annuity does.
-const QStringList ofBarePremium{"PlanInternalNo",
-                                "HolderInternalNo",
-                                "ProposerInternalNo",
-                                "JointHolderInternalNo",
-                                "InsuranceTransaction.Date",
-                                "Term",
-                                "PremiumPayiTerm",
-                                "Mode",
-                                "SumAssured",
-                                "AccidentAmount",
-                                "HandicapChildAge",
-                                "SurvivalBenefitOption",
-                                "CancerCoverOption",
-                                "PolicyProposalHolder"};
-const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
-const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
 void SuggestPrice(Row p)
 {
@@ -196,7 +184,7 @@ std::vector<Rule> PriceRules()
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
-        {ofBarePremium + QStringList("PolicyProposalRider.SumAssured"), SuggestRiders},
+        {ofBarePremium + QStringList{"PolicyProposalRider.SumAssured", "PolicyProposalRider.Premium"}, FollowRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},
         {{"PlanInternalNo", "Premium", date}, FollowPremium},

@@ -155,8 +155,8 @@ public:
         virtual const Codes* Offered(Row row, const QString& field) const = 0;
         virtual void OpenOther(const QVariant& key) = 0;
         virtual void Quietly(const std::function<void()>& fill) = 0;
-        virtual bool IsTyped(Row row, const QString& field) const = 0;    // by the user
-        virtual void NoteFilledIn(Row row, const QString& field) = 0;
+        virtual QVariant TypedValue(Row row, const QString& field) const = 0;    // What the user has typed; null if the value was filled in.
+        virtual void NoteTyped(Row row, const QString& field, const QVariant& typed) = 0;
     };
     Host* host = nullptr;
 

@@ -47,8 +47,8 @@ protected:
     void Offer(Row row, const QString& field, const Codes& choices, bool select) override;
     void OpenOther(const QVariant& other) override;
     void Quietly(const std::function<void()>& fill) override;
-    bool IsTyped(Row row, const QString& field) const override { return typedValues.Has(row, field); }
-    void NoteFilledIn(Row row, const QString& field) override { typedValues.Note(row, field, false); }
+    QVariant TypedValue(Row row, const QString& field) const override { return typedValues.Of(row, field, row.Value(field)); }
+    void NoteTyped(Row row, const QString& field, const QVariant& typed) override { typedValues.Note(row, field, typed); }
 
 private:
     struct Part;

@@ -13,9 +13,18 @@ void FillIn(Row row, const QString& column, const QVariant& value)
     const bool isFilledIn = row.Value(column) == Normal(set.ColumnType(set.ColumnIndex(column)), value);
     if (!isFilledIn && (set.onlyFigures || IsTyped(row, column))) return;
     row[column] = value;
-    set.host->NoteFilledIn(row, column);
+    set.host->NoteTyped(row, column, {});
 }
 
-bool IsTyped(Row row, const QString& column) { return row.In().host->IsTyped(row, column); }
+void FillInUpTo(Row row, const QString& column, Money usual, Money most)
+{
+    const QVariant typed = row.In().host->TypedValue(row, column);
+    const Money wanted = Normal(Type::Money, typed).value<Money>();
+    const bool isHis = !typed.isNull() && wanted != usual;
+    row[column] = isHis ? std::min(wanted, most) : usual;
+    row.In().host->NoteTyped(row, column, isHis ? typed : QVariant());
+}
+
+bool IsTyped(Row row, const QString& column) { return !row.In().host->TypedValue(row, column).isNull(); }
 
 }

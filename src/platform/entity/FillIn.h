@@ -14,21 +14,25 @@ namespace entity {
 Rule FilledIn(const QString& column, const QStringList& choices, std::function<QVariant(Row)> value);
 // The same for a rule that finds several values at once.
 void FillIn(Row row, const QString& column, const QVariant& value);
+// The same for an amount or a number of years of which less may be wanted. What the user has typed holds as far as `most` allows, and again when
+// more is allowed.
+void FillInUpTo(Row row, const QString& column, Money usual, Money most);
 // The user has typed the value himself.
 bool IsTyped(Row row, const QString& column);
 
-// Which values of a record were typed, and which were filled in. The module notes every change here.
+// What the user has typed into a record; null where the value was filled in. The module notes every change here.
 class TypedValues {
 public:
-    void Note(Row row, const QString& column, bool byUser) { cells[{row.Id(), column.toLower()}] = byUser && !row.Value(column).isNull(); }
-    bool Has(Row row, const QString& column) const
+    void Note(Row row, const QString& column, const QVariant& typed) { cells[{row.Id(), column.toLower()}] = typed; }
+    // `value` is what stands there.
+    QVariant Of(Row row, const QString& column, const QVariant& value) const
     {
         const auto known = cells.find({row.Id(), column.toLower()});
-        return known == cells.end() ? !row.IsNew() && row.Has(column) : known->second;
+        return known != cells.end() ? known->second : row.IsNew() ? QVariant() : value;
     }
 
 private:
-    std::map<std::pair<const void*, QString>, bool> cells;
+    std::map<std::pair<const void*, QString>, QVariant> cells;
 };
 
 }

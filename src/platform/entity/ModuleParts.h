@@ -45,7 +45,7 @@ struct EntityModule::Wave {
         Row row;
         QString set, column;
         QVariant old;
-        bool wasTyped = false;
+        QVariant typed{};    // What the user had typed there before.
         bool IsIn(Row other, const QString& field) const { return row == other && column.compare(field, Qt::CaseInsensitive) == 0; }
     };
     std::vector<Step> steps;

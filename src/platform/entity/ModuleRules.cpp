@@ -26,20 +26,20 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     if (wave) {
         wave->steps.push_back(step);
         if (wave->showing || column.isEmpty()) return;
-        wave->steps.back().wasTyped = typedValues.Has(row, column);
+        wave->steps.back().typed = typedValues.Of(row, column, old);
         // What a rule makes of a value that the user has just typed is still his.
-        if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) typedValues.Note(row, column, false);
+        if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) typedValues.Note(row, column, {});
         return;
     }
-    const bool wasTyped = !column.isEmpty() && typedValues.Has(row, column);
-    if (!column.isEmpty()) typedValues.Note(row, column, true);
+    const QVariant typedBefore = column.isEmpty() ? QVariant() : typedValues.Of(row, column, old);
+    if (!column.isEmpty()) typedValues.Note(row, column, row.Value(column));
     if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
     const bool isSame = IsAmong(entity.same, row, column);
     const bool leaves =
         !IsNew() && !column.isEmpty() && row.Value(column) != old && ((found && IsAmong(found->by, row, column)) || (entity.sameIsFixed && isSame));
     wave = std::make_unique<Wave>();
     wave->steps.push_back(step);
-    wave->steps.back().wasTyped = wasTyped;
+    wave->steps.back().typed = typedBefore;
     wave->isEmptied = !column.isEmpty() && !row.Has(column);
     try {
         if (isSame) OpenSame();
@@ -51,7 +51,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
                 if (!s->column.isEmpty()) {
                     s->row[s->column] = s->old;
                     const bool isAsStored = !s->row.IsNew() && !s->row.Changed(s->column);
-                    typedValues.Note(s->row, s->column, s->wasTyped || isAsStored);
+                    typedValues.Note(s->row, s->column, s->typed.isNull() && isAsStored ? s->old : s->typed);
                 }
         }
         wave.reset();

@@ -63,15 +63,18 @@ void FollowPlan(Row p)
     if (!plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
-// As much accident cover as the life can still take. Another mode or date may allow more or less, but leaves a smaller amount that was typed.
+// As much accident cover as the life can still take. Another life, mode or date may allow more or less, but leaves a smaller amount that was typed.
 void FollowSum(Row p)
 {
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo"});
-    if (!anew && !WokeAny(p, {"Mode", "BackDating"})) return;
+    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
+    if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"})) return;
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    p["AccidentAmount"] = anew || !IsTyped(p, "AccidentAmount") ? most : std::min(most, line.AccidentAmount);
+    if (anew)
+        p["AccidentAmount"] = most;
+    else
+        FillInUpTo(p, "AccidentAmount", most, most);
 }
 
 bool CanPrice(Row p)
@@ -94,18 +97,15 @@ const QStringList ofPremium{"PlanInternalNo",
                             "HandicapChildAge",
                             "SurvivalBenefitOption",
                             "ProposalHolder"};
-bool IsPriceStale(Row p)
+bool HasOtherTerms(Row p)
 {
-    return p.Woke("ProposalRider") || std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+    return std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
 }
 
-void PriceRiders(Row p)
+void FollowRiders(Row p)
 {
-    if (!CanPrice(p) || !p.Lines("ProposalRider").Count() || !IsPriceStale(p)) return;
-    lines::FitRiders(planLine, p);
-    PlanLine line = planLine.Read(p);
-    lines::PriceRiders(line);
-    planLine.Write(p, line);
+    const bool anew = HasOtherTerms(p);
+    if (CanPrice(p) && (anew || p.Woke("ProposalRider"))) lines::SuggestRiders(planLine, p, anew);
 }
 
 // The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed.
@@ -123,7 +123,7 @@ void RecalcPremium(Row p)
     p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));
-    else if (IsPriceStale(p))
+    else if (HasOtherTerms(p) || p.Woke("ProposalRider"))
         p["Premium"] = p.Value("SuggestedPremium");
 }
 
@@ -183,7 +183,7 @@ Rules PremiumRules()
     for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
     rules.insert(rules.end(),
                  {{{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}, FollowSum},
-                  {ofPremium + QStringList("ProposalRider.SumAssured"), PriceRiders},
+                  {ofPremium + QStringList{"ProposalRider.SumAssured", "ProposalRider.Premium"}, FollowRiders},
                   {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
                   {ofPremium + QStringList("ProposalRider"), RecalcPremium},
                   {ofPremium + QStringList{"ProposalRider", "Premium", "Annuity", "AnnuityMode", "AnnuityOptionInternalNo"}, RecalcAnnuity},
@@ -194,11 +194,7 @@ Rules PremiumRules()
 void PriceAnew(Row p)
 {
     if (!PlanOf(p)) return;
-    if (CanPrice(p) && p.Lines("ProposalRider").Count()) {
-        PlanLine line = planLine.Read(p);
-        lines::PriceRiders(line);
-        planLine.Write(p, line);
-    }
+    if (CanPrice(p)) lines::SuggestRiders(planLine, p, true);
     RecalcPremium(p);
     RecalcAnnuity(p);
     if (!IsPension(p) && !PlanOf(p)->traits.unitLinked) p["Premium"] = p.Value("SuggestedPremium");

@@ -231,6 +231,37 @@ TEST_P(PolicyPlans, AccidentCoverFollowsTheDate)
     EXPECT_EQ(coverOn({2016, 6, 10}), 90'000);
     p["AccidentAmount"] = Money(30'000);
     EXPECT_EQ(coverOn({2017, 6, 10}), 30'000) << "the client wanted less";
+    EXPECT_EQ(coverOn({2003, 6, 10}), 0);
+    EXPECT_EQ(coverOn({2017, 6, 10}), 30'000) << "and still does";
+}
+
+TEST_P(PolicyPlans, ARiderHasNothingOfTermsThatWereCorrected)
+{
+    Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
+                          "11\t814\t31\t20\t20\t3\t3\t1900-01-01\t9999-12-31"});
+    Enter(module, "958999001", {2017, 6, 10});
+    const Row p = module.Set().Current();
+    AddRider(p, 11);
+    const Row rider = p.Lines("PolicyProposalRider").At(0);
+    const auto with = [&](int term) {
+        p["Term"] = p["PremiumPayiTerm"] = term;
+        return QString("%1/%2 %3 %4")
+            .arg(rider.Int("Term"))
+            .arg(rider.Int("PremiumPayingTerm"))
+            .arg(rider.Amount("SumAssured").ToText(), rider.Amount("Premium").ToText());
+    };
+    EXPECT_EQ(with(20), "20/20 200000 588");    // 3 for a thousand, less 2 % for the year
+    EXPECT_EQ(with(16), "16/16 200000 0") << "the tariff has no rate for it";
+    EXPECT_EQ(with(3), "3/3 200000 0") << "the plan refuses it, but none outlasts its policy";
+    EXPECT_EQ(with(16), "16/16 200000 0");
+    rider["Premium"] = Money(500);    // from the paper
+    EXPECT_EQ(with(15), "15/15 200000 500");
+    rider["Term"] = rider["PremiumPayingTerm"] = 12;
+    rider["SumAssured"] = Money(1'00'000);
+    p["SumAssured"] = Money(50'000);
+    EXPECT_EQ(with(10), "10/10 50000 500");
+    p["SumAssured"] = Money(2'00'000);
+    EXPECT_EQ(with(20), "12/12 100000 500") << "less was wanted";
 }
 
 TEST_P(PolicyPlans, TheSaveTellsWhatThePlanHasAgainstARider)

@@ -51,6 +51,9 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     p["Premium"] = 9'000;
     p["AccidentAmount"] = 0;
     EXPECT_EQ(Texts(p, price), "20 Y 0 9400 9400 9400") << "a typed premium gives way to the next calculation";
+    p["AccidentAmount"] = 50'000;
+    for (const QDate day : {QDate(1995, 1, 1), Today()}) p["BackDating"] = day;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 50'000) << "less was wanted, and the date at which he was a minor was a slip";
 
     p["SumAssured"] = 50'00'00'000;
     EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'00'000) << "all the accident cover that a life can have";
