@@ -51,6 +51,13 @@ void CheckPrice(Row p, const PlanLine& line)
            p.Has("AnnuityOptionInternalNo") ? "AnnuityMode" : "AnnuityOptionInternalNo");
     lines::CheckPrincipal(line);
 }
+
+// Another employer may have been chosen before. The form prints them whoever he is, and nobody sees a date that is refused there.
+void DropAnswersOfForces(Row p)
+{
+    if (p.Text("HolderEmploymentType").toUpper() == "EMG") return;
+    for (const char* column : {"SRNo", "Wing", "Rank", "LastMedical", "BelowA1Date"}) p[column] = QVariant();
+}
 }
 
 void RefuseConfirmed(Row p)
@@ -62,6 +69,7 @@ void RefuseConfirmed(Row p)
 void Check(Row p)
 {
     RefuseConfirmed(p);
+    DropAnswersOfForces(p);
     const PlanLine line = planLine.Read(p);
     CheckHolder(p);
     lines::CheckPlan(line);

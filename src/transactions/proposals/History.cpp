@@ -130,9 +130,10 @@ void FollowOtherNumber(Row other)
     other.Suggest("No", numbers);
     const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
     other["IsOwnPolicy"] = bool(policy);
-    if (!other.Woke("No") && !p.Woke(date)) return;    // By another date the policy may be an earlier one.
+    const bool isNamed = other.Woke("No") || other.Woke("PolicyProposal") || p.Woke("HolderInternalNo");
+    if (!isNamed && !p.Woke(date)) return;    // By another date the policy may be an earlier one.
     const auto take = [&](const char* column, const QVariant& value) {
-        if (policy && other.Woke("No"))
+        if (policy && isNamed)
             other[column] = value;
         else
             FillIn(other, column, policy ? value : QVariant());    // Another policy had filled it in.
@@ -165,7 +166,7 @@ Rules HistoryRules()
                 {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
-        rules.push_back({{date}, [set](Row header) { std::ranges::for_each(header.Lines(set).Rows(), FollowOtherNumber); }});
+        rules.push_back({{"HolderInternalNo", date}, [set](Row p) { std::ranges::for_each(p.Lines(set).Rows(), FollowOtherNumber); }});
         rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});
     }
     return rules;

@@ -107,9 +107,9 @@ void FollowHolder(Row p)
 
 void FollowProposer(Row p)
 {
-    if (!p.Woke(proposerKey) || !p.Has(proposerKey)) return;
+    if (!p.Woke(proposerKey)) return;
     p["ProposerAnnualIncome"] = IncomeOf(p.Value(proposerKey));
-    Earlier(p, "ProposerInternalNo = :proposer", {{"proposer", p.Value(proposerKey)}}).CopyTo(p, {"ProposerNatureOfDuty"});
+    if (p.Has(proposerKey)) Earlier(p, "ProposerInternalNo = :proposer", {{"proposer", p.Value(proposerKey)}}).CopyTo(p, {"ProposerNatureOfDuty"});
 }
 
 void FollowHusband(Row female)
