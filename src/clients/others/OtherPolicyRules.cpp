@@ -22,7 +22,7 @@ void FollowCompany(Row p)
     Codes agencies = codes::Of(Db().Run(
         "select AgencyName, AgencyInternalNo from Agency where coalesce(CompanyShortName, :company) = :company order by AgencyName", company));
     if (p.Has("AgencyInternalNo") && !std::ranges::count(agencies, p.Value("AgencyInternalNo"), &Codes::value_type::second)) {
-        Refuse(p.Woke("AgencyInternalNo"), "This agency is registered under another company", "AgencyInternalNo");
+        Refuse(p.Woke("AgencyInternalNo") && p.Changed("AgencyInternalNo"), "This agency is registered under another company", "AgencyInternalNo");
         if (p.Woke("CompanyShortName")) p["AgencyInternalNo"] = QVariant();
         const Codes own = codes::Of(
             Db().Run("select AgencyName, AgencyInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", p.Int("AgencyInternalNo")}}));

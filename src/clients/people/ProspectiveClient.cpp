@@ -4,6 +4,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -26,9 +27,12 @@ void FollowAge(Row member)
 {
     const auto age = [&] { return GetAgeOnDate(false, member.Date("BirthDate"), Today()); };
     if (!member.Woke("BirthDate")) {
-        if (!member.Woke("Age") || member.Value("Age").isNull()) return;
+        if (!member.Woke("Age")) return;
         Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
-        if (!member.Has("BirthDate") || age() != member.Int("Age")) member["BirthDate"] = Today().addYears(-member.Int("Age"));
+        if (member.Value("Age").isNull())
+            FillIn(member, "BirthDate", {});    // It may have been reckoned from the age.
+        else if (!member.Has("BirthDate") || age() != member.Int("Age"))
+            member["BirthDate"] = Today().addYears(-member.Int("Age"));
     }
     member["Age"] = member.Has("BirthDate") ? QVariant(age()) : QVariant();
     member["ActualBirthDate"] = member.Value("BirthDate");

@@ -72,10 +72,9 @@ void FollowNominee(Row p)
         const bool wasClient = p.IsNew() ? p.Has("AgeOfNominee") && !IsTyped(p, "AgeOfNominee") : BirthDateOf(p.Before("Nominee")).isValid();
         const QDate birthDate = BirthDateOf(p.Value("Nominee"));
         if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
-        if (!p.Has("Nominee")) p["Appointee"] = QVariant();
         if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
     }
-    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && p.Int("AgeOfNominee") >= fullAge) p["Appointee"] = QVariant();
+    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p)) p["Appointee"] = QVariant();
 }
 
 QVariant OnlyAgency()

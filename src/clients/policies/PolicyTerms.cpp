@@ -34,7 +34,7 @@ void FollowPlan(Row p)
     RecordSet& units = p.Lines("PolicyProposalUnit");
     for (const Row& unit : units.Rows()) CheckUnitRemoval(unit);
     for (const Row& unit : units.Rows()) units.Remove(unit);
-    for (const char* column : {"FundInternalNo", "SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"})
+    for (const char* column : {"FundInternalNo", "AnnualReturn", "SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"})
         p[column] = QVariant();
     FillIn(p, "SumAssured", {});    // A pension may have found it.
     p["BonusRateAfterPPT"] = Money();

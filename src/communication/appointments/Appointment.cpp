@@ -31,7 +31,7 @@ void ChooseWith(Row row)
 
 void ChooseMember(Row row)
 {
-    if (!row.Woke("MemberInternalNo") || !row.Has("MemberInternalNo")) return;
+    if (!row.Woke("MemberInternalNo") || !IsWithClient(row)) return;
     RecordSet found(Db(), "select m.Name, a.Phone1, a.Phone2 from Member m left join Family f on f.FamilyInternalNo = m.FamilyInternalNo "
                           "left join Address a on a.AddressInternalNo = f.AddressInternalNo where m.MemberInternalNo = :member");
     found.Open({{"member", row.Value("MemberInternalNo")}});

@@ -10,6 +10,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -73,6 +74,8 @@ void OfferTerms(Row c)
     // What was the only choice for the policy before may be none for this one.
     for (const char* field : {"Term", "PremiumPayingTerm"})
         if (c.Woke(policyKey) && c.IsSettled(field)) c[field] = QVariant();
+    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}})
+        if (c.Woke(after) && !c.Has(after)) FillIn(c, field, {});
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
         (c.Woke(after) || c.Woke(policyKey)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };
