@@ -9,7 +9,6 @@
 #include "presentations/goals/GoalDialog.h"
 #include "presentations/planning/Planning.h"
 #include "quotations/Quotation.h"
-#include "support/Answers.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -197,14 +196,12 @@ Document Quotations()
     return document;
 }
 
-Document GroupPresentations()
+Document OfAFamily(const QString& name, const std::function<std::unique_ptr<EntityModule>()>& module, const lines::LineTable& lines)
 {
-    const QString line = planning::groupLines.name + '.';
-    Document document{"Group presentation",
-                      Module<planning::GroupPresentation>,
-                      {{"FamilyInternalNo", AnyFrom("select FamilyInternalNo from Family order by 1")}, Offered(line + "HolderInternalNo")}};
-    for (const Input& input : LineInputs(planning::groupLines)) document.inputs.push_back(input);
-    document.finish = Post(planning::groupLines);
+    Document document{
+        name, module, {{"FamilyInternalNo", AnyFrom("select FamilyInternalNo from Family order by 1")}, Offered(lines.name + ".HolderInternalNo")}};
+    for (const Input& input : LineInputs(lines)) document.inputs.push_back(input);
+    document.finish = Post(lines);
     return document;
 }
 
@@ -236,34 +233,13 @@ std::vector<Document> Goals()
 }
 }
 
-class Corrections : public sample::SampleTest {
-protected:
-    // CORRECTIONS sets another number of records. Of many, only the kinds of differences are told, each with the SEED of a record that shows it.
-    void Try(const std::vector<Document>& documents, int records)
-    {
-        if (qEnvironmentVariableIsSet("CORRECTIONS")) records = qEnvironmentVariableIntValue("CORRECTIONS");
-        const int first = qEnvironmentVariableIntValue("SEED");
-        std::map<QString, std::pair<int, int>> kinds;
-        for (int seed = first; seed < first + records; ++seed) {
-            const Document& document = documents[size_t(seed) % documents.size()];
-            Answers answers;
-            QStringList story;
-            const QStringList differences = Differences(document, unsigned(seed), story);
-            if (!differences.isEmpty() && records < 100) ADD_FAILURE() << "SEED=" << seed << '\n' << qPrintable((story + differences).join('\n'));
-            for (const QString& difference : differences) {
-                auto& [count, example] = kinds[document.name + ": " + difference.section(" = ", 0, 0)];
-                if (!count++) example = seed;
-            }
-        }
-        if (records < 100) return;
-        for (const auto& [kind, found] : kinds) ADD_FAILURE() << found.first << "  " << qPrintable(kind) << "  SEED=" << found.second;
-    }
-};
+class Corrections : public sample::SampleTest {};
 BOTH_ENGINES(Corrections);
 
 TEST_P(Corrections, OfAPolicy) { Try({Policies()}, 30); }
 TEST_P(Corrections, OfAProposal) { Try({Proposals()}, 30); }
 TEST_P(Corrections, OfACommissionBill) { Try({Bills()}, 10); }
 TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 30); }
-TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 30); }
+TEST_P(Corrections, OfAGroupPresentation) { Try({OfAFamily("Group presentation", Module<planning::GroupPresentation>, planning::groupLines)}, 30); }
+TEST_P(Corrections, OfAnOptara) { Try({OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines)}, 20); }
 TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }

@@ -3,6 +3,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
+#include "support/Answers.h"
 #include "support/Refusal.h"
 
 // An agent enters a record from a paper. Typed at once it must be the same as after any number of slips that he has put right.
@@ -18,6 +19,7 @@ struct Input {
     int often = 100;    // The percentage of the records in which he types it.
     std::function<QVariant(EntityModule&)> read{};
     std::function<void(EntityModule&, const QVariant&)> type{};
+    std::function<bool(EntityModule&)> isOpen{};    // The screen lets him type there now.
 };
 
 struct Document {
@@ -50,6 +52,7 @@ struct Entry {
     void Type(size_t field, const QVariant& value)
     {
         const Input& input = of.inputs[field];
+        if (input.isOpen && !input.isOpen(*module)) return;
         const QString refusal = RefusalOf([&] {
             if (input.type)
                 input.type(*module, value);
@@ -62,13 +65,23 @@ struct Entry {
 
     void TypeAny(size_t field, sample::Dice& dice)
     {
-        if (const QVariant value = of.inputs[field].pick(*module, dice); !value.isNull()) Type(field, value);
+        const Input& input = of.inputs[field];
+        if (input.isOpen && !input.isOpen(*module)) return;
+        if (const QVariant value = input.pick(*module, dice); !value.isNull()) Type(field, value);
     }
 
     void TypeAll(sample::Dice& dice)
     {
         for (size_t field = 0; field < of.inputs.size(); ++field)
             if (dice.Chance(of.inputs[field].often)) TypeAny(field, dice);
+    }
+
+    // What stood in a box before it was closed is no answer.
+    bool IsClosed(const QString& set, const QString& column)
+    {
+        const QString name = &module->Set(set) == &module->Set() ? column : set + '.' + column;
+        const auto input = std::ranges::find(of.inputs, name, &Input::name);
+        return input != of.inputs.end() && input->isOpen && !input->isOpen(*module);
     }
 
     // All that would be stored, but for the keys of the rows.
@@ -83,8 +96,11 @@ struct Entry {
             QStringList rows;
             for (const Row& row : module->Set(name).Rows()) {
                 QStringList cells;
-                for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns)
-                    if (!isOwn(column.refTable) && !column.key && row.Has(column.name)) cells << column.name + " = " + Shown(row.Value(column.name));
+                for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns) {
+                    const bool isKey = column.key || (column.refTable.isEmpty() && column.name.endsWith("InternalNo"));
+                    if (!isOwn(column.refTable) && !isKey && row.Has(column.name) && !IsClosed(name, column.name))
+                        cells << column.name + " = " + Shown(row.Value(column.name));
+                }
                 if (!cells.isEmpty()) rows << name + ": " + cells.join(", ");
             }
             // A table with one row tells its values one by one.
@@ -127,8 +143,12 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
 
     if (document.finish) {
         const QString refusal = RefusalOf([&] { document.finish(*right.module); });
-        if (refusal != RefusalOf([&] { document.finish(*corrected.module); })) return {"refused  " + refusal};
-        if (!refusal.isEmpty()) return {};
+        const QString ofCorrected = RefusalOf([&] { document.finish(*corrected.module); });
+        if (refusal != ofCorrected) return {"refused  " + refusal, "refused when corrected  " + ofCorrected};
+        if (!refusal.isEmpty()) {
+            story << "the save: " + refusal;
+            return {};
+        }
     }
     const QStringList one = right.Stored(), other = corrected.Stored();
     QStringList differences;
@@ -137,6 +157,27 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
     for (const QString& value : other)
         if (!one.contains(value)) differences << "stayed   " + value;
     return differences;
+}
+
+// CORRECTIONS sets another number of records. Of many, only the kinds of differences are told, each with the SEED of a record that shows it.
+inline void Try(const std::vector<Document>& documents, int records)
+{
+    if (qEnvironmentVariableIsSet("CORRECTIONS")) records = qEnvironmentVariableIntValue("CORRECTIONS");
+    const int first = qEnvironmentVariableIntValue("SEED");
+    std::map<QString, std::pair<int, int>> kinds;
+    for (int seed = first; seed < first + records; ++seed) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        Answers answers;
+        QStringList story;
+        const QStringList differences = Differences(document, unsigned(seed), story);
+        if (!differences.isEmpty() && records < 100) ADD_FAILURE() << "SEED=" << seed << '\n' << qPrintable((story + differences).join('\n'));
+        for (const QString& difference : differences) {
+            auto& [count, example] = kinds[document.name + ": " + difference.section(" = ", 0, 0)];
+            if (!count++) example = seed;
+        }
+    }
+    if (records < 100) return;
+    for (const auto& [kind, found] : kinds) ADD_FAILURE() << found.first << "  " << qPrintable(kind) << "  SEED=" << found.second;
 }
 
 inline Pick AnyOf(const QVariantList& values)
