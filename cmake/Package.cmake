@@ -39,6 +39,6 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION misc)
 # The libraries are found in the programs. These are what a program loads or starts by itself.
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
-set(CPACK_DEBIAN_PACKAGE_DEPENDS "libqt6sql6-sqlite, libqt6sql6-psql, fonts-open-sans, fonts-noto-core, mdbtools, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "libqt6sql6-sqlite, fonts-open-sans, fonts-noto-core, mdbtools, xdg-utils")
 include(CPack)
 add_custom_target(deb COMMAND ${CMAKE_CPACK_COMMAND} DEPENDS executables WORKING_DIRECTORY ${PROJECT_BINARY_DIR} USES_TERMINAL)

@@ -6,7 +6,7 @@ build=$(realpath -m "${BUILD:-build${SANITIZE:+-sanitize}}")
 export ASAN_OPTIONS=detect_leaks=0 UBSAN_OPTIONS=print_stacktrace=1
 
 packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev
-    qt6-base-dev qt6-svg-dev qt6-pdf-dev libqt6sql6-sqlite libqt6sql6-psql
+    qt6-base-dev qt6-svg-dev qt6-pdf-dev libqt6sql6-sqlite
     libsqlite3-dev libpq-dev libcurl4-openssl-dev libssl-dev zlib1g-dev mdbtools xdg-utils fonts-open-sans fonts-noto-core)
 
 AsRoot() {

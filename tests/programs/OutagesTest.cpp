@@ -137,6 +137,24 @@ TEST_F(Outages, ALoginToAServerThatHangsIsWaitedForOrGivenUp)
     relay->hangs = false;
 }
 
+// An office may have its server's old address, or one of another network, in its list of names.
+TEST_F(Outages, ALoginPassesOverAnAddressThatHangs)
+{
+    struct : Answers {
+        bool ShowProgress(const QString&, int, bool) override { return ++looks < most; }
+        int looks = 0, most = 1'000;
+    } user;
+    const QScopedValueRollback hurry(ServerResult::patience, 30), little(ServerDriver::patience, 2);
+    DatabasePlace both = relay->Place();
+    both.server += ',' + book->Place().server;
+    relay->hangs = true;
+    EXPECT_EQ(RefusalOf([&] { Database found(both); }), "");
+    EXPECT_GT(user.looks, 10) << "the window is alive meanwhile";
+    user.most = user.looks + 3;
+    EXPECT_EQ(RefusalOf([&] { Database given(both); }), "The server " + both.server + " doesn't answer");
+    relay->hangs = false;
+}
+
 TEST_F(Outages, ARestoreToAServerThatHangsCanBeGivenUp)
 {
     struct : Answers {

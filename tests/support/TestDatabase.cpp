@@ -1,5 +1,6 @@
 #include "support/TestDatabase.h"
 #include "platform/data/Schema.h"
+#include "platform/data/ServerResult.h"
 #include "support/Answers.h"
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -21,7 +22,7 @@ DatabasePlace Server(const QString& name)
 void OnServer(const QString& statement)
 {
     {
-        auto handle = QSqlDatabase::addDatabase("QPSQL", "maintenance");
+        auto handle = QSqlDatabase::addDatabase(new ServerDriver(true), "maintenance");
         const DatabasePlace place = Server("postgres");
         handle.setHostName(place.server);
         handle.setPort(place.port);

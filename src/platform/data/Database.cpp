@@ -52,12 +52,6 @@ bool MayTryAgain(const Database& db, const QSqlDatabase& handle, const QSqlError
     return !IsConnected(db, handle, error) && error.nativeErrorCode() != ServerResult::givenUp;
 }
 
-// For statements without values, which both engines run at once.
-QSqlQuery Script(const Database& db, const QSqlDatabase& handle)
-{
-    return db.IsServer() ? QSqlQuery(new ServerResult(*handle.driver(), db.Native<PGconn>(), ServerResult::Script)) : QSqlQuery(handle);
-}
-
 // A number that changes every day and whenever another program has written to the file. SQLite tells only that it was written, not what.
 int StateOf(Database& db)
 {
@@ -141,12 +135,13 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
 {
     static int count = 0;
     connection = "database" + QString::number(++count);
-    handle = QSqlDatabase::addDatabase(IsServer() ? "QPSQL" : "QSQLITE", connection);
+    handle = IsServer() ? QSqlDatabase::addDatabase(new ServerDriver(place.mayGoInClear || IsThisMachine(place.server)), connection)
+                        : QSqlDatabase::addDatabase("QSQLITE", connection);
     try {
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
         if (opening == ThisVersion) CheckVersion();
-        if (!IsServer()) QSqlQuery(handle).exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
+        if (!IsServer()) Query().exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
         heard = StateOf(*this);
     } catch (...) {
         handle = {};
@@ -179,31 +174,22 @@ void Database::Open()
         AddSqlFunctions(handle);
         return;
     }
-    if (!ServerResult::Responds(place)) throw LoginRefused{"The server " + place.server + " doesn't answer"};
+    ServerResult::RefuseWhileWaiting();
     handle.setHostName(place.server);
     handle.setPort(place.port);
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
-    // Somebody else in the network may take the server's place. Who asks for the password itself, or can't prove to know it over this very line,
-    // doesn't get it.
-    // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
-    // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
-    handle.setConnectOptions(
-        QString(place.mayGoInClear || IsThisMachine(place.server) ? "" : "sslmode=require;channel_binding=require;") +
-        "connect_timeout=10;keepalives_idle=10;keepalives_interval=5;keepalives_count=3;tcp_user_timeout=20000;"
-        "application_name=Trivenska;client_encoding=UTF8;options='-c datestyle=iso -c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
-        "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3'");
-    if (handle.open()) return void(QSqlQuery(handle).exec("listen saved"));
-    const LoginRefused refused = RefusedLogin(handle.lastError());
+    if (handle.open()) return void(Query().exec("listen saved"));
+    const LoginRefused refused = RefusedLogin(place.server, handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
     if (!handle.open()) throw refused;
     place.name = FindOrMakeDatabase(handle, place.name, refused);
     handle.close();
     handle.setDatabaseName(place.name);
-    if (!handle.open()) throw RefusedLogin(handle.lastError());
-    QSqlQuery(handle).exec("listen saved");
+    if (!handle.open()) throw RefusedLogin(place.server, handle.lastError());
+    Query().exec("listen saved");
 }
 
 void* Database::NativeHandle() const { return *static_cast<void* const*>(handle.driver()->handle().constData()); }
@@ -225,19 +211,27 @@ void Database::CheckVersion()
                             .arg(version.ToText(), Version)};
 }
 
+// While the program waits for the server, events may want to ask it too. That ends silently, since the line is taken.
+QSqlQuery Database::Query()
+{
+    ServerResult::RefuseWhileWaiting();
+    return QSqlQuery(handle);
+}
+
 void Database::Reconnect()
 {
     if (depth || handle.isOpen()) return;
-    if (!IsServer()) handle.close();
-    if (!(IsServer() ? ServerResult::Reconnect(Native<PGconn>()) : handle.open())) throw DatabaseError{lost};
-    if (IsServer()) Script(*this, handle).exec("listen saved");
+    ServerResult::RefuseWhileWaiting();
+    handle.close();
+    if (!handle.open()) throw DatabaseError{lost};
+    if (IsServer()) Query().exec("listen saved");
     heard = -1;
 }
 
 void Database::Execute(const QString& sql)
 {
     ServerResult::Forget();
-    QSqlQuery query = Script(*this, handle);
+    QSqlQuery query = Query();
     if (!query.exec(sql)) Fail(query, sql);
 }
 
@@ -265,7 +259,7 @@ QSqlQuery Database::Prepared(const QString& sql)
         // A change outside of a transaction must not run twice, so the server is asked first whether it is still there.
         const bool isLoneChange = IsServer() && !depth && !IsQuestion(sql);
         if (!IsServer() || isLoneChange) ServerResult::Forget();
-        QSqlQuery query = IsServer() ? QSqlQuery(new ServerResult(*handle.driver(), Native<PGconn>())) : QSqlQuery(handle);
+        QSqlQuery query = Query();
         query.setForwardOnly(true);
         if ((!isLoneChange || query.exec("select 1")) && query.prepare(sql)) return query;
         if (!first || depth || !MayTryAgain(*this, handle, query.lastError())) Fail(query, sql);
@@ -350,10 +344,10 @@ qint64 Database::Begin()
     const QString begin = IsServer() ? "begin; select txid_current(), pg_advisory_xact_lock(2133)" : "begin immediate";
     for (bool first = true;; first = false) {
         Reconnect();
-        QSqlQuery query = Script(*this, handle);
+        QSqlQuery query = Query();
         if (query.exec(begin) && !IsServer()) return 0;
         if (query.isActive() && query.next()) return query.value(0).toLongLong();
-        if (IsServer() && IsConnected(*this, handle, query.lastError())) Script(*this, handle).exec("rollback");
+        if (IsServer() && IsConnected(*this, handle, query.lastError())) Query().exec("rollback");
         if (!first || !MayTryAgain(*this, handle, query.lastError())) Fail(query);
     }
 }
@@ -402,7 +396,7 @@ void Database::Transaction(const std::function<void()>& work)
         Commit(transaction);
         depth = 0;
     } catch (...) {
-        if (handle.isOpen()) Script(*this, handle).exec("rollback");
+        if (handle.isOpen()) Query().exec("rollback");
         depth = 0;
         broken = nullptr;
         afterCommit.clear();
@@ -523,7 +517,7 @@ void Database::PassOn()
             for (QString& table : tables) table = table.section('.', 0, 0);
             tables.removeDuplicates();
         }
-        Script(*this, handle).exec("notify saved, '" + tables.join(',') + '\'');
+        Query().exec("notify saved, '" + tables.join(',') + '\'');
     }
     Announce(changes);
 }

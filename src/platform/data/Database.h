@@ -102,6 +102,7 @@ public:
 
 private:
     void Open();
+    QSqlQuery Query();
     qint64 Begin();
     void Commit(qint64 transaction);
     QString NotOurs() const;

@@ -1,5 +1,6 @@
 #include "platform/data/EngineErrors.h"
 #include "platform/data/Schema.h"
+#include "platform/data/ServerResult.h"
 #include <QRegularExpression>
 #include <QSqlError>
 
@@ -32,9 +33,10 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     return DatabaseError{text.isEmpty() ? error.text() : text.section('\n', 0, 0)};    // The server's further lines can be hundreds.
 }
 
-LoginRefused RefusedLogin(const QSqlError& error)
+LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
 {
     const QString text = error.databaseText().section("FATAL:", -1).remove('\t').trimmed();
+    if (error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired")) return {"The server " + server + " doesn't answer"};
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
     const auto hit = wrongPassword.match(text);
     if (text.contains("channel binding"))

@@ -6,4 +6,4 @@ class QSqlError;
 std::optional<DatabaseError> Explained(const QSqlError& error);
 
 // Why the server lets nobody in: its own words, without the address that the driver puts before them.
-LoginRefused RefusedLogin(const QSqlError& error);
+LoginRefused RefusedLogin(const QString& server, const QSqlError& error);

@@ -4,14 +4,15 @@
 #include "platform/system/Errors.h"
 #include <QDateTime>
 #include <QDeadlineTimer>
-#include <QHostInfo>
 #include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
+#include <future>
 #include <libpq-fe.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <thread>
 
 // ---- Waiting for the server
 
@@ -19,7 +20,7 @@ namespace {
 using Answer = std::shared_ptr<PGresult>;
 Answer Owned(PGresult* result) { return {result, PQclear}; }
 
-constexpr int longestLogin = 10'000;    // milliseconds
+constexpr int moment = 50;    // The milliseconds between two looks at the Cancel button.
 
 bool isWaiting = false;
 bool hasGivenUp = false;    // The user has cancelled the last wait.
@@ -27,7 +28,6 @@ bool hasGivenUp = false;    // The user has cancelled the last wait.
 // True as soon as something has arrived or, when there is more to send, there is room for it. False after a moment.
 bool IsReady(PGconn* connection, bool sends)
 {
-    constexpr int moment = 50;
     pollfd socket{PQsocket(connection), short(sends ? POLLIN | POLLOUT : POLLIN), 0};
     return poll(&socket, 1, moment) > 0;
 }
@@ -109,39 +109,66 @@ void ServerResult::RefuseWhileWaiting()
     if (isWaiting) throw Abort{};
 }
 
-bool ServerResult::Responds(const DatabasePlace& place)
+// ---- The login
+
+QSqlResult* ServerDriver::createResult() const { return new ServerResult(*this); }
+
+bool ServerDriver::hasFeature(DriverFeature feature) const
 {
-    RefuseWhileWaiting();
-    const QByteArray server = place.server.toUtf8(), port = QByteArray::number(place.port), user = place.user.toUtf8(), name = place.name.toUtf8();
-    const char* const names[]{"host", "port", "user", "dbname", nullptr};
-    const char* const values[]{server.constData(), port.constData(), user.constData(), name.constData(), nullptr};
-    const std::unique_ptr<PGconn, decltype(&PQfinish)> line{PQconnectStartParams(names, values, 0), PQfinish};
-    if (PQstatus(line.get()) == CONNECTION_BAD) return true;
-    const QDeadlineTimer limit(longestLogin);
-    Wait wait;
-    for (auto state = PGRES_POLLING_WRITING; state == PGRES_POLLING_WRITING || state == PGRES_POLLING_READING; state = PQconnectPoll(line.get())) {
-        while (!IsReady(line.get(), state == PGRES_POLLING_WRITING)) {
-            if (!wait.GoesOn()) return false;
-            // Where nobody can be reached at the first of several addresses, the login tries the others.
-            if (limit.hasExpired()) return PQstatus(line.get()) == CONNECTION_STARTED && QHostInfo::fromName(place.server).addresses().size() > 1;
-        }
-        if (PQstatus(line.get()) == CONNECTION_AWAITING_RESPONSE) return true;    // It may be about to ask for the password.
-    }
-    return true;
+    return feature == PreparedQueries || feature == PositionalPlaceholders || feature == QuerySize;
 }
 
-bool ServerResult::Reconnect(PGconn* connection)
+bool ServerDriver::isOpen() const { return line && PQstatus(line.get()) == CONNECTION_OK; }
+
+void ServerDriver::close()
 {
-    RefuseWhileWaiting();
-    if (!PQresetStart(connection)) return false;
-    const QDeadlineTimer limit(longestLogin);
+    ServerResult::Forget();
+    line.reset();
+}
+
+bool ServerDriver::open(const QString& name, const QString& user, const QString& password, const QString& server, int port, const QString&)
+{
+    close();
+    // Somebody else in the network may take the server's place. Who asks for the password itself, or can't prove to know it over this very line,
+    // doesn't get it.
+    // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
+    // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
+    const QByteArray proof = mayGoInClear ? "" : "require";
+    const std::vector<std::pair<const char*, QByteArray>> wishes{
+        {"host", server.toUtf8()},
+        {"port", QByteArray::number(port)},
+        {"user", user.toUtf8()},
+        {"password", password.toUtf8()},
+        {"dbname", name.toUtf8()},
+        {"sslmode", proof},
+        {"channel_binding", proof},
+        {"connect_timeout", QByteArray::number(patience)},
+        {"keepalives_idle", "10"},
+        {"keepalives_interval", "5"},
+        {"keepalives_count", "3"},
+        {"tcp_user_timeout", "20000"},
+        {"application_name", "Trivenska"},
+        {"client_encoding", "UTF8"},
+        {"options", "-c datestyle=iso -c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
+                    "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3"}};
+    // It waits for the name to be looked up and for each of the server's addresses, so it has a thread of its own. After Cancel that ends by itself.
+    std::packaged_task<std::shared_ptr<PGconn>()> login([wishes] {
+        std::vector<const char*> names, values;
+        for (const auto& [wish, value] : wishes) names.push_back(wish), values.push_back(value.constData());
+        names.push_back(nullptr);
+        return std::shared_ptr<PGconn>(PQconnectdbParams(names.data(), values.data(), false), PQfinish);
+    });
+    std::future<std::shared_ptr<PGconn>> made = login.get_future();
+    std::thread(std::move(login)).detach();
     Wait wait;
-    for (auto state = PGRES_POLLING_WRITING; state != PGRES_POLLING_OK; state = PQresetPoll(connection)) {
-        if (state == PGRES_POLLING_FAILED) return false;
-        while (!IsReady(connection, state == PGRES_POLLING_WRITING))
-            if (limit.hasExpired() || !wait.GoesOn()) return false;
-    }
-    return true;
+    while (made.wait_for(std::chrono::milliseconds(moment)) != std::future_status::ready)
+        if (!wait.GoesOn()) {
+            setLastError(QSqlError({}, {}, QSqlError::ConnectionError, ServerResult::givenUp));
+            return false;
+        }
+    line = made.get();
+    if (!isOpen()) setLastError(QSqlError({}, QString::fromUtf8(PQerrorMessage(line.get())), QSqlError::ConnectionError));
+    return isOpen();
 }
 
 // ---- What is asked, and what is remembered
@@ -310,9 +337,11 @@ Answer Copied(PGconn* connection, int columns, const QVariantList& cells)
 
 bool ServerResult::prepare(const QString& sql)
 {
-    statement = kind == Script ? sql.toUtf8() : Numbered(sql);
+    statement = Numbered(sql);
     return true;
 }
+
+bool ServerResult::reset(const QString& script) { return Take(RunScript(connection, script.toUtf8())); }
 
 bool ServerResult::exec()
 {
@@ -327,8 +356,13 @@ bool ServerResult::exec()
         gathered->push_back(question);
         return true;
     }
-    answer = kind == Script ? RunScript(connection, statement) : AnswerTo(question);
-    if (PQresultStatus(answer.get()) == PGRES_COPY_IN) answer = Copied(connection, PQnfields(answer.get()), boundValues());
+    const Answer first = AnswerTo(question);
+    return Take(PQresultStatus(first.get()) == PGRES_COPY_IN ? Copied(connection, PQnfields(first.get()), boundValues()) : first);
+}
+
+bool ServerResult::Take(const std::shared_ptr<PGresult>& given)
+{
+    answer = given;
     const ExecStatusType status = PQresultStatus(answer.get());
     const bool isDone = status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK;
     if (!isDone)

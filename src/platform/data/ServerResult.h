@@ -1,33 +1,45 @@
 #pragma once
 #include "platform/data/Database.h"
 #include <QSet>
+#include <QSqlDriver>
 #include <QSqlResult>
 #include <memory>
 
 typedef struct pg_conn PGconn;
 typedef struct pg_result PGresult;
 
+// The line to PostgreSQL. Qt's own driver would let the window freeze until the server lets the desk in.
+class ServerDriver : public QSqlDriver {
+public:
+    explicit ServerDriver(bool mayGoInClear) : mayGoInClear(mayGoInClear) {}
+    PGconn* Line() const { return line.get(); }
+    static inline int patience = 10;    // How many seconds each address of the server may take.
+
+    bool open(const QString& name, const QString& user, const QString& password, const QString& server, int port, const QString& options) override;
+    void close() override;
+    bool isOpen() const override;
+    QVariant handle() const override { return QVariant::fromValue<void*>(Line()); }
+    bool hasFeature(DriverFeature feature) const override;
+    QSqlResult* createResult() const override;
+
+private:
+    const bool mayGoInClear;
+    std::shared_ptr<PGconn> line;
+};
+
 // One question to PostgreSQL and its answer, for a QSqlQuery. The statement travels together with its values, in one journey over the network.
 // Qt's own result makes three: it prepares the statement, runs it and drops it again.
 // When the server lets the user wait, a living window says so. Its Cancel ends the connection.
 class ServerResult : public QSqlResult {
 public:
-    // A script is any number of statements without values. Its result is that of the last one.
-    enum Kind { Statement, Script };
-    ServerResult(const QSqlDriver& driver, PGconn* connection, Kind kind = Statement) : QSqlResult(&driver), connection(connection), kind(kind)
-    {
-        RefuseWhileWaiting();
-    }
-    // The window that says so lets events through, and one of them may want to ask the server too. That ends silently, since the line is taken.
+    explicit ServerResult(const ServerDriver& driver) : QSqlResult(&driver), connection(driver.Line()) {}
+    // Throws Abort while the program waits: the window that says so lets events through.
     static void RefuseWhileWaiting();
     // For whom Qt's results are too slow: the last answer to a script, waited for in the same way.
     static std::shared_ptr<PGresult> RunScript(PGconn* connection, const QByteArray& script);
     // The rows of a "copy ... from stdin", any number of times, and their end, which a text refuses. The answer is that to the whole.
     static bool SendRows(PGconn* connection, const QByteArray& lines);
     static std::shared_ptr<PGresult> EndRows(PGconn* connection, const char* refusal = nullptr);
-    static bool Reconnect(PGconn* connection);
-    // The server answers, if only with a refusal. Asked before a login, for which Qt would let the window freeze.
-    static bool Responds(const DatabasePlace& place);
     static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
     static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
 
@@ -39,7 +51,8 @@ public:
 protected:
     bool prepare(const QString& sql) override;
     bool exec() override;
-    bool reset(const QString& sql) override { return prepare(sql) && exec(); }
+    // Any number of statements without values. The result is that of the last one.
+    bool reset(const QString& script) override;
     QVariant data(int column) override;
     bool isNull(int column) override;
     bool fetch(int row) override;
@@ -50,8 +63,9 @@ protected:
     QSqlRecord record() const override;
 
 private:
-    PGconn* connection;
-    const Kind kind;
+    bool Take(const std::shared_ptr<PGresult>& given);
+
+    PGconn* const connection;
     QByteArray statement;
     std::shared_ptr<PGresult> answer;
 };

@@ -68,8 +68,7 @@ TEST(Server, AnImpostorGetsNoPassword)
         Impostor impostor;
         impostor.listen();
         port.set_value(impostor.serverPort());
-        const QByteArray first = impostor.Listen();    // The desk finds out whether anybody answers, and then logs in.
-        return first + impostor.Listen();
+        return impostor.Listen();
     });
     const DatabasePlace place{.server = here, .name = "trivenska", .user = "asha", .password = "monsoon", .port = port.get_future().get()};
     EXPECT_TRUE(RefusalOf([&] { Database desk(place); }).startsWith("The server can't prove who it is"));
