@@ -49,6 +49,7 @@ public:
         curl_easy_setopt(request, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         curl_easy_setopt(request, CURLOPT_PATH_AS_IS, 1L);
         curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(request, CURLOPT_QUICK_EXIT, 1L);    // Otherwise its end waits for a name server that may never answer.
         curl_easy_setopt(request, CURLOPT_TIMEOUT_MS, long(limit.count()));
         curl_easy_setopt(request, CURLOPT_WRITEFUNCTION, Append);
         curl_easy_setopt(request, CURLOPT_WRITEDATA, &body);

@@ -1,8 +1,12 @@
 #include "platform/net/HttpGet.h"
 #include "support/HttpServer.h"
+#include <QElapsedTimer>
 #include <QProcess>
 #include <QTimer>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <netdb.h>
+#include <unistd.h>
 
 using namespace net;
 using namespace std::chrono_literals;
@@ -58,6 +62,22 @@ TEST(HttpGet, AHostWithoutASchemeIsAskedByHttps)
 {
     EXPECT_EQ(Address(" sms.example/ ", "/Send.aspx?a=1"), "https://sms.example/Send.aspx?a=1");
     EXPECT_EQ(Address("http://sms.example:81", "nav.aspx"), "http://sms.example:81/nav.aspx");
+}
+
+// Stands before the system's own in this program: for one name no name server answers.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found)
+{
+    static const auto lookUp = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (name && QByteArray(name) == "silent.example") sleep(5);
+    return lookUp(name, service, hints, found);
+}
+
+TEST(HttpGet, EndsInTimeAlsoWhenNoNameServerAnswers)
+{
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(HttpGet("http://silent.example/", 200ms).outcome, Reply::NotWritten);
+    EXPECT_LT(time.elapsed(), 3'000);
 }
 
 TEST(HttpGet, EventsGoOnWhileItWaits)
