@@ -1,5 +1,6 @@
 #include "platform/net/MailProgram.h"
 #include "platform/system/Errors.h"
+#include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include <QDir>
@@ -47,7 +48,7 @@ bool HasHandler(const QString& scheme)
 {
     QProcess query;
     query.start("xdg-mime", {"query", "default", "x-scheme-handler/" + scheme});
-    return query.waitForFinished(5000) && !query.readAllStandardOutput().trimmed().isEmpty();
+    return Finishes(query, "Please Wait", 5'000) && !query.readAllStandardOutput().trimmed().isEmpty();
 }
 
 QString HandToMailProgram(const Mail& mail)

@@ -1,8 +1,11 @@
 #include "platform/system/Programs.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Progress.h"
+#include <QDeadlineTimer>
 #include <QLocalSocket>
 #include <QNetworkInterface>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QSysInfo>
 #include <QTcpSocket>
 
@@ -41,10 +44,23 @@ bool StartProgramFile(const QString& program, const QString& folder, const QStri
     return false;
 }
 
+bool Finishes(QProcess& program, const QString& doing, int patience)
+{
+    constexpr int moment = 50;
+    const auto end = qScopeGuard([&program] {    // after Cancel
+        program.kill();
+        program.waitForFinished();
+    });
+    Progress progress(doing);
+    for (const QDeadlineTimer limit(patience); !program.waitForFinished(moment); progress.At(0))
+        if (program.state() == QProcess::NotRunning || limit.hasExpired()) return false;
+    return true;
+}
+
 void StartLocalServer(const QString& server, int port)
 {
     if (!IsHere(server) || Answers(server, port)) return;
     QProcess service;
     service.start("systemctl", {"start", "postgresql"});
-    service.waitForFinished(Start);
+    Finishes(service, "The server doesn't answer yet. Waiting for it...", Start);
 }

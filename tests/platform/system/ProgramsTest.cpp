@@ -2,6 +2,7 @@
 #include "platform/system/Files.h"
 #include "support/Answers.h"
 #include "support/Print.h"
+#include "support/Refusal.h"
 #include <QElapsedTimer>
 #include <QFile>
 #include <QLocalServer>
@@ -66,5 +67,13 @@ TEST(Programs, TheServerIsStartedOnlyHereAndOnlyWhenSilent)
         StartLocalServer(c.server, c.port);
         EXPECT_EQ(FileContent(log), c.started ? "start postgresql\n" : "") << qPrintable(c.server) << ':' << c.port;
     }
+
+    Script(folder.filePath("systemctl"), "exec sleep 30");
+    Answers user;
+    user.cancelAt = 0;
+    QElapsedTimer begun;
+    begun.start();
+    EXPECT_EQ(RefusalOf([&] { StartLocalServer("localhost", silent); }), "stopped");
+    EXPECT_LT(begun.elapsed(), 10'000) << "the user has given up a server that starts slowly";
     qputenv("PATH", path);
 }
