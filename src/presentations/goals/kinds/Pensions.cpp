@@ -195,8 +195,10 @@ private:
         if (amount == 0) return WithLeastSum(blank);
         const Money step = blank.Plan()->GetMultipleOf(), least = blank.Plan()->Row().MinSA;
         PlanLine pension = WithSumAtLeast(blank, plans::CutTo(PriceOfAnnuity(blank, amount), step));
-        for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);)
-            pension = WithSumAtLeast(blank, pension.SumAssured - step);
+        for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);) {
+            const Money inProportion = plans::CutTo(Money::MulDiv(pension.SumAssured, amount, pension.Annuity), step);
+            pension = WithSumAtLeast(blank, std::min(pension.SumAssured - step, inProportion));
+        }
         for (plans::Rounds rounds; pension.Annuity < amount && rounds.Go(pension.Annuity);)
             pension = WithSumAtLeast(blank, pension.SumAssured + step);
         return pension;
