@@ -145,6 +145,7 @@ void ListBox::Open(const QString& typed)
         });
     }
     lines->Show(shown);
+    isMeant = typed.isEmpty();
     int widest = 0;
     for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
         widest = std::max(widest, fontMetrics().horizontalAdvance(texts[shown[i]] + "    " + beside.value(shown[i])));
@@ -174,6 +175,22 @@ void ListBox::Close()
     popup->hide();
 }
 
+// Where several bear the name that stands ready, the first Enter only leaves them in the list: what stands beside tells them apart.
+bool ListBox::AsksWhichOne()
+{
+    const QModelIndex line = popup->currentIndex();
+    if (isMeant || !line.isValid()) return false;
+    const int ready = lines->At(line.row());
+    std::vector<int> alike;
+    for (int row = 0; row < lines->rowCount(); ++row)
+        if (const int at = lines->At(row); at == ready || (texts[at] == texts[ready] && beside.value(at) != beside.value(ready))) alike.push_back(at);
+    if (alike.size() == 1) return false;
+    lines->Show(alike);
+    popup->setCurrentIndex(lines->index(int(std::ranges::find(alike, ready) - alike.begin())));
+    popup->setGeometry(PlaceBelow(*this, QSize(popup->width(), std::min(10, int(alike.size())) * look::RowHeight() + 2)));
+    return isMeant = true;
+}
+
 void ListBox::Take(const QModelIndex& line)
 {
     if (line.isValid()) {
@@ -192,6 +209,7 @@ void ListBox::keyPressEvent(QKeyEvent* event)
     const auto step = [&](int by) {
         const int count = lines->rowCount(), at = popup->currentIndex().isValid() ? popup->currentIndex().row() : by > 0 ? -1 : count;
         popup->setCurrentIndex(lines->index(std::clamp(at + by, 0, count - 1)));
+        isMeant = true;
     };
     if (isReadOnly()) return QLineEdit::keyPressEvent(event);
     if (IsOpen()) switch (event->key()) {
@@ -202,7 +220,10 @@ void ListBox::keyPressEvent(QKeyEvent* event)
         case Qt::Key_F4:
         case Qt::Key_Escape: return Close();
         case Qt::Key_Return:
-        case Qt::Key_Enter: Take(popup->currentIndex()); break;    // and on to the next field
+        case Qt::Key_Enter:
+            if (AsksWhichOne()) return;
+            Take(popup->currentIndex());
+            break;    // and on to the next field
         }
     else if (!texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)) {    // Without a list, Down is the grid's.
         Open({});
@@ -215,7 +236,10 @@ void ListBox::keyPressEvent(QKeyEvent* event)
 bool ListBox::event(QEvent* event)
 {
     // Tab never reaches keyPressEvent.
-    if (event->type() == QEvent::KeyPress && IsOpen() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab) Take(popup->currentIndex());
+    if (event->type() == QEvent::KeyPress && IsOpen() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab) {
+        if (AsksWhichOne()) return true;
+        Take(popup->currentIndex());
+    }
     // An open list takes Escape before the dialog does.
     if (event->type() == QEvent::ShortcutOverride && IsOpen() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
         event->accept();

@@ -49,12 +49,14 @@ private:
     void Open(const QString& typed);
     void Close();
     void Take(const QModelIndex& line);
+    bool AsksWhichOne();
     std::vector<int> Matches(const QString& typed) const;
 
     Kind kind;
     QAction* arrow;
     QStringList texts, beside;
     int chosen = -1;
+    bool isMeant = false;    // The user has chosen among the lines himself.
     QPointer<QListView> popup;
     class Lines;
     Lines* lines = nullptr;

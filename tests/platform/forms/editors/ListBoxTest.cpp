@@ -53,6 +53,24 @@ TEST_F(ListBoxKeys, WhatIsTypedIntoAnOpenListReplacesTheText)
     EXPECT_EQ(box.text(), "Anita");
 }
 
+// A policy would go to the grandson who bears the name of his grandfather.
+TEST_F(ListBoxKeys, EnterLetsTheUserTellNamesakesApart)
+{
+    for (const bool second : {false, true}) {
+        ListBox box(ListBox::Names);
+        Show(box);
+        box.SetList({"Ramesh Patil", "Ramesh Patil", "Ramesh Rao"}, {"01/06/2019", "06/09/1957", "02/02/1990"});
+        TypeText("ramesh");
+        PressKey(Qt::Key_Return);
+        ASSERT_TRUE(box.IsOpen());
+        EXPECT_EQ(List(box)->model()->rowCount(), 2);
+        if (second) PressKey(Qt::Key_Down);
+        PressKey(Qt::Key_Return);
+        EXPECT_FALSE(box.IsOpen());
+        EXPECT_EQ(box.TakenLine(), second);
+    }
+}
+
 TEST_F(ListBoxKeys, ALineIsFoundByItsOtherWordsAndByWhatStandsBeside)
 {
     const struct {
