@@ -24,6 +24,7 @@ void Fill(const Line& line, Row o)
         const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship}, {"SumAssured", QVariant::fromValue(member.SumAssured)}});
         if (line.plan->traits.switches.FMemberDailyBenefit) m["IDB"] = line.plan->GetIDBFromSA(member.SumAssured);
         m["HolderInternalNo"] = member.HolderInternalNo;    // afterwards: a line that nobody typed into would go again
+        if (member.SumAssured > 0) m.In().Post(m);
     }
 }
 

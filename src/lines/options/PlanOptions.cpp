@@ -146,9 +146,9 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     dialog.complete = [&](Row o) {
         for (const Grid& grid : grids) {
             RecordSet& set = o.Lines(grid.field.column);
-            set.beforePost = grid.check;
-            set.beforeRemove = grid.checkRemove;
             grid.fill(o);
+            set.beforePost = grid.check;    // Only what the user changes is checked. What an old policy has may stay.
+            set.beforeRemove = grid.checkRemove;
         }
     };
     bool done = false;

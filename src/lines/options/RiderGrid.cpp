@@ -51,17 +51,21 @@ plans::TRider Largest(const Line& line, int life, int no)
     return rider;
 }
 
-bool IsOffered(const Line& line, const plans::TRider& largest)
-{
-    if (largest.RiderInternalNo == plans::accidentRider && line.of.AccidentAmount >= 1) return false;
-    Seen seen(line, largest);
-    seen.policy.Riders = {{.HolderInternalNo = largest.HolderInternalNo, .RiderInternalNo = plans::termRider}};    // others may rest on it
-    return line.plan->ValidateRider(seen.policy, seen.rider).empty();
-}
-
 Money PremiumOf(const Line& line, const Seen& seen)
 {
     return seen.rider.RiderSumAssured > 0 ? RoundAmount(line.plan->CalcRiderPremium(seen.policy, seen.rider)) : Money();
+}
+
+// At the most and with its price; none: the life can't have it.
+std::optional<plans::TRider> Offered(const Line& line, int life, int no)
+{
+    if (no == plans::accidentRider && line.of.AccidentAmount >= 1) return {};
+    plans::TRider rider = Largest(line, life, no);
+    Seen seen(line, rider);
+    seen.policy.Riders = {{.HolderInternalNo = life, .RiderInternalNo = plans::termRider}};    // others may rest on it
+    if (!line.plan->ValidateRider(seen.policy, seen.rider).empty()) return {};
+    rider.RiderPremium = PremiumOf(line, Seen(line, rider));
+    return line.of.IsQuoted && rider.RiderPremium <= 0 ? std::nullopt : std::optional(rider);    // Without a rate it isn't quoted.
 }
 
 std::vector<int> Lives(const Line& line)
@@ -89,35 +93,39 @@ void Take(Line& line, Row o)
         std::erase_if(line.of.Riders, [&](const auto& rider) { return std::ranges::find(lives, rider.HolderInternalNo) == lives.end(); });
 }
 
-// What the line has, also when it couldn't be taken anew, and what else it can have, at the most and with its price.
+// What the line has, whatever the plan says to it, so that it can be taken off, and what else it can have.
 void Show(const Line& line, Row o)
 {
     RecordSet& set = o.Lines("Rider");
     for (const Row& r : set.Rows()) set.Remove(r);
-    RecordSet ofPlan(Db(), "select r.RiderInternalNo, r.Name from InsurancePlanRider p join Rider r on r.RiderInternalNo = p.RiderInternalNo "
-                           "where p.PlanInternalNo = :plan order by r.RiderInternalNo");
-    ofPlan.Open({{"plan", line.plan->traits.planNo}});
-    for (const int life : Lives(line))
-        for (const Row& kind : ofPlan.Rows()) {
-            plans::TRider rider = Largest(line, life, kind.Int("RiderInternalNo"));
-            const auto chosen = std::ranges::find_if(line.of.Riders, [&](const auto& r) { return IsSame(r, rider); });
+    RecordSet kinds(Db(), "select r.RiderInternalNo, r.Name, p.PlanInternalNo from Rider r left join InsurancePlanRider p "
+                          "on p.RiderInternalNo = r.RiderInternalNo and p.PlanInternalNo = :plan order by r.RiderInternalNo");
+    kinds.Open({{"plan", line.plan->traits.planNo}});
+    const std::vector<int> covered = Lives(line);
+    std::vector<int> lives = covered;
+    for (const plans::TRider& rider : line.of.Riders)
+        if (!std::ranges::count(lives, rider.HolderInternalNo)) lives.push_back(rider.HolderInternalNo);
+    for (const int life : lives)
+        for (const Row& kind : kinds.Rows()) {
+            const int no = kind.Int("RiderInternalNo");
+            const auto chosen =
+                std::ranges::find_if(line.of.Riders, [&](const auto& r) { return r.HolderInternalNo == life && r.RiderInternalNo == no; });
             const bool isChosen = chosen != line.of.Riders.end();
+            std::optional<plans::TRider> rider;
             if (isChosen)
                 rider = *chosen;
-            else if (IsOffered(line, rider))
-                rider.RiderPremium = PremiumOf(line, Seen(line, rider));
-            else
-                continue;
-            if (!isChosen && line.of.IsQuoted && rider.RiderPremium <= 0) continue;    // A rider without a rate is not offered.
+            else if (kind.Has("PlanInternalNo") && std::ranges::count(covered, life))
+                rider = Offered(line, life, no);
+            if (!rider) continue;
             set.Add({{"Selected", isChosen},
                      {"HolderName", GetMemberDisplayName(life)},
                      {"RiderName", Tr(kind.Text("Name"))},
-                     {"Term", rider.RiderTerm},
-                     {"PremiumPayingTerm", rider.RiderPremiumPayingTerm},
-                     {"SumAssured", QVariant::fromValue(rider.RiderSumAssured)},
-                     {"Premium", QVariant::fromValue(rider.RiderPremium)},
+                     {"Term", rider->RiderTerm},
+                     {"PremiumPayingTerm", rider->RiderPremiumPayingTerm},
+                     {"SumAssured", QVariant::fromValue(rider->RiderSumAssured)},
+                     {"Premium", QVariant::fromValue(rider->RiderPremium)},
                      {"HolderInternalNo", life},
-                     {"RiderInternalNo", rider.RiderInternalNo}});
+                     {"RiderInternalNo", no}});
         }
 }
 
@@ -174,7 +182,7 @@ plans::TPolicyDetail PolicyWith(const Line& line, std::vector<plans::TRider> rid
 
 std::optional<Grid> RiderGrid(Line& line)
 {
-    if (!Db().Int("select count(*) from InsurancePlanRider where PlanInternalNo = :plan", {{"plan", line.plan->traits.planNo}})) return {};
+    if (line.of.Riders.empty() && RidersOfPlan(line.plan->traits.planNo).empty()) return {};
     const If ticked{[](Row r) { return r.Bit("Selected"); }};
     Grid grid{.field = {"Rider Options :", "Rider", Ticks,
                         Fields{{"", "Selected", Start{false}},

@@ -314,6 +314,23 @@ TEST_P(Options, LivesThatAreCoveredTogether)
     EXPECT_TRUE(line.Riders.empty());
 }
 
+// The sum of an old policy may lie outside what the plan takes today. A rider may be one that the plan no longer has, or be on another life.
+TEST_P(Options, ARiderGoesWhateverElseIsWrong)
+{
+    for (const auto& [plan, life, no] : {std::tuple(903, client, 1), {904, client, 11}, {14, client, 11}, {14, wife, 1}}) {
+        PlanLine line = Line(plan);
+        line.SumAssured = 9'00'000;
+        line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = line.SumAssured}};
+        line.Riders = {{.HolderInternalNo = life, .RiderInternalNo = no, .RiderTerm = 10, .RiderSumAssured = 1'00'000}};
+        desk.user = [&](EntityModule& module) {
+            Rider(module, life, no)["Selected"] = false;
+            return true;
+        };
+        EXPECT_EQ(RefusalOf([&] { EditPlanOptions(line, desk); }), "") << plan;
+        EXPECT_TRUE(line.Riders.empty()) << plan;
+    }
+}
+
 TEST_P(Options, APolicyTakesThemOver)
 {
     EntityModule module(*db, Policy());
