@@ -8,60 +8,60 @@ using namespace entity;
 // The lives that a plan covers together. One of them is the life assured, the principal.
 namespace lines::options {
 namespace {
-void Take(Line& line, Row o)
+void Take(PlanLine& line, Row o)
 {
-    line.of.Members.clear();
+    line.Members.clear();
     for (const Row& m : o.Lines("Member").Rows())
         if (m.Has("HolderInternalNo"))
-            line.of.Members.push_back(
+            line.Members.push_back(
                 {.HolderInternalNo = m.Int("HolderInternalNo"), .Relationship = m.Text("Relationship"), .SumAssured = m.Amount("SumAssured")});
-    if (const Money sum = line.plan->GetSAOfMembers(line.of); sum > 0) line.of.SumAssured = sum;
+    if (const Money sum = line.Plan()->GetSAOfMembers(line); sum > 0) line.SumAssured = sum;
 }
 
-void Fill(const Line& line, Row o)
+void Fill(const PlanLine& line, Row o)
 {
-    for (const plans::THolderDetail& member : line.of.Members) {
+    for (const plans::THolderDetail& member : line.Members) {
         const Row m = o.Lines("Member").Add({{"Relationship", member.Relationship}, {"SumAssured", QVariant::fromValue(member.SumAssured)}});
-        if (line.plan->traits.switches.FMemberDailyBenefit) m["IDB"] = line.plan->GetIDBFromSA(member.SumAssured);
+        if (line.Plan()->traits.switches.FMemberDailyBenefit) m["IDB"] = line.Plan()->GetIDBFromSA(member.SumAssured);
         m["HolderInternalNo"] = member.HolderInternalNo;    // afterwards: a line that nobody typed into would go again
         if (member.SumAssured > 0) m.In().Post(m);
     }
 }
 
 // The daily benefit and the sum assured tell each other.
-void FollowBenefit(const Line& line, Row m)
+void FollowBenefit(const PlanLine& line, Row m)
 {
-    if (!line.plan->traits.switches.FMemberDailyBenefit) return;
+    if (!line.Plan()->traits.switches.FMemberDailyBenefit) return;
     if (m.Woke("IDB"))
-        m["SumAssured"] = line.plan->GetSAFromIDB(m.Amount("IDB"));
+        m["SumAssured"] = line.Plan()->GetSAFromIDB(m.Amount("IDB"));
     else if (m.Woke("SumAssured"))
-        m["IDB"] = line.plan->GetIDBFromSA(m.Amount("SumAssured"));
+        m["IDB"] = line.Plan()->GetIDBFromSA(m.Amount("SumAssured"));
 }
 
-void Check(const Line& line, Row m)
+void Check(const PlanLine& line, Row m)
 {
     const std::vector<Row> all = m.In().Rows();
     const auto count = [&](const char* column, const QVariant& value) {
         return std::ranges::count_if(all, [&](Row r) { return r.Value(column) == value; });
     };
     Refuse(!m.Has("HolderInternalNo"), "Holder Name must have a value", "HolderInternalNo");
-    Refuse(!count("HolderInternalNo", line.of.HolderInternalNo), "Principal Holder can't be changed", "HolderInternalNo");
+    Refuse(!count("HolderInternalNo", line.HolderInternalNo), "Principal Holder can't be changed", "HolderInternalNo");
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "HolderInternalNo");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Relationship");
     QStringList objections;
-    for (const int message : line.plan->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
+    for (const int message : line.Plan()->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();
     Refuse(!objections.isEmpty(), objections.join('\n'), "SumAssured");
 }
 }
 
-std::optional<Grid> MemberGrid(Line& line)
+std::optional<Grid> MemberGrid(PlanLine& line)
 {
-    const plans::Switches& has = line.plan->traits.switches;
+    const plans::Switches& has = line.Plan()->traits.switches;
     if (!has.FMultiMember) return {};
     Codes relationships = codes::insuredLives;
     if (!has.FMemberDailyBenefit) relationships.resize(2);    // principal and spouse
-    Fields columns{{"Holder Name", "HolderInternalNo", Pick{line.of.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ", peopleInUse}},
+    Fields columns{{"Holder Name", "HolderInternalNo", Pick{line.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ", peopleInUse}},
                    {"RelationShip", "Relationship", relationships}};
     if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
     columns.push_back({has.FMemberDailyBenefit ? "Surgical Benefit" : "S.A.", "SumAssured"});

@@ -4,11 +4,6 @@
 // The grids of the rider and option dialog.
 namespace lines::options {
 
-struct Line {
-    PlanLine of;
-    const plans::TDMPlan* plan;
-};
-
 // One of them: its columns, its lines, what follows from a value, what a line must pass, and what goes back into the plan line.
 struct Grid {
     Field field;
@@ -18,13 +13,13 @@ struct Grid {
     std::function<void(Row options)> take;
 };
 // Each may be asked for once; none where the plan has no use for it.
-std::optional<Grid> RiderGrid(Line& line);
-std::optional<Grid> MemberGrid(Line& line);
-std::optional<Grid> FundGrid(Line& line);
-std::optional<Grid> AdvanceGrid(Line& line);
-std::optional<Grid> PostponeGrid(Line& line);
+std::optional<Grid> RiderGrid(PlanLine& line);
+std::optional<Grid> MemberGrid(PlanLine& line);
+std::optional<Grid> FundGrid(PlanLine& line);
+std::optional<Grid> AdvanceGrid(PlanLine& line);
+std::optional<Grid> PostponeGrid(PlanLine& line);
 
 // The policy with the lives that stand in the dialog, and all that is known of them.
-plans::TPolicyDetail PolicyWith(const Line& line, std::vector<plans::TRider> riders);
+plans::TPolicyDetail PolicyWith(const PlanLine& line, std::vector<plans::TRider> riders);
 
 }

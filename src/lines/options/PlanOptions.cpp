@@ -13,7 +13,7 @@ using namespace options;
 
 constexpr int oldestAtVesting = 85;
 
-bool IsQuotedAnnuity(const Line& line) { return line.of.IsQuoted && IsPension(*line.plan); }
+bool IsQuotedAnnuity(const PlanLine& line) { return line.IsQuoted && IsPension(*line.Plan()); }
 
 Codes Choices(const plans::TDMPlan& plan)
 {
@@ -22,20 +22,20 @@ Codes Choices(const plans::TDMPlan& plan)
     return choices;
 }
 
-Codes AnnuityOptions(const Line& line)
+Codes AnnuityOptions(const PlanLine& line)
 {
     Codes options;
-    for (const auto& [key, name] : line.plan->FillAnnuityOptionList(std::min(oldestAtVesting, line.of.MaturityAge))) options.push_back({name, key});
+    for (const auto& [key, name] : line.Plan()->FillAnnuityOptionList(std::min(oldestAtVesting, line.MaturityAge))) options.push_back({name, key});
     return options;
 }
 
 // The modes are those in which the option chosen is paid.
-void OfferAnnuityModes(const Line& line, Row o)
+void OfferAnnuityModes(const PlanLine& line, Row o)
 {
-    plans::TPolicyDetail policy = line.of;
+    plans::TPolicyDetail policy = line;
     policy.MaturityAge = std::min(oldestAtVesting, policy.MaturityAge);
     policy.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
-    const QStringList paid = line.plan->FillAnnuityModeList(policy);
+    const QStringList paid = line.Plan()->FillAnnuityModeList(policy);
     Codes modes;
     for (const auto& mode : codes::annuityModes)
         if (paid.contains(mode.second.toString())) modes.push_back(mode);
@@ -56,39 +56,38 @@ template<class T, class... Special> Setting Keeps(T& value, const QString& capti
 }
 
 // Only what the plan knows and the line keeps.
-std::vector<Setting> General(Line& line)
+std::vector<Setting> General(PlanLine& line)
 {
-    const plans::TDMPlan& plan = *line.plan;
+    const plans::TDMPlan& plan = *line.Plan();
     const plans::Switches& has = plan.traits.switches;
     const auto& row = plan.Row();
-    PlanLine& of = line.of;
     std::vector<Setting> all;
-    if (!of.People.empty()) {
-        all.push_back(Keeps(of.ProposerInternalNo, "Proposer : ", "ProposerInternalNo", of.People));
-        all.push_back(Keeps(of.JointHolderInternalNo, "Joint Holder :", "JointHolderInternalNo", of.People,
+    if (!line.People.empty()) {
+        all.push_back(Keeps(line.ProposerInternalNo, "Proposer : ", "ProposerInternalNo", line.People));
+        all.push_back(Keeps(line.JointHolderInternalNo, "Joint Holder :", "JointHolderInternalNo", line.People,
                             If{[joint = row.JointLife](Row) { return joint; }}));
     }
     if (IsCancerCover(plan)) {
-        of.CancerCoverOption = std::max(of.CancerCoverOption, 1);
-        all.push_back(Keeps(of.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
+        line.CancerCoverOption = std::max(line.CancerCoverOption, 1);
+        all.push_back(Keeps(line.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
     } else if (!plan.traits.options.empty()) {
-        if (of.SurvivalBenefitOption <= 0) of.SurvivalBenefitOption = plan.traits.defaultOption;
-        all.push_back(Keeps(of.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", Choices(plan), Wide));
+        if (line.SurvivalBenefitOption <= 0) line.SurvivalBenefitOption = plan.traits.defaultOption;
+        all.push_back(Keeps(line.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", Choices(plan), Wide));
     }
-    if (has.FAccruedBonusRule) all.push_back(Keeps(of.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
+    if (has.FAccruedBonusRule) all.push_back(Keeps(line.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
     if (IsQuotedAnnuity(line)) {
-        all.push_back(Keeps(of.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AnnuityOptions(line), Wide));
-        all.push_back(Keeps(of.AnnuityMode, "Annuity Mode :", "AnnuityMode", codes::annuityModes, Wide));
+        all.push_back(Keeps(line.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AnnuityOptions(line), Wide));
+        all.push_back(Keeps(line.AnnuityMode, "Annuity Mode :", "AnnuityMode", codes::annuityModes, Wide));
     }
     if (!row.LoyaltyAdditionType.isEmpty()) {
-        all.push_back(Keeps(of.LoyaltyRate, "Loyalty Addition :", "LoyaltyAddition"));
-        all.push_back(Keeps(of.LoyaltyBasis, "Based On :", "LoyaltyBasedOn", LoyaltyBases(plan)));
+        all.push_back(Keeps(line.LoyaltyRate, "Loyalty Addition :", "LoyaltyAddition"));
+        all.push_back(Keeps(line.LoyaltyBasis, "Based On :", "LoyaltyBasedOn", LoyaltyBases(plan)));
     }
-    if (has.FNeedsDependantAge) all.push_back(Keeps(of.NomineeAge, "Child Age :", "HandicapChildAge"));
-    if (!of.IsQuoted) return all;
-    if (!row.BonusType.isEmpty()) all.push_back(Keeps(of.BonusIncreaseRate, "Change Bonus every Year By :", "BonusIncreaseRate"));
-    if (has.FOffersClassExtra) all.push_back(Keeps(of.ClassType, "Class Type :", "ClassType", OccupationClasses()));
-    all.push_back(Keeps(of.ExtraPremium, "Extra Premium :", "ExtraPremium"));
+    if (has.FNeedsDependantAge) all.push_back(Keeps(line.NomineeAge, "Child Age :", "HandicapChildAge"));
+    if (!line.IsQuoted) return all;
+    if (!row.BonusType.isEmpty()) all.push_back(Keeps(line.BonusIncreaseRate, "Change Bonus every Year By :", "BonusIncreaseRate"));
+    if (has.FOffersClassExtra) all.push_back(Keeps(line.ClassType, "Class Type :", "ClassType", OccupationClasses()));
+    all.push_back(Keeps(line.ExtraPremium, "Extra Premium :", "ExtraPremium"));
     return all;
 }
 
@@ -103,10 +102,10 @@ int WholeNumber(const QString& text)
 
 bool EditPlanOptions(PlanLine& edited, Screens& screens)
 {
-    Line line{edited, edited.Plan()};
-    Refuse(!line.plan, "Please select plan no");
-    plans::LoadLives(line.of);
-    line.of.MaturityAge = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC) + line.of.Term;
+    PlanLine line = edited;
+    Refuse(!line.Plan(), "Please select plan no");
+    plans::LoadLives(line);
+    line.MaturityAge = line.Age() + line.Term;
 
     Entity dialog{.name = "PlanOptions", .caption = "Rider Options", .button = "&OK"};
     std::vector<Grid> grids;
@@ -128,7 +127,7 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     std::erase_if(settings, [&](const Setting& setting) { return edited.Lacks.contains(setting.field.column); });
     add("General", riders);
     if (riders) {
-        const bool lacksSum = line.plan->traits.hasSum && line.of.SumAssured <= 0;
+        const bool lacksSum = line.Plan()->traits.hasSum && line.SumAssured <= 0;
         dialog.pages.back().fields.push_back({lacksSum ? "Riders can be chosen once the sum assured is entered"
                                                        : "No rider is offered: the tariff has no rate for this plan, age and term",
                                               "", Wide, If{[](Row o) { return o.Lines("Rider").Count() == 0; }, true}});
@@ -138,7 +137,7 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
     if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
     if (edited.IsQuoted) {
-        add(line.plan->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));
+        add(line.Plan()->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));
         if (!edited.Lacks.contains("AdvanceInstallment")) add("Advance Installment", AdvanceGrid(line));
         if (!edited.Lacks.contains("TopUps")) add("S.B. Postpone", PostponeGrid(line));
     }
@@ -159,8 +158,8 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     };
     screens.Fill(dialog);
     if (!done) return false;
-    plans::LoadLives(line.of);
-    edited = line.of;
+    plans::LoadLives(line);
+    edited = line;
     return true;
 }
 

@@ -8,10 +8,10 @@ using namespace entity;
 // What only a quotation plays with: how funds grow, premiums paid ahead, benefits taken later.
 namespace lines::options {
 
-std::optional<Grid> FundGrid(Line& line)
+std::optional<Grid> FundGrid(PlanLine& line)
 {
-    if (!line.plan->traits.unitLinked) return {};
-    const bool named = line.plan->traits.fundDetails;
+    if (!line.Plan()->traits.unitLinked) return {};
+    const bool named = line.Plan()->traits.fundDetails;
     Fields columns{{"", "Selected", Start{false}}};
     columns.push_back({"Fund Name", "FundName", Translated, named ? ReadOnly : Hidden});
     columns.push_back(named ? Field{"NAV", "NAV"} : Field{"", "NAV", Hidden});
@@ -23,7 +23,7 @@ std::optional<Grid> FundGrid(Line& line)
     return Grid{.field = {"", "Fund", Ticks, columns},
                 .fill =
                     [&line](Row o) {
-                        for (const PlanLine::Fund& f : line.of.Funds)
+                        for (const PlanLine::Fund& f : line.Funds)
                             o.Lines("Fund").Add({{"Selected", f.Selected},
                                                  {"FundName", f.FundName},
                                                  {"NAV", QVariant::fromValue(f.NAV)},
@@ -42,24 +42,24 @@ std::optional<Grid> FundGrid(Line& line)
                 .take =
                     [&line](Row o) {
                         bool any = false;
-                        for (PlanLine::Fund& f : line.of.Funds) {
+                        for (PlanLine::Fund& f : line.Funds) {
                             const Row r = o.Lines("Fund").Find({{"FundInternalNo", f.FundInternalNo}});
                             f.Selected = r.Bit("Selected");
-                            if (line.plan->traits.fundDetails) f.NAV = r.Amount("NAV");
+                            if (line.Plan()->traits.fundDetails) f.NAV = r.Amount("NAV");
                             f.AnnualReturn = r.Amount("AnnualReturn");
                             f.AnnualReturn2 = r.Amount("AnnualReturn2");
                             f.AnnualReturn3 = r.Amount("AnnualReturn3");
                             f.AnnualReturn4 = r.Amount("AnnualReturn4");
-                            if (f.Selected) line.of.FundInternalNo = f.FundInternalNo;
+                            if (f.Selected) line.FundInternalNo = f.FundInternalNo;
                             any |= f.Selected;
                         }
                         Refuse(!any, "Fund Name must be selected", "Fund");
                     }};
 }
 
-std::optional<Grid> AdvanceGrid(Line& line)
+std::optional<Grid> AdvanceGrid(PlanLine& line)
 {
-    const auto schedule = std::make_shared<AdvanceInstalments>(*line.plan, line.of, line.of.AdvanceInstallment);
+    const auto schedule = std::make_shared<AdvanceInstalments>(*line.Plan(), line, line.AdvanceInstallment);
     if (!schedule->Count()) return {};
     const auto show = [schedule](RecordSet& set) {
         for (int i = 0; i < schedule->Count(); ++i) {
@@ -89,13 +89,13 @@ std::optional<Grid> AdvanceGrid(Line& line)
                                show(r.In());
                                if (!corrected.isEmpty()) ask->Say(corrected, Ask::Warning);
                            }}},
-                .take = [&line, schedule](Row) { line.of.AdvanceInstallment = schedule->List(); }};
+                .take = [&line, schedule](Row) { line.AdvanceInstallment = schedule->List(); }};
 }
 
-std::optional<Grid> PostponeGrid(Line& line)
+std::optional<Grid> PostponeGrid(PlanLine& line)
 {
-    if (!line.plan->traits.switches.FAllowsSBPostpone) return {};
-    const int age = line.plan->GetAge(line.of.HolderBirthDate, line.of.DOC);
+    if (!line.Plan()->traits.switches.FAllowsSBPostpone) return {};
+    const int age = line.Age();
     return Grid{.field = {"", "SBPostpone", Ticks,
                           Fields{{"Date", "Date", ReadOnly},
                                  {"Age", "Age", ReadOnly},
@@ -103,29 +103,29 @@ std::optional<Grid> PostponeGrid(Line& line)
                                  {"Survival Benefit|Receive At Age", "ReceiveAtAge", Start{0}}}},
                 .fill =
                     [&line, age](Row o) {
-                        for (const int month : line.plan->FillSurvivalBenefitMonths(line.of)) {
+                        for (const int month : line.Plan()->FillSurvivalBenefitMonths(line)) {
                             const int year = month / 12;
-                            const QDate date = line.of.DOC.addYears(year);
-                            const auto later = std::ranges::find(line.of.SBPostpones, date, &plans::TSBPostpone::Date);
+                            const QDate date = line.DOC.addYears(year);
+                            const auto later = std::ranges::find(line.SBPostpones, date, &plans::TSBPostpone::Date);
                             o.Lines("SBPostpone")
                                 .Add({{"Date", date},
                                       {"Age", age + year},
                                       {"SBYear", year},
-                                      {"ReceiveAtAge", later == line.of.SBPostpones.end() ? 0 : age + year + later->YearsLater}});
+                                      {"ReceiveAtAge", later == line.SBPostpones.end() ? 0 : age + year + later->YearsLater}});
                         }
                     },
                 .check =
                     [&line, age](Row r) {
                         const int wanted = r.Int("ReceiveAtAge"), year = r.Int("SBYear");
-                        Refuse(wanted > 0 && (wanted - age <= year || wanted - age > line.of.Term),
-                               QString("Max allowed value is between %1 and %2").arg(year + age + 1).arg(age + line.of.Term), "ReceiveAtAge");
+                        Refuse(wanted > 0 && (wanted - age <= year || wanted - age > line.Term),
+                               QString("Max allowed value is between %1 and %2").arg(year + age + 1).arg(age + line.Term), "ReceiveAtAge");
                     },
                 .take =
                     [&line](Row o) {
-                        line.of.SBPostpones.clear();
+                        line.SBPostpones.clear();
                         for (const Row& r : o.Lines("SBPostpone").Rows())
                             if (r.Int("ReceiveAtAge") > 0)
-                                line.of.SBPostpones.push_back({r.Date("Date"), r.Int("SBYear"), r.Int("ReceiveAtAge") - r.Int("Age")});
+                                line.SBPostpones.push_back({r.Date("Date"), r.Int("SBYear"), r.Int("ReceiveAtAge") - r.Int("Age")});
                     }};
 }
 

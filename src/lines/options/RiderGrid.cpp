@@ -25,7 +25,7 @@ bool IsSame(const plans::TRider& a, const plans::TRider& b)
 
 // A rider with the others that are ticked: how every rule wants to see it.
 struct Seen {
-    Seen(const Line& line, const plans::TRider& rider, RecordSet* others = nullptr)
+    Seen(const PlanLine& line, const plans::TRider& rider, RecordSet* others = nullptr)
     {
         std::vector<plans::TRider> riders;
         if (others)
@@ -41,76 +41,76 @@ struct Seen {
 };
 
 // The most that a life may have of a rider.
-plans::TRider Largest(const Line& line, int life, int no)
+plans::TRider Largest(const PlanLine& line, int life, int no)
 {
     Seen seen(line, {.HolderInternalNo = life, .RiderInternalNo = no});
     plans::TRider& rider = seen.rider;
-    rider.RiderTerm = line.plan->GetRiderDefaultTerm(seen.policy, rider);
-    rider.RiderPremiumPayingTerm = line.plan->GetRiderDefaultPPT(seen.policy, rider);
-    rider.RiderSumAssured = line.plan->GetRiderMaxSA(seen.policy, rider, line.of.InHand);
+    rider.RiderTerm = line.Plan()->GetRiderDefaultTerm(seen.policy, rider);
+    rider.RiderPremiumPayingTerm = line.Plan()->GetRiderDefaultPPT(seen.policy, rider);
+    rider.RiderSumAssured = line.Plan()->GetRiderMaxSA(seen.policy, rider, line.InHand);
     return rider;
 }
 
-Money PremiumOf(const Line& line, const Seen& seen)
+Money PremiumOf(const PlanLine& line, const Seen& seen)
 {
-    return seen.rider.RiderSumAssured > 0 ? RoundAmount(line.plan->CalcRiderPremium(seen.policy, seen.rider)) : Money();
+    return seen.rider.RiderSumAssured > 0 ? RoundAmount(line.Plan()->CalcRiderPremium(seen.policy, seen.rider)) : Money();
 }
 
 // At the most and with its price; none: the life can't have it.
-std::optional<plans::TRider> Offered(const Line& line, int life, int no)
+std::optional<plans::TRider> Offered(const PlanLine& line, int life, int no)
 {
-    if (no == plans::accidentRider && line.of.AccidentAmount >= 1) return {};
+    if (no == plans::accidentRider && line.AccidentAmount >= 1) return {};
     plans::TRider rider = Largest(line, life, no);
     Seen seen(line, rider);
     seen.policy.Riders = {{.HolderInternalNo = life, .RiderInternalNo = plans::termRider}};    // others may rest on it
-    if (!line.plan->ValidateRider(seen.policy, seen.rider).empty()) return {};
+    if (!line.Plan()->ValidateRider(seen.policy, seen.rider).empty()) return {};
     rider.RiderPremium = PremiumOf(line, Seen(line, rider));
-    return line.of.IsQuoted && rider.RiderPremium <= 0 ? std::nullopt : std::optional(rider);    // Without a rate it isn't quoted.
+    return line.IsQuoted && rider.RiderPremium <= 0 ? std::nullopt : std::optional(rider);    // Without a rate it isn't quoted.
 }
 
-std::vector<int> Lives(const Line& line)
+std::vector<int> Lives(const PlanLine& line)
 {
     std::vector<int> lives;
     const auto add = [&](int life) {
         if (life > 0 && std::ranges::find(lives, life) == lives.end()) lives.push_back(life);
     };
-    add(line.of.HolderInternalNo);
-    if (line.plan->traits.switches.FMultiMember)
-        for (const plans::THolderDetail& member : line.of.Members) add(member.HolderInternalNo);
+    add(line.HolderInternalNo);
+    if (line.Plan()->traits.switches.FMultiMember)
+        for (const plans::THolderDetail& member : line.Members) add(member.HolderInternalNo);
     return lives;
 }
 
-void Take(Line& line, Row o)
+void Take(PlanLine& line, Row o)
 {
     for (const Row& r : o.Lines("Rider").Rows()) {
         const plans::TRider rider = RiderOf(r);
-        std::erase_if(line.of.Riders, [&](const auto& old) { return IsSame(old, rider); });
-        if (r.Bit("Selected")) line.of.Riders.push_back(rider);
+        std::erase_if(line.Riders, [&](const auto& old) { return IsSame(old, rider); });
+        if (r.Bit("Selected")) line.Riders.push_back(rider);
     }
     // A life that is no longer covered takes its riders along.
     const std::vector<int> lives = Lives(line);
-    if (line.plan->traits.switches.FMultiMember)
-        std::erase_if(line.of.Riders, [&](const auto& rider) { return std::ranges::find(lives, rider.HolderInternalNo) == lives.end(); });
+    if (line.Plan()->traits.switches.FMultiMember)
+        std::erase_if(line.Riders, [&](const auto& rider) { return std::ranges::find(lives, rider.HolderInternalNo) == lives.end(); });
 }
 
 // What the line has, whatever the plan says to it, so that it can be taken off, and what else it can have.
-void Show(const Line& line, Row o)
+void Show(const PlanLine& line, Row o)
 {
     RecordSet& set = o.Lines("Rider");
     for (const Row& r : set.Rows()) set.Remove(r);
     RecordSet kinds(Db(), "select r.RiderInternalNo, r.Name, p.PlanInternalNo from Rider r left join InsurancePlanRider p "
                           "on p.RiderInternalNo = r.RiderInternalNo and p.PlanInternalNo = :plan order by r.RiderInternalNo");
-    kinds.Open({{"plan", line.plan->traits.planNo}});
+    kinds.Open({{"plan", line.Plan()->traits.planNo}});
     const std::vector<int> covered = Lives(line);
     std::vector<int> lives = covered;
-    for (const plans::TRider& rider : line.of.Riders)
+    for (const plans::TRider& rider : line.Riders)
         if (!std::ranges::count(lives, rider.HolderInternalNo)) lives.push_back(rider.HolderInternalNo);
     for (const int life : lives)
         for (const Row& kind : kinds.Rows()) {
             const int no = kind.Int("RiderInternalNo");
             const auto chosen =
-                std::ranges::find_if(line.of.Riders, [&](const auto& r) { return r.HolderInternalNo == life && r.RiderInternalNo == no; });
-            const bool isChosen = chosen != line.of.Riders.end();
+                std::ranges::find_if(line.Riders, [&](const auto& r) { return r.HolderInternalNo == life && r.RiderInternalNo == no; });
+            const bool isChosen = chosen != line.Riders.end();
             std::optional<plans::TRider> rider;
             if (isChosen)
                 rider = *chosen;
@@ -129,24 +129,24 @@ void Show(const Line& line, Row o)
         }
 }
 
-void Fill(Line& line, Row o)
+void Fill(PlanLine& line, Row o)
 {
     Take(line, o);
     Show(line, o);
 }
 
 // A waiver insures the proposer. With another one it has another price, and without one it isn't offered.
-void FollowProposer(Line& line, Row o)
+void FollowProposer(PlanLine& line, Row o)
 {
     if (!o.Woke("ProposerInternalNo")) return;
     Take(line, o);
-    line.of.ProposerInternalNo = o.Int("ProposerInternalNo");
-    plans::LoadLives(line.of);
-    PriceRiders(line.of);
+    line.ProposerInternalNo = o.Int("ProposerInternalNo");
+    plans::LoadLives(line);
+    PriceRiders(line);
     Show(line, o);
 }
 
-void FollowTick(const Line& line, Row r)
+void FollowTick(const PlanLine& line, Row r)
 {
     if (!r.Woke("Selected")) return;
     const int no = r.Int("RiderInternalNo");
@@ -156,7 +156,7 @@ void FollowTick(const Line& line, Row r)
     r["SumAssured"] = IsWaiver(no) ? rider.RiderSumAssured : Money();
 }
 
-void Price(const Line& line, Row r)
+void Price(const PlanLine& line, Row r)
 {
     if (!r.Woke("Selected") && !r.Woke("Term") && !r.Woke("PremiumPayingTerm") && !r.Woke("SumAssured")) return;
     if (r.Int("PremiumPayingTerm") > r.Int("Term")) r["PremiumPayingTerm"] = r.Int("Term");
@@ -164,25 +164,25 @@ void Price(const Line& line, Row r)
     r["Premium"] = PremiumOf(line, Seen(line, RiderOf(r), &r.In()));
 }
 
-void Check(const Line& line, Row r)
+void Check(const PlanLine& line, Row r)
 {
     if (!r.Bit("Selected")) return;
     const Seen seen(line, RiderOf(r), &r.In());
-    WarnOfUnderwriting(line.plan->ValidateRider(seen.policy, seen.rider, true));
+    WarnOfUnderwriting(line.Plan()->ValidateRider(seen.policy, seen.rider, true));
 }
 }
 
-plans::TPolicyDetail PolicyWith(const Line& line, std::vector<plans::TRider> riders)
+plans::TPolicyDetail PolicyWith(const PlanLine& line, std::vector<plans::TRider> riders)
 {
-    plans::TPolicyDetail policy = line.of;
+    plans::TPolicyDetail policy = line;
     policy.Riders = std::move(riders);
     plans::LoadLives(policy);
     return policy;
 }
 
-std::optional<Grid> RiderGrid(Line& line)
+std::optional<Grid> RiderGrid(PlanLine& line)
 {
-    if (line.of.Riders.empty() && RidersOfPlan(line.plan->traits.planNo).empty()) return {};
+    if (line.Riders.empty() && RidersOfPlan(line.Plan()->traits.planNo).empty()) return {};
     const If ticked{[](Row r) { return r.Bit("Selected"); }};
     Grid grid{.field = {"Rider Options :", "Rider", Ticks,
                         Fields{{"", "Selected", Start{false}},
@@ -200,7 +200,7 @@ std::optional<Grid> RiderGrid(Line& line)
               .check = [&line](Row r) { Check(line, r); },
               .take = [&line](Row o) { Take(line, o); }};
     // Where the line has a proposer of its own, he is chosen beside the riders.
-    if (!line.of.People.empty()) grid.rules.push_back({{"ProposerInternalNo"}, [&line](Row o) { FollowProposer(line, o); }});
+    if (!line.People.empty()) grid.rules.push_back({{"ProposerInternalNo"}, [&line](Row o) { FollowProposer(line, o); }});
     return grid;
 }
 
