@@ -26,7 +26,6 @@ struct Switches {
     bool FOffersClassExtra = false;            // the occupation class can be chosen
     bool FQuotedByMaturitySA = false;          // the user enters the maturity sum
     bool FMaturityAmountMarked = false;        // the maturity amount holds for yearly premiums only
-    bool FPWBModeRebate = true;                // the waiver premium gets a mode rebate
     bool FSurrenderOnPurchasePrice = false;    // the sum assured is the purchase price
     bool FAccruedBonusRule = false;            // after the premium paying term the bonus has its own rate
     bool FReadsIllustrationBonus = false;      // the user may choose the illustrated bonus

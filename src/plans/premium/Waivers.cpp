@@ -15,7 +15,7 @@ Money TDMPlan::CalcWaiverPremium(const TPolicyDetail& policy, const TRider& ride
 
     const Money waived = rider.RiderSumAssured;
     working.Add(row.title, rider.RiderTerm, ", ", rider.RiderPremiumPayingTerm, ", ", waived, ") : ", Fixed{found->Rate, 3});
-    const Money rebate = traits.switches.FPWBModeRebate ? CalcModeRebate(policy.Mode, found->Rate) : Money();
+    const Money rebate = CalcModeRebate(policy.Mode, found->Rate);
     if (rebate != 0) working.Add("PWB Mode Rebate : ", rebate);
     const Money premium = Percent(waived, found->Rate + rebate) / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
     working.Add(row.instalmentTitle, premium);
