@@ -166,7 +166,12 @@ Rules HistoryRules()
                 {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
-        rules.push_back({{"HolderInternalNo", date}, [set](Row p) { std::ranges::for_each(p.Lines(set).Rows(), FollowOtherNumber); }});
+        rules.push_back({{"HolderInternalNo", date}, [set](Row p) {
+                             for (const Row& other : p.Lines(set).Rows()) {
+                                 FollowOtherNumber(other);
+                                 OfferOtherTerms(other);
+                             }
+                         }});
         rules.push_back({{set + ".PlanInternalNo"}, OfferOtherTerms});
     }
     return rules;

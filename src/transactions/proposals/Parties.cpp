@@ -79,7 +79,7 @@ void ShareEmployment(Row p)
         FillIn(p, "ProposerEmploymentType", {});
         return;
     }
-    const bool ofProposer = p.Woke("ProposerEmploymentType") || !p.Has("HolderEmploymentType");
+    const bool ofProposer = p.Woke("ProposerEmploymentType") || !(p.Has("HolderEmploymentType") || p.Woke("HolderEmploymentType"));
     p[ofProposer ? "HolderEmploymentType" : "ProposerEmploymentType"] = p.Value(ofProposer ? "ProposerEmploymentType" : "HolderEmploymentType");
 }
 
@@ -119,9 +119,12 @@ void FollowHusband(Row female)
 
 void FollowPACode(Row p)
 {
-    if (p.Woke("CompanyPACodeInternalNo") && p.Has("CompanyPACodeInternalNo") && !p.Woke(holderKey))
+    if (!p.Woke("CompanyPACodeInternalNo") || p.Woke(holderKey)) return;
+    if (p.Has("CompanyPACodeInternalNo"))
         p["NameOfEmployer"] =
             Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}});
+    else
+        FillIn(p, "NameOfEmployer", {});
 }
 
 int MemberNamed(Row p, const QString& column) { return p.Has(column) ? FindInternalNo("MemberName", p.Text(column)) : 0; }

@@ -225,8 +225,9 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         {{{"Nominee", "Amit Patil"}, {"Appointee", "Somebody"}, {"AppointeeRelationWithNominee", "Uncle"}},
          "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee"},
         {{{"Nominee", "Somebody"}, {"NomineeAge", 18}}, ""},
-        {{{"LastMedical", QDate(2026, 12, 27)}}, "Date of Last Medical Report can't be greater than proposal date"},
-        {{{"LastMedical", QDate(2026, 12, 26)}}, ""},
+        {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 27)}}, "Date of Last Medical Report can't be greater than proposal date"},
+        {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 26)}}, ""},
+        {{{"HolderEmploymentType", "OTH"}, {"LastMedical", QDate(2026, 12, 27)}}, ""},    // Only the forces are asked for it.
         {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
         {{{"FatherName", QVariant()}}, "Father Name must have a value"},
     };
