@@ -38,7 +38,7 @@ struct RiderDesk : Screens {
                 if (wanted == riders.end()) continue;
                 if (const QString sum = wanted->section(':', 1); !sum.isEmpty())
                     rider["SumAssured"] = Money(sum.toInt());
-                else if (!rider.Has("SumAssured"))
+                else if (!lines::IsWaiver(no.toInt()))
                     rider["SumAssured"] = lines::MostOfRider(line, line.HolderInternalNo, no.toInt()).RiderSumAssured;
             }
         dialog->FormSave();
@@ -54,6 +54,10 @@ Row LineOf(EntityModule& module, const lines::LineTable& table)
     return set.Current() ? set.Current() : set.Add();
 }
 
+// A quotation has riders at their most, and so have policies and proposals until less is chosen. In plans for a whole family the agent looks after
+// the sums himself.
+bool HasOwnSum(const lines::LineTable& table, Row rider) { return table.quoted ? !table.isQuotation : entity::IsTyped(rider, "SumAssured"); }
+
 Input Riders(const lines::LineTable& table)
 {
     return {.name = "Riders",
@@ -61,15 +65,14 @@ Input Riders(const lines::LineTable& table)
                 const lines::PlanLine line = table.Read(LineOf(module, table));
                 if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line) || line.Plan()->traits.switches.FMultiMember) return {};
                 const std::vector<int> riders = lines::RidersOfPlan(line.PlanInternalNo);
-                return riders.empty() ? QVariant() : QVariant(QString::number(dice.Pick(riders)));
+                if (riders.empty()) return {};
+                return QString::number(dice.Pick(riders)) + (!table.isQuotation && dice.Chance(30) ? ":100000" : "");
             },
             .often = 40,
             .read = [&table](EntityModule& module) -> QVariant {
                 QStringList riders;
-                // In plans for a whole family the agent looks after the sums himself.
-                const bool hasOwnSum = table.quoted && !table.isQuotation;
-                for (const plans::TRider& rider : table.Read(LineOf(module, table)).Riders)
-                    riders << QString::number(rider.RiderInternalNo) + (hasOwnSum ? ':' + rider.RiderSumAssured.ToText() : QString());
+                for (const Row& rider : table.RidersOf(LineOf(module, table)))
+                    riders << rider.Text("RiderInternalNo") + (HasOwnSum(table, rider) ? ':' + rider.Amount("SumAssured").ToText() : QString());
                 riders.sort();
                 return riders.join(' ');
             },

@@ -12,7 +12,7 @@ using sample::Dice;
 
 namespace {
 // Plans, families and bills are entered line by line, as CorrectionsTest.cpp does. A letterhead remembers the fonts of the styles that were tried.
-const QStringList ownTests{"Quotation", "Planner", "GroupPresentation", "BestCombination", "Goal", "CommissionReceipt", "LetterHead"};
+const QStringList ownTests{"Quotation", "Planner", "GroupPresentation", "BestCombination", "Goal", "CommissionReceipt", "PlanMix", "LetterHead"};
 
 // A record that the field's query offers; what the query asks of the record in edit, it is told.
 QVariant AnyChosen(const QString& sql, EntityModule& module, Dice& dice)
@@ -56,11 +56,12 @@ QVariant AnyEntry(const Field& field, const Screens& screens, EntityModule& modu
     return AnyValue(row.In().ColumnType(column), stored ? stored->length : 0, dice);
 }
 
+// What every record has. The proposer and the contact may follow from others, but not at once.
 bool IsRequired(const Field& field, const QString& table)
 {
     const TableInfo* info = Schema::Get().Find(field.column.contains('.') ? field.column.section('.', 0, 0) : table);
     const ColumnInfo* stored = info ? info->Find(EntityModule::ColumnOf(field.column)) : nullptr;
-    return field.Is(Required) || (stored && stored->required) || field.column == "ContactPerson";    // Nobody but the first name fills that in.
+    return field.Is(Required) || (stored && stored->required) || QStringList{"ProposerInternalNo", "ContactPerson"}.contains(field.column);
 }
 
 using IsOpen = std::function<bool(EntityModule&)>;
