@@ -41,8 +41,7 @@ private:
         if (open.isValid()) return open;
         if (Now().mode == "P") return made.dues.empty() ? policy.opening : QDate();
         if (!GetModeMonths(Now().mode)) return policy.opening;
-        const QDate end = policy.commencement.addYears(Now().payingYears);
-        return made.dues.empty() ? std::max(end, paidUpTo) : end;
+        return policy.commencement.addYears(Now().payingYears);
     }
 
     // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment

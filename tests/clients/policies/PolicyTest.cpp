@@ -382,7 +382,7 @@ TEST_P(PolicyEntry, ABankOrderStaysWhenTheModeIsCorrected)
 TEST_P(PolicyEntry, AnAgencyBringsItsCodesAndItsHelpers)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "0456B"}});
-    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Others"}});
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Others"}, {"BranchInternalNo", 7}});
     for (const auto& [key, of, name, isAgency] : {std::tuple(5, 1, "Sonar", 0), {6, 1, "Kulkarni", 1}, {7, 2, "Rane", 0}})
         Put(*db, "SubAgency", {{"SubAgencyInternalNo", key}, {"AgencyInternalNo", of}, {"Name", name}, {"IsAgency", isAgency}});
     Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Vijay Shah"}, {"FamilyInternalNo", 2}});

@@ -97,6 +97,9 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     for (const int key : {Qt::Key_Right, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
     EXPECT_EQ(heading(), "Policy Details of Policy 501");
     EXPECT_FALSE(tabs->isTabVisible(SummaryPage));
+    const Lines& details = qobject_cast<Grid*>(tabs->currentWidget())->Shown();
+    const auto instalment = std::ranges::find(details.Columns(), "ActPremium", &Field::column) - details.Columns().begin();
+    EXPECT_EQ(details.Total(int(instalment)), "") << "instalments of different modes have no sum";
 
     QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->viewport()->rect().bottomLeft());
     EXPECT_EQ(tree->selectedItems().size(), 1) << "a click beside the nodes";

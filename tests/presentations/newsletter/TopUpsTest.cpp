@@ -55,6 +55,9 @@ TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
     EXPECT_TRUE(schedule.SetTopUp(2, share, false).startsWith("Total Topup allowed is " + (share * 5).ToText()));
     EXPECT_EQ(schedule.Entries()[2].Topup, share);
     EXPECT_EQ(schedule.Entries()[5].Topup, Money());
+    TopUpSchedule copied({{line}});
+    EXPECT_NE(copied.SetTopUp(0, share * 2, true), "");
+    EXPECT_EQ(copied.Entries()[3].Topup, Money()) << "what is refused is not copied into the later years";
 }
 
 TEST_P(TopUps, PremiumsArePaidFromWithdrawals)

@@ -89,6 +89,8 @@ TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
 {
     AddRates();
     form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
+    EXPECT_EQ(form.Int("Term"), 20);
+    EXPECT_EQ(form.Amount("Premium"), 4'000) << "as it is stored, whatever the tariff says";
     const std::pair<const char*, const char*> cases[] = {{"1.7.2020", "ordinary"},
                                                          {"10.7.2020", "ordinary special"},
                                                          {"20.1.2021", "ordinary special instalment"},

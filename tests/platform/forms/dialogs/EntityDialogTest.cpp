@@ -356,10 +356,16 @@ TEST_F(EntityDialogKeys, ACaptionThatComesUpWithAnotherPageUnchangedShows)
     auto dialog = Open(branch);
     EnterText("962");
     EnterText("Meena Joshi");
-    const auto* tabs = dialog->findChild<QTabBar*>();
+    auto* tabs = dialog->findChild<QTabBar*>();
     EXPECT_GT(tabs->tabRect(1).width(), 0);
     EXPECT_GE(tabs->width(), tabs->tabRect(1).right());
     EXPECT_FALSE(tabs->isTabVisible(2));
+
+    auto* button = dialog->findChild<QPushButton*>();
+    button->setFocus();
+    QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
+    EXPECT_EQ(tabs->currentIndex(), 1);
+    EXPECT_TRUE(button->hasFocus()) << "only who types in a page goes on in the next";
 }
 
 // A page that is a little too high for the screen needs no scroll bar: its lines stand closer together.
