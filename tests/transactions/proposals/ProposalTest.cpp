@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "fixtures/EveryPlan.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -243,6 +244,23 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
     db->Run("update InsurancePlan set ApplicableFemale = 0 where PlanInternalNo = 814");
     plans::ForgetTariff();
     EXPECT_EQ(RefusalOf([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");
+}
+
+TEST_P(Proposals, TheWorkingOfAPensionIsLeftOutOnlyWhereThePremiumWasTyped)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    Dialogs screens;
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"},
+                                   {"ProposerInternalNo", client},
+                                   {"PlanInternalNo", 810},
+                                   {"AnnuityOptionInternalNo", 150},
+                                   {"AnnuityMode", "Y"},
+                                   {"SumAssured", 5'00'000}});
+    proposal::ShowPremiumWorking(p, screens);
+    EXPECT_NE(answers.said.last(), "Entered Manually");
+    p["Premium"] = 5'20'000;
+    proposal::ShowPremiumWorking(p, screens);
+    EXPECT_EQ(answers.said.last(), "Entered Manually");
 }
 
 TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
