@@ -168,7 +168,7 @@ TEST_F(Outages, ARestoreToAServerThatHangsCanBeGivenUp)
     const QScopedValueRollback hurry(ServerResult::patience, 30);
     relay->hangsInRows = true;
     book->Close();    // A restore wants the database for itself.
-    EXPECT_NE(RefusalOf([&] { backup::RestoreDatabase(*desk, folder.filePath("Trivenska.Bak")); }), "");
+    EXPECT_TRUE(RefusalOf([&] { backup::RestoreDatabase(*desk, folder.filePath("Trivenska.Bak")); }).contains("connection to the database was lost"));
     EXPECT_EQ(user.looks, 3);
     relay->hangs = false;
     book->Open();

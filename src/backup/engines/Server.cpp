@@ -18,6 +18,7 @@ using Result = std::shared_ptr<PGresult>;
 Result Checked(PGconn* server, const Result& result, ExecStatusType expected)
 {
     if (PQresultStatus(result.get()) == expected) return result;
+    if (PQstatus(server) != CONNECTION_OK) throw DatabaseError{ServerResult::lost};
     throw DatabaseError{QString::fromUtf8(result ? PQresultErrorMessage(result.get()) : PQerrorMessage(server)).trimmed()};
 }
 

@@ -59,8 +59,6 @@ int StateOf(Database& db)
     return int(Today().toJulianDay() % days) * writes + (db.IsServer() ? 0 : db.Int("pragma data_version") % writes);
 }
 
-const QString lost = "The connection to the database was lost. Please try again.";
-
 // A parameter without a value would be null, and the query would silently find nothing.
 void CheckParameters(const QString& sql, const Values& values)
 {
@@ -223,7 +221,7 @@ void Database::Reconnect()
     if (depth || handle.isOpen()) return;
     ServerResult::RefuseWhileWaiting();
     handle.close();
-    if (!handle.open()) throw DatabaseError{lost};
+    if (!handle.open()) throw DatabaseError{ServerResult::lost};
     if (IsServer()) Query().exec("listen saved");
     heard = -1;
 }
@@ -240,7 +238,7 @@ void Database::Fail(const QSqlQuery& query, const QString& sql)
     const QSqlError error = query.lastError();
     const bool strange = error.databaseText().contains("not a database");
     std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
-                                        : !IsConnected(*this, handle, error) ? DatabaseError{lost}
+                                        : !IsConnected(*this, handle, error) ? DatabaseError{ServerResult::lost}
                                                                              : Explained(error);
     if (!IsServer() && error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
@@ -367,7 +365,7 @@ void Database::Commit(qint64 transaction)
     } catch (const DatabaseError&) {
         throw CommitUnanswered(transaction);
     }
-    throw DatabaseError{lost};
+    throw DatabaseError{ServerResult::lost};
 }
 
 bool Database::WasCommitted(qint64 transaction)
