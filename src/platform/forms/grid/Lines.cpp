@@ -146,16 +146,18 @@ void Lines::Filter()
     rows.clear();
     const int count = set ? set->Count() : 0;
     rows.reserve(size_t(count));
-    std::vector<int> visible, filtered;
+    const QStringMatcher search(choice.search, Qt::CaseInsensitive);    // prepared once for all cells
+    std::vector<int> visible;
+    std::vector<std::pair<int, QStringMatcher>> filtered;
     for (int c = 0; c < columnCount(); ++c) {
         if (!choice.hidden[size_t(c)] && CanHold(c, choice.search)) visible.push_back(c);
-        if (!choice.filters[size_t(c)].isEmpty()) filtered.push_back(c);
+        if (!choice.filters[size_t(c)].isEmpty()) filtered.emplace_back(c, QStringMatcher(choice.filters[size_t(c)], Qt::CaseInsensitive));
     }
     for (int row = 0; row < count; ++row) {
-        const auto holds = [&](int c) { return Holds(row, c, choice.search); };
-        const auto passes = [&](int c) {
-            const QString& filter = choice.filters[size_t(c)];
-            return ColumnType(c) == Type::Bit ? GroupText(row, c).startsWith(filter, Qt::CaseInsensitive) : Holds(row, c, filter);
+        const auto holds = [&](int c) { return Holds(row, c, search); };
+        const auto passes = [&](const auto& filter) {
+            const auto& [c, text] = filter;
+            return ColumnType(c) == Type::Bit ? GroupText(row, c).startsWith(text.pattern(), Qt::CaseInsensitive) : Holds(row, c, text);
         };
         if (std::all_of(filtered.begin(), filtered.end(), passes) && (choice.search.isEmpty() || std::any_of(visible.begin(), visible.end(), holds)))
             rows.push_back(row);
@@ -266,11 +268,11 @@ bool Lines::CanHold(int column, const QString& text) const
     return std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
 
-bool Lines::Holds(int row, int column, const QString& text) const
+bool Lines::Holds(int row, int column, const QStringMatcher& text) const
 {
     QString shown = Text(row, column);
-    if (shown.contains(text, Qt::CaseInsensitive)) return true;
-    return IsRight(column) && shown.remove(',').contains(text);    // 125000 finds 1,25,000
+    if (text.indexIn(shown) >= 0) return true;
+    return IsRight(column) && shown.remove(',').contains(text.pattern());    // 125000 finds 1,25,000
 }
 
 QString Lines::HeadText(int line) const

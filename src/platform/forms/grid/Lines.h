@@ -54,7 +54,7 @@ public:
     // The texts as shown.
     QString Text(int row, int column) const;
     QString Naming(int row) const;    // What tells the row from others: the texts with which it begins.
-    bool Holds(int row, int column, const QString& text) const;
+    bool Holds(int row, int column, const QStringMatcher& text) const;
     bool CanHold(int column, const QString& text) const;    // no amount or date holds a letter
     QString HeadText(int line) const;
     QString FootText(int line, int column) const { return ShownText(columns[size_t(column)], FootValue(line, column)); }
