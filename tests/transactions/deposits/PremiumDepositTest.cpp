@@ -248,6 +248,15 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     d["OtherAmount"] = Money(-1);
     EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "Others can't be less than 0");
 
+    EntityModule topUp(*db, PremiumDeposit()), premium(*db, PremiumDeposit());
+    const Row added = Begin(topUp, policy);
+    PayOn(added, {2026, 12, 20});
+    added["DepositType"] = "T";
+    added["OtherAmount"] = Money(1'000);
+    Begin(premium, policy)["NoOfInstallment"] = 1;
+    premium.FormSave();
+    EXPECT_EQ(RefusalOf([&] { topUp.FormSave(); }), "") << "a premium that another desk has taken changes no top-up";
+
     // A policy without units has no top-ups.
     d["Unit"] = Money(12);
     d["PolicyPropInternalNo"] = AddPolicy();
