@@ -431,6 +431,11 @@ TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
     answers.text = "2500.50";
     EXPECT_EQ(RefusalOf([&] { AskPlanOptions(p, screens); }), "\"2500.50\" is not a whole number");
     EXPECT_TRUE(p.Value("SumAssured").isNull());
+    p["SumAssured"] = Money(1'000);
+    p["Premium"] = Money(500);
+    answers.yes = false;
+    EXPECT_EQ(Save(), "stopped");
+    EXPECT_EQ(answers.said.last(), "Maturity sum assured too low") << "no lowest sum on death is told, since nobody chooses it";
 }
 
 TEST_P(PolicyPlans, ThePlanAsksAtOnceForItsOptionAndItsMembers)
