@@ -162,6 +162,10 @@ TEST_P(Options, EachPlanShowsWhatItKnows)
 TEST_P(Options, ChoicesGoBackIntoTheLine)
 {
     PlanLine line = Line(834);
+    EXPECT_TRUE(HasOptions(line));
+    line.Lacks = {"SurvivalBenefitOption"};
+    EXPECT_FALSE(HasOptions(line)) << "a document that keeps no option doesn't ask for it";
+    line.Lacks = {};
     line.IsQuoted = true;
     line.People = {{"Ramesh Patil", client}, {"Sunita Patil", wife}};
     desk.user = [&](EntityModule& module) {
