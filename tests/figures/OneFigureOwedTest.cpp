@@ -178,7 +178,10 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                 "and PremiumAmount > AdjustAmount and DueDate <= :today) from PolicyProposal as p where PolicyPropInternalNo = :key",
                                 {{"key", policy.key}, {"today", policy.today}});
         ASSERT_TRUE(row.next());
-        EXPECT_TRUE(QRegularExpression('^' + expected.at(policy.state) + '$').match(row.value(0).toString()).hasMatch())
+        QString standing = expected.at(policy.state);
+        const bool onlyLapses = policy.sale->plan->traits.standing.yearsToPaidUp == plans::Standing::Never;
+        if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9])"), "[IL]");
+        EXPECT_TRUE(QRegularExpression('^' + standing + '$').match(row.value(0).toString()).hasMatch())
             << qPrintable(policy.state + ": " + row.value(0).toString()) << ", plan " << policy.sale->plan->traits.planNo;
         ++count[policy.state];
     }
