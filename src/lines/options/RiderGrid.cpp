@@ -169,6 +169,7 @@ void Check(const PlanLine& line, Row r)
     if (!r.Bit("Selected")) return;
     const Seen seen(line, RiderOf(r), &r.In());
     WarnOfUnderwriting(line.Plan()->ValidateRider(seen.policy, seen.rider, true));
+    Refuse(r.Amount("SumAssured") <= 0 && !IsWaiver(r.Int("RiderInternalNo")), "Sum Assured must have a value", "SumAssured");
 }
 }
 

@@ -75,6 +75,8 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
         EXPECT_EQ(rider.Amount("SumAssured"), Money());
         answers.yes = false;
         EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "stopped") << "no sum: underwriting objects";
+        answers.yes = true;
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Sum Assured must have a value") << "whatever underwriting says";
         rider["Term"] = 15;
         EXPECT_EQ(rider.Int("PremiumPayingTerm"), 15);
         rider["Term"] = 20;
