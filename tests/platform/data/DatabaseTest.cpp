@@ -189,12 +189,14 @@ TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
 
 TEST(DatabaseFile, ThatIsDamagedSaysSo)
 {
-    TestDatabase db(Engine::BuiltIn);
-    db.Close();
-    QFile file(db.Place().file);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    file.seek(4096);
-    file.write(QByteArray(int(file.size()) - 4096, 'x'));
-    file.close();
-    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), "The database is damaged. Please restore a backup.");
+    for (const int from : {44, 4096}) {    // the format in its header, and all behind it
+        TestDatabase db(Engine::BuiltIn);
+        db.Close();
+        QFile file(db.Place().file);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.seek(from);
+        file.write(QByteArray(from == 44 ? 4 : int(file.size()) - from, 'x'));
+        file.close();
+        EXPECT_EQ(RefusalOf([&] { db.Connect(); }), "The database is damaged. Please restore a backup.") << from;
+    }
 }
