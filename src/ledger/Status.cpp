@@ -21,17 +21,20 @@ struct Status {
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
 void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Status&)>& take)
 {
+    Values asked = values;
+    asked.emplace_back("day", asOn);
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
                            "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
                                closingClaim +
-                               ", case when p.Mode = 'P' and p.LastUnPaidPremium is not null then (select count(*) from PremiumDue u "
+                               ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
+                               "(select count(*) from PremiumDue u "
                                "where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.PremiumAmount > u.AdjustAmount) end" +
                                " from PolicyProposal p "
                                "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
                                "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where " +
                                which,
-                           values);
+                           asked);
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
         Status status{row.value(0).toInt(), row.value(1).toString()};
@@ -42,8 +45,9 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             int term = row.value(4).toInt();
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
             const QDate unpaid = date(7);
-            const bool isPaid =
-                row.value(3).toString() != "P" && IsAfterLastPremium(row.value(5).toInt(), row.value(3).toString(), commencement, unpaid);
+            const bool owesNone = GetModeMonths(row.value(3).toString()) && !row.value(12).isNull() && !row.value(12).toInt();
+            const bool isPaid = row.value(3).toString() != "P" &&
+                                (owesNone || IsAfterLastPremium(row.value(5).toInt(), row.value(3).toString(), commencement, unpaid));
             if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(row.value(10).toBool(), birth, commencement) : row.value(9).toInt());
             status.letter = plans::GetPolicyStatus(plans::StandingOf(row.value(2).toInt()), {.Mode = row.value(3).toString(),
                                                                                              .Term = term,

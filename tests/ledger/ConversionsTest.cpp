@@ -163,6 +163,16 @@ TEST_P(Conversions, OneThatLeavesNoPremiumGivesItBackWhenItIsDeleted)
     EXPECT_EQ(Dues(policy), QStringList("22.2.2018 2000"));
 }
 
+// The half-yearly premium ended with the last quarter, and the way back to quarterly ones begins after the last of them.
+TEST_P(Conversions, APolicyThatOwesNothingHasNotLapsed)
+{
+    const int policy = Policy("Q", D("8.5.2019"), 2, 1'007, D("8.2.2021"));
+    Convert(policy, D("8.11.2020"), {{"Mode", "H"}, {"Premium", 3'011}});
+    Convert(policy, D("8.5.2021"), {{"Mode", "Q"}, {"Premium", 3'023}});
+    EXPECT_EQ(Dues(policy), QStringList());
+    EXPECT_EQ(Standing(policy).right(1), "F");
+}
+
 TEST_P(Conversions, TheTermsBeforeASinglePremiumAreKnown)
 {
     const int policy = Old("H", 5'000, "1.7.2024");
