@@ -428,10 +428,14 @@ TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
              {"AlarmType", type},
              {"AlarmBefore", before},
              {"ShowAlert", true}});
-    const ClockAt withinTheMinute(QDateTime(today, QTime(12, 0, 40)));
+    const QDateTime withinTheMinute(today, QTime(12, 0, 40));
+    const ClockAt whenShown(withinTheMinute);
+    std::optional<ClockAt> whenRead;
     QStringList listed;
     screens.fill = [&](EntityModule& form) {
         for (const Row& row : form.Set("due").Rows()) listed << row.Text("Name");
+        EXPECT_THROW(form.FormSave(), Abort);    // The user typed in another window, and meant his Enter for that one.
+        whenRead.emplace(withinTheMinute.addSecs(3));
     };
     for (int poll = 0; poll < 2; ++poll) ShowDueReminders(*db, screens);
     EXPECT_EQ(listed, QStringList({"Now", "Day"}));
@@ -488,7 +492,8 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
                                                                  {2, "W", 2, "Date", "Dear \\w"},
                                                                  {3, "W", 3, "Date", "Dear \\w"},
                                                                  {4, "C", 5, "MaturityDate", "on \\d\\d/\\d\\d/20"},
-                                                                 {5, "L", 17, "DueDate", "Rs\\.[1-9]"}}) {
+                                                                 {5, "L", 17, "DueDate", "Rs\\.[1-9]"},
+                                                                 {5, "W", 17, "DueDate", "Rs\\.[1-9]"}}) {
         const QStringList texts =
             Queue({{"Type", type}, {"SQLStatementID", statement}, {"SMSInternalNo", smsKey}, {"DeliveryField", date}}, statement == 4 ? 1500 : 200);
         EXPECT_THAT(texts, Not(IsEmpty())) << statement;
