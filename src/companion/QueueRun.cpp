@@ -41,9 +41,11 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
         try {
             const int policy = row.Int("PolicyPropInternalNo");
             const bool isLater = policy && !asked.insert(policy).second;
-            if (type == "P") sms::AddPremiumFigures(row, isLater);
-            if (type == "L") sms::AddLoanFigures(row, isLater);
-            if (type == "C") sms::AddMaturityAmount(row);
+            // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
+            const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
+            sms::AddPremiumFigures(row, isLater);
+            if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
+            if (type == "C" || lacks("MaturityAmount")) sms::AddMaturityAmount(row);
             complete.push_back(std::move(row));
         } catch (const DatabaseError& error) {
             qWarning() << "A scheduled SMS was left out:" << error.message;
