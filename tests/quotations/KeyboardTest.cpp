@@ -129,6 +129,21 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     EXPECT_EQ(page.findChild<Grid*>()->Shown().Count(), 0);
 }
 
+TEST_P(ByKeys, APlanWhoseChangesAreRefusedStaysChosenInTheTree)
+{
+    TfrmPlanGlance page(screens);
+    ShowOnTop(page);
+    auto* tree = page.findChild<QTreeWidget*>();
+    const QTreeWidgetItem* changed = tree->currentItem();
+    const QString feature = db->Value("select Name from Feature where FeatureInternalNo = 1").toString();
+    page.findChild<Grid*>()->setFocus(Qt::TabFocusReason);
+    EnterAll({feature, "From 18 to 55", feature, "Up to 60"});
+    tree->setFocus();
+    PressKey(Qt::Key_Down, Qt::NoModifier, 600);
+    EXPECT_EQ(answers.said.last(), "The plan has this feature already");
+    EXPECT_EQ(tree->currentItem(), changed);
+}
+
 // The page follows the tree a moment later, when a description may be in edit already.
 TEST_P(ByKeys, ADescriptionBelongsToThePlanChosenJustBefore)
 {

@@ -195,7 +195,12 @@ void TfrmPlanGlance::ChoosePlan()
 {
     rested.stop();
     const QVariant key = tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant();
-    if (key.isNull() || key == plan.Key() || !MayLeave()) return;
+    if (key.isNull() || key == plan.Key()) return;
+    if (!MayLeave()) {    // The tree goes back to the plan that stays on show.
+        QTreeWidgetItemIterator item(tree);
+        while (*item && (*item)->data(0, Qt::UserRole) != plan.Key()) ++item;
+        return tree->setCurrentItem(*item);
+    }
     for (Form* form : {features, defaults}) form->Forget();
     plan.FormShowRecord(key);
 }
