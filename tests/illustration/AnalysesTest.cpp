@@ -55,6 +55,7 @@ TEST_F(Analyses, ReturnsPayPremiumsAndEarnInterestUntilTheyAreUsedUp)
         std::array<int, 4> earned, paidBySelf, surplus;
     } cases[] = {{true, {0, 2'599, 1'458, 202}, {0, 0, 0, 11'785}, {}}, {false, {0, 2'599, 1'198, 0}, {0, 0, 2'033, 14'011}, {0, 2'599, 1'198, 0}}};
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.usesInterest ? "with the interest" : "without the interest");
         const Illustration figures =
             Illustrate({line}, {.ExcludeServiceTax = true, .ReturnReinvestmentRate = 10, .Survival = true, .SurvivalInterest = c.usesInterest});
         ASSERT_EQ(figures.BreakEven.size(), 21u);
@@ -185,8 +186,8 @@ TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
     for (size_t n = 0; n < 10; ++n)
         for (const auto& [scenario, death] : {std::pair{0u, 5u}, {1u, 10u}}) {
             const ScenarioRow::Case& then = figures.EarlyDeath[n].Cases[scenario];
-            EXPECT_EQ(then.Premium, n < death ? figures.Years[n].AnnualPremium : 0);
-            EXPECT_EQ(then.Return, n + 1 == death ? figures.Years[n].NormalRiskCover : 0);
+            EXPECT_EQ(then.Premium, n < death ? figures.Years[n].AnnualPremium : 0) << "death after " << death << ", year " << n;
+            EXPECT_EQ(then.Return, n + 1 == death ? figures.Years[n].NormalRiskCover : 0) << "death after " << death << ", year " << n;
         }
     const Line withIncome = Priced(Unpriced(833, 30, 20, 17, 3'00'000));
     const std::vector<ScenarioRow> years = Illustrate({withIncome}, {.EarlyDeathYears = {5}, .EarlyDeath = true}).EarlyDeath;

@@ -142,6 +142,7 @@ TEST_F(Years, InstalmentsInAdvanceAreDueOnlyOnce)
     line.AdvanceInstallment = "3,0,0,1";
     const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
     for (const auto& [n, paid, ahead] : {std::tuple{0u, 3, 2}, {1u, 0, 1}, {2u, 0, 0}, {3u, 1, 0}}) {
+        SCOPED_TRACE(n);
         EXPECT_EQ(early.Years[n].AnnualPremium, line.Premium * paid);
         EXPECT_EQ(early.Years[n].NormalRiskCover, usual.Years[n].NormalRiskCover + line.Premium * ahead);
         EXPECT_EQ(early.Years[n].TaxSaved, usual.Years[n].TaxSaved);

@@ -24,6 +24,7 @@ TEST_P(Premiums, DuesBeginWhereTheAgentSaysSo)
         {"X", D("1.4.2024"), 15, 2'000, D("1.4.2024"), 0, "", "", "1.4.2024 L"},
     };
     for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "mode " << c.mode << ", " << qPrintable(c.commencement.toString()));
         const int policy = Policy(c.mode, c.commencement, c.years, c.premium, c.firstUnpaid, {{"Term", c.years < 15 ? 10 : 20}});
         const QStringList dues = Dues(policy);
         EXPECT_EQ(dues.size(), c.rows);

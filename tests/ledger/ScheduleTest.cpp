@@ -35,7 +35,7 @@ TEST(Schedule, RunsToTheEndOfThePremiums)
     for (const auto& c : cases) {
         const QStringList lines = Lines({D(c.commencement), D(c.opening), Of(c.mode, c.years, 1'000), {}});
         EXPECT_EQ(lines.size(), c.dues) << c.mode << c.commencement << c.opening;
-        EXPECT_EQ(lines.value(lines.size() - 1).section(' ', 0, 0), c.last);
+        EXPECT_EQ(lines.value(lines.size() - 1).section(' ', 0, 0), c.last) << c.mode << c.commencement << c.opening;
     }
 }
 

@@ -161,7 +161,7 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
     EXPECT_EQ(years.At(20).Amount("AnnualPremium"), 0);
     for (const auto& [back, yield] : {std::pair{3'00'000, 3.72}, {4'00'000, 6.22}, {1'00'000, -7.19}, {8'00'000, 11.9}}) {
         years.At(20)["ReturnValue"] = back;
-        EXPECT_EQ(page.Amount("Yield"), Money(yield));
+        EXPECT_EQ(page.Amount("Yield"), Money(yield)) << back;
     }
     years.At(0)["AnnualPremium"] = 0;
     calculator::FillDownYieldColumn(years.At(0));

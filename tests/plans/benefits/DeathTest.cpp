@@ -102,17 +102,18 @@ TEST_F(DeathTest, AccidentAndRiderCoverAreAdded)
                    {.HolderInternalNo = 7, .RiderInternalNo = 11, .RiderTerm = 11, .RiderSumAssured = 8'000},
                    {.HolderInternalNo = 7, .RiderInternalNo = 1, .RiderTerm = 20, .RiderSumAssured = 16'000}};
     const struct {
+        const char* rule;
         std::function<void(Death&)> change;
         Money claim, second;
-    } cases[] = {{[](Death&) {}, 1'58'000, 1'58'000},
-                 {[](Death& d) { d.riderOfAnyLife = true; }, 1'51'000, 1'51'000},
-                 {[](Death& d) { d.parts = WithTermRider; }, 1'16'000, 1'16'000},
-                 {[](Death& d) { d.accident = Death::InFirst; }, 1'58'000, 1'08'000},
-                 {[](Death& d) { d.accident = Death::WhilePaying; }, 1'08'000, 1'08'000}};
+    } cases[] = {{"the common one", [](Death&) {}, 1'58'000, 1'58'000},
+                 {"a rider on any life", [](Death& d) { d.riderOfAnyLife = true; }, 1'51'000, 1'51'000},
+                 {"the term rider alone", [](Death& d) { d.parts = WithTermRider; }, 1'16'000, 1'16'000},
+                 {"accident cover in the first figure", [](Death& d) { d.accident = Death::InFirst; }, 1'58'000, 1'08'000},
+                 {"accident cover while paying", [](Death& d) { d.accident = Death::WhilePaying; }, 1'08'000, 1'08'000}};
     for (const auto& c : cases) {
         const TDMPlan plan = With([&](PlanTraits& t) { c.change(t.death); });
-        EXPECT_EQ(plan.CalcDeathClaimValue(args), c.claim);
-        EXPECT_EQ(plan.CalcDeathClaimValueAlt(args), c.second);
+        EXPECT_EQ(plan.CalcDeathClaimValue(args), c.claim) << c.rule;
+        EXPECT_EQ(plan.CalcDeathClaimValueAlt(args), c.second) << c.rule;
     }
 }
 
@@ -188,8 +189,8 @@ TEST_F(DeathTest, CoverAfterTheEnd)
             t.afterTerm = {.form = AfterTerm::Years, .years = 10, .percent = {{{.term = Only(20)}, 40}}, .coveredTo = c.to};
         });
         EXPECT_EQ(plan.CalcDeathClaimValue(On(end, end)), 40'000);
-        EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last, end)), 40'000);
-        EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last.addDays(1), end)), 0);
+        EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last, end)), 40'000) << c.last.toString().toStdString();
+        EXPECT_EQ(plan.CalcDeathClaimValue(On(c.last.addDays(1), end)), 0) << "the day after " << c.last.toString().toStdString();
         EXPECT_EQ(plan.CalcDeathClaimValue(On(end, {2015, 6, 1})), 20'000) << "paid up halfway";
         EXPECT_EQ(plan.CalcDeathClaimValue(On(end, {2007, 6, 1})), 0) << "lapsed";
     }

@@ -164,7 +164,7 @@ TEST_F(LoansTest, Interest)
                                      {{2005, 4, 1}, 9.0},
                                      {{2017, 6, 8}, 10.0},
                                      {{2017, 6, 9}, 9.5}})
-        EXPECT_EQ(plan.GetLoanInterestRate(date), rate);
+        EXPECT_EQ(plan.GetLoanInterestRate(date), rate) << date.toString().toStdString();
 
     for (const auto& [months, amount] : {std::pair(0, 1'000.0), {12, 1'054.0}, {84, 1'378.0}, {90, 1'405.0}})
         EXPECT_EQ(TDMPlan::AddMonthlyInterest(1'000, {2010, 1, 1}, QDate(2010, 1, 20).addMonths(months)), amount) << months;

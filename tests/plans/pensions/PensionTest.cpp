@@ -275,7 +275,7 @@ TEST_F(PensionTest, Plan812Checks)
         policy.HolderBirthDate = policy.DOC.addYears(-c.age);
         policy.Premium = c.premium;
         EXPECT_EQ(Join(plan812->ValidatePolicy(policy)), c.messages) << c.mode << c.sum;
-        EXPECT_EQ(plan812->CheckEntryAge(policy), c.age > 19 && c.age < 61);
+        EXPECT_EQ(plan812->CheckEntryAge(policy), c.age > 19 && c.age < 61) << c.age;
     }
     const QString single = "Under Single Premium Policy Deferment Period is 6-35 Yrs",
                   regular = "Min Premium Paying term must be between 5 - 35 Years", between = "Pension Age Must be between 55 and 65";

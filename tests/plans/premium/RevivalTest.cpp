@@ -74,7 +74,7 @@ TEST_F(RevivalTest, InterestByCommencement)
 {
     const TDMPlan plan(Traditional(14));
     for (const auto& [doc, rate] : {std::pair(QDate(1972, 9, 14), 6.0), {{1972, 9, 15}, 7.5}, {{1986, 12, 31}, 7.5}, {{1987, 1, 1}, 9.5}})
-        EXPECT_EQ(plan.GetRevivalInterestRate(doc), rate);
+        EXPECT_EQ(plan.GetRevivalInterestRate(doc), rate) << doc.toString().toStdString();
 }
 
 TEST_F(RevivalTest, TaxOnTheFeeOfEachInstalment)

@@ -124,7 +124,8 @@ TEST_F(RidersTest, PremiumsWithTheirWorking)
     }
     // Up to 1 November 2003 the premium paying term made no difference.
     for (const auto& [doc, premium] : {std::pair(November2003, 250), {November2003.addDays(1), 0}})
-        EXPECT_EQ(plan->CalcRiderPremium(Policy(30, 20, 5'00'000, "Y", doc), Rider(1, 30, 20, 15, 1'00'000, doc)), premium);
+        EXPECT_EQ(plan->CalcRiderPremium(Policy(30, 20, 5'00'000, "Y", doc), Rider(1, 30, 20, 15, 1'00'000, doc)), premium)
+            << doc.toString().toStdString();
 }
 
 TEST_F(RidersTest, WaiverForAChild)

@@ -305,15 +305,16 @@ TEST_F(UnitLinkedTest, Plan802CoversPlannedWithdrawals)
     const Money allowed = *plan->GetWithdrawableAmount(then, Until(then, plan->GetAnnualReturn(args.FundInternalNo)));
     ASSERT_GT(allowed, 10'000);
     const struct {
+        const char* taken;
         std::vector<Flow> withdrawals;
         bool covered;
-    } cases[] = {{{{then.AsOnDate, allowed}}, true},
-                 {{{then.AsOnDate, allowed + 1}}, false},
-                 {{{then.AsOnDate, allowed}, {then.AsOnDate.addMonths(1), allowed}}, false},
-                 {{{args.DOC.addMonths(48), 1'000}}, false}};    // not before the fifth year is over
+    } cases[] = {{"what is allowed", {{then.AsOnDate, allowed}}, true},
+                 {"a rupee more", {{then.AsOnDate, allowed + 1}}, false},
+                 {"as much again", {{then.AsOnDate, allowed}, {then.AsOnDate.addMonths(1), allowed}}, false},
+                 {"some before the fifth year is over", {{args.DOC.addMonths(48), 1'000}}, false}};
     for (const auto& c : cases) {
         args.Withdrawals = c.withdrawals;
-        EXPECT_EQ(plan->AreWithdrawalsCovered(args), c.covered);
+        EXPECT_EQ(plan->AreWithdrawalsCovered(args), c.covered) << c.taken;
     }
 }
 

@@ -165,7 +165,7 @@ TEST_F(Proposals, HaveTheirPlansAndTerms)
                                                     {15, 30, "836/25x10 836/21x4 836/16x5"},
                                                     {16, 30, "815/35 836/16x9 836/25x10"},
                                                     {18, 5, "845/95 833/25"}};
-    for (const auto& [goal, age, shape] : cases) EXPECT_EQ(Shape(Made(goal, Wanting(goal, age, 5'00'000))), shape);
+    for (const auto& [goal, age, shape] : cases) EXPECT_EQ(Shape(Made(goal, Wanting(goal, age, 5'00'000))), shape) << goal;
 }
 
 TEST_F(Proposals, ACoverIsTheNextSumOnSale)
@@ -177,7 +177,7 @@ TEST_F(Proposals, ACoverIsTheNextSumOnSale)
             const Proposal proposal = Made(goal, wish);
             const auto cover = std::ranges::find(proposal, plan, &PlanLine::PlanInternalNo);
             ASSERT_NE(cover, proposal.end()) << goal << ' ' << wanted;
-            EXPECT_EQ(cover->SumAssured, Money(sold));
+            EXPECT_EQ(cover->SumAssured, Money(sold)) << goal << ' ' << wanted;
         }
     EXPECT_EQ(Made(9, Wanting(9, 35, 26'55'000))[0].SumAssured, Money(27'00'000));
 }

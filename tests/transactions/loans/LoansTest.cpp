@@ -48,7 +48,7 @@ TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
     Lend({2025, 3, 15}, 40'000);
     Lend({2026, 3, 15}, 60'000);
     for (const auto& [day, amount] : {std::pair{QDate(2024, 12, 15), 0}, {QDate(2025, 12, 15), 40'000}, {QDate(2026, 12, 15), 60'000}})
-        EXPECT_EQ(Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("PrevLoanTaken"), amount);
+        EXPECT_EQ(Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("PrevLoanTaken"), amount) << qPrintable(day.toString());
 }
 
 TEST_P(PolicyLoans, AreAvailableAsThePolicyStandsOnTheirDay)

@@ -82,7 +82,7 @@ TEST_F(LimitedPremium, Plan836Checks)
     for (const auto& [day, acquired] : {std::pair(QDate(2019, 5, 31), false), {{2019, 6, 1}, true}}) {
         BenefitArgs args = After(30, 3);
         args.FUP = day;
-        EXPECT_EQ(plan->IsSurrenderValueAcquired(args), acquired);
+        EXPECT_EQ(plan->IsSurrenderValueAcquired(args), acquired) << day.toString().toStdString();
     }
 }
 

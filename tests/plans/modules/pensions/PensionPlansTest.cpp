@@ -419,7 +419,7 @@ TEST_F(PensionPlans, Plan818PaysMoreThanThePremiums)
     for (const auto& [days, percent] : {std::pair(-1, 70), {0, 90}}) {
         BenefitArgs single = Deferred(2'00'000, "P");
         single.AsOnDate = doc.addYears(3).addDays(days);
-        EXPECT_EQ(plan->GetGSVRate(single), percent);
+        EXPECT_EQ(plan->GetGSVRate(single), percent) << days;
     }
     args.IllustrationBasis = Assumptions::At8Percent;
     for (const auto& [years, bonus] : {std::pair(14, 0), {15, 19'500}, {35, 45'500}, {36, 0}}) {

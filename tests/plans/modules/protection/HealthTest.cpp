@@ -166,7 +166,7 @@ TEST_F(HealthTest, Plan903RidersAreForTheParents)
     EXPECT_EQ(messages(6, "P", {{.HolderInternalNo = 1, .RiderInternalNo = 11}}), "");
     EXPECT_EQ(messages(6, "P", {{.HolderInternalNo = 2, .RiderInternalNo = 11}}), "243");
     for (const auto& [rider, term] : {std::pair(1, 30), {11, 35}})
-        EXPECT_EQ(plan->GetRiderDefaultTerm(Family({}), {.RiderInternalNo = rider, .HolderBirthDate = June2012.addYears(-30)}), term);
+        EXPECT_EQ(plan->GetRiderDefaultTerm(Family({}), {.RiderInternalNo = rider, .HolderBirthDate = June2012.addYears(-30)}), term) << rider;
 }
 
 TEST_F(HealthTest, Plan904HasATermRiderOfItsOwn)
