@@ -145,8 +145,10 @@ HomeList ClaimList()
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
         // Term assurance pays nothing in life, and most lapsed policies don't either. An amount that can't be worked out is no 0.
-        for (const Row& row : set.Rows())
-            if (!row.Has("MaturityAmount") && (row.Text("PolicyStatus") == "L" || !row.Value("MaturityAmount").isNull())) set.Remove(row);
+        for (const Row& row : set.Rows()) {
+            const bool isUnknown = row.Value("MaturityAmount").isNull();
+            if (isUnknown ? row.Text("PolicyStatus") == "L" : !row.Has("MaturityAmount")) set.Remove(row);
+        }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;

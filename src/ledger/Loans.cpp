@@ -79,15 +79,15 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
     const Row latest = chain.back();
     const QDate first = latest.Date("FirstUnpaidLoanInstallmentDate");
     const bool runs = first.isValid() && !latest.Has("InterestPaymentInternalNo");
-    for (int i = 0; runs && first.addMonths(6 * i) <= latest.Date("ToDate"); ++i) {
-        const QDate date = first.addMonths(6 * i);
+    for (int months = 0; runs && first.addMonths(months) <= latest.Date("ToDate"); months += 6) {    // Interest falls due every half year.
+        const QDate date = first.addMonths(months);
         if (paid.contains(date)) continue;
         const auto known = open.extract(date);
         const Row due = known ? known.mapped() : dues.Add();
         if (!known) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
         due["LoanInternalNo"] = latest.Value("LoanInternalNo");
         due["DueDate"] = date;
-        due["Amount"] = latest.Amount(i ? "RemainingInstallment" : "FirstInstallment");
+        due["Amount"] = latest.Amount(months ? "RemainingInstallment" : "FirstInstallment");
     }
     for (const auto& [date, due] : open) dues.Remove(due);
 }

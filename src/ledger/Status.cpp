@@ -38,25 +38,27 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
         Status status{row.value(0).toInt(), row.value(1).toString()};
-        if (const QString claim = row.value(11).toString(); !claim.isEmpty()) {
+        const int plan = row.value(2).toInt(), payingTerm = row.value(5).toInt(), age = row.value(9).toInt();
+        const QString mode = row.value(3).toString(), claim = row.value(11).toString();
+        const QDate commencement = date(6), unpaid = date(7), birth = date(8);
+        const bool byNearBirthday = row.value(10).toBool();
+        const QVariant openDues = row.value(12);    // null: not counted
+        int term = row.value(4).toInt();
+        if (!claim.isEmpty()) {
             status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
-            const QDate commencement = date(6), birth = date(8);
-            int term = row.value(4).toInt();
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
-            const QDate unpaid = date(7);
-            const bool owesNone = GetModeMonths(row.value(3).toString()) && !row.value(12).isNull() && !row.value(12).toInt();
-            const bool isPaid = row.value(3).toString() != "P" &&
-                                (owesNone || IsAfterLastPremium(row.value(5).toInt(), row.value(3).toString(), commencement, unpaid));
-            if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(row.value(10).toBool(), birth, commencement) : row.value(9).toInt());
-            status.letter = plans::GetPolicyStatus(plans::StandingOf(row.value(2).toInt()), {.Mode = row.value(3).toString(),
-                                                                                             .Term = term,
-                                                                                             .PremiumPayingTerm = row.value(5).toInt(),
-                                                                                             .DOC = commencement,
-                                                                                             .FUP = isPaid ? QDate() : unpaid,
-                                                                                             .HolderBirthDate = birth,
-                                                                                             .AsOnDate = asOn,
-                                                                                             .OwesSingle = row.value(12).toInt() > 0});
+            const bool owesNone = GetModeMonths(mode) && !openDues.isNull() && !openDues.toInt();
+            const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
+            if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(byNearBirthday, birth, commencement) : age);
+            status.letter = plans::GetPolicyStatus(plans::StandingOf(plan), {.Mode = mode,
+                                                                             .Term = term,
+                                                                             .PremiumPayingTerm = payingTerm,
+                                                                             .DOC = commencement,
+                                                                             .FUP = isPaid ? QDate() : unpaid,
+                                                                             .HolderBirthDate = birth,
+                                                                             .AsOnDate = asOn,
+                                                                             .OwesSingle = openDues.toInt() > 0});
         }
         take(status);
     }

@@ -156,15 +156,15 @@ template<> const Source<Revival> from<Revival>{"Revival", "Mode", "ExtraMonth, P
                                                [](Cells& c, Revival& r) { c >> r.ExtraMonth >> r.Percent6 >> r.Percent75; }};
 
 int reads = 0;
-QPointer<Database> source;                       // what was read belongs to this one
+QPointer<Database> readFrom;                     // what was read belongs to this one
 QHash<QString, std::function<void()>> forget;    // by table
 
 // Another database, or none yet: begins anew.
 void Follow(Database& db)
 {
-    if (source == &db) return;
+    if (readFrom == &db) return;
     ForgetTariff();
-    source = &db;
+    readFrom = &db;
     db.OnSave(&db, [](const Changes& changes) {
         for (const QString& table : changes.tables)
             if (const auto kept = forget.find(table.section('.', 0, 0).toLower()); kept != forget.end()) (*kept)();

@@ -189,7 +189,7 @@ void TfrmImportWizard::Save()
     try {
         SaveImport(book);
     } catch (const DatabaseError&) {
-        analysed = {};
+        analysed = {};    // Another user may have changed what it was compared with: going back compares it again.
         throw;
     }
     next->setEnabled(false);

@@ -9,20 +9,19 @@ const QDate November2003(2003, 11, 1);    // new rules for the Term Rider
 
 bool PaysShorter(const RiderYears& y) { return y.term > y.ppt; }
 
-int CheckTermRiderTerm(const RiderYears& y)
-{
-    const bool allowed = !IsRegular(y)     ? Within(y.term, 5, 35)
-                         : !PaysShorter(y) ? Within(y.term, 10, 35)
-                                           : y.term == 15 || y.term == 20 || y.term == 25 || y.term == y.ppt + 3;
-    return allowed ? CheckFitsPolicy(y) : 82;
-}
-
 int CheckIllnessTerm(const RiderYears& y)
 {
     const bool allowed = !IsRegular(y)     ? Within(y.term, 5, 35)
                          : !PaysShorter(y) ? Within(y.term, 10, 35)
                                            : y.term == 15 || y.term == 20 || y.term == 25;
     return allowed ? CheckFitsPolicy(y) : 82;
+}
+
+// The same, and also three years beyond its own premiums.
+int CheckTermRiderTerm(const RiderYears& y)
+{
+    const bool endsThreeYearsLater = IsRegular(y) && PaysShorter(y) && y.term == y.ppt + 3;
+    return endsThreeYearsLater ? CheckFitsPolicy(y) : CheckIllnessTerm(y);
 }
 
 int CheckNewTermRiderTerm(const RiderYears& y)

@@ -129,11 +129,11 @@ void ServerDriver::close()
 bool ServerDriver::open(const QString& name, const QString& user, const QString& password, const QString& server, int port, const QString&)
 {
     close();
-    // Somebody else in the network may take the server's place. Who asks for the password itself, or can't prove to know it over this very line,
-    // doesn't get it.
+    // Somebody else in the network may take the server's place. So the password itself is never sent, and the server must prove over this very
+    // line that it knows it.
+    const QByteArray proof = mayGoInClear ? "" : "require";
     // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
     // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
-    const QByteArray proof = mayGoInClear ? "" : "require";
     const std::vector<std::pair<const char*, QByteArray>> wishes{
         {"host", server.toUtf8()},
         {"port", QByteArray::number(port)},
@@ -222,12 +222,12 @@ AskOnce::~AskOnce()
 
 void ServerResult::Forget() { remembered.clear(); }
 
-// The end of a connection is read behind the last words of the server.
+// The server's last words come before the end of the connection, so they are read until that shows.
 bool ServerResult::IsThere(PGconn* connection)
 {
-    constexpr int patience = 200;
+    constexpr int silence = 200;    // After so many milliseconds without a word the connection counts as good.
     pollfd socket{PQsocket(connection), POLLIN, 0};
-    while (PQstatus(connection) == CONNECTION_OK && poll(&socket, 1, patience) > 0 && PQconsumeInput(connection)) {
+    while (PQstatus(connection) == CONNECTION_OK && poll(&socket, 1, silence) > 0 && PQconsumeInput(connection)) {
     }
     return PQstatus(connection) == CONNECTION_OK;
 }

@@ -23,11 +23,11 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
             premiums.dues.push_back({&detail, detail.nextDue, policy.taxed ? detail.renewalWithTax : detail.instalment});
         return;
     }
-    const auto isPaid = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
+    const auto isOver = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     CalendarRow calendar{&detail};
-    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isPaid(args.DOC.addMonths(months)); months += step) {
+    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += step) {
         QDate due = args.DOC.addMonths(months);
         if (months > 0 && due.day() > day) due = due.addDays(day - due.day());
         if (due >= args.FUP) day = std::min(day, due.day());

@@ -55,10 +55,10 @@ const std::vector<std::pair<QString, QString>> taken{{"AgencyInternalNo", {}},
 
 void CheckPolicyNo(Row policy)
 {
+    if (!policy.Has("PolicyNo") || !policy.Changed("PolicyNo")) return;
     Refuse(Db().Int("select count(*) from PolicyProposal p where PolicyNo = :number and PolicyPropInternalNo <> :own "
                     "and not exists (select 1 from Proposal o where o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
-                    {{"number", policy.Text("PolicyNo")}, {"own", policy.Value(policyKey)}}) &&
-               policy.Has("PolicyNo") && policy.Changed("PolicyNo"),
+                    {{"number", policy.Text("PolicyNo")}, {"own", policy.Value(policyKey)}}),
            "This Policy No is already entered through Policy Register", "PolicyNo");
 }
 
