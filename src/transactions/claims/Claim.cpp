@@ -3,6 +3,8 @@
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -60,6 +62,10 @@ void Check(Row claim)
     RequirePolicyAndDate(claim);
     Refuse(!claim.Has("MaturityType"), "Claim Type must have a value", "MaturityType");
     RefuseNegative(claim, {"Amount"});
+    // It may be another policy that has matured. This one would close, and nobody would be reminded of its premiums.
+    if (IsOfType(claim, "MA") && DateOf(claim) > Today() && (claim.Changed(policyKey) || claim.Changed("MaturityType")) &&
+        !ask->MayLose("This policy matures only on " + FormatDate(DateOf(claim)) + ". Do you want to close it now?"))
+        throw Abort{};
 }
 
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.

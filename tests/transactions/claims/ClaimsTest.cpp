@@ -54,6 +54,17 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
               QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
 }
 
+TEST_P(Claims, AMaturityStillToComeClosesThePolicyOnlyAfterAQuestion)
+{
+    const int policy = AddPolicy();
+    EntityModule claim(*db, Claim());
+    Begin(claim, ClaimOf(policy, "MA"));
+    answers.yes = false;
+    EXPECT_THROW(claim.FormSave(), Abort);
+    EXPECT_EQ(answers.said.last(), "This policy matures only on 15/03/2036. Do you want to close it now?");
+    EXPECT_EQ(Status(), "I");
+}
+
 TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
 {
     const int moneyBack = AddMoneyBackPolicy(), young = AddPolicy({2024, 3, 15}, {2027, 3, 15});
