@@ -21,20 +21,14 @@ Money StepOf(const TDMPlan& plan, const TPolicyDetail& policy)
 // The sum whose yield comes nearest to a target, then the first from there on that reaches it. None: it never does.
 std::optional<Found> Approach(Money start, Money step, Money target, const std::function<Money(Money)>& yieldOf)
 {
-    Found now{start, yieldOf(start)}, best = now;
-    Money bestDistance = now.achieved, last;
-    for (int round = 0, equal = 0; round < 51; ++round) {
-        const Money distance = now.achieved > target ? now.achieved - target : target - now.achieved;
-        if (distance > bestDistance || (distance == bestDistance && ++equal > 10)) break;
-        if (distance < bestDistance) {
-            best = now;
-            bestDistance = distance;
-            equal = 0;
-        }
-        now.value = ToNearest(target * (now.value / now.achieved), step);
-        if (now.value == last) now.value -= step;
-        last = now.value;
-        now.achieved = yieldOf(now.value);
+    const auto distance = [&](const Found& found) { return found.achieved > target ? found.achieved - target : target - found.achieved; };
+    Found best{start, yieldOf(start)};
+    while (best.achieved > 0) {
+        Money next = ToNearest(target * (best.value / best.achieved), step);
+        if (next == best.value) next -= step;
+        const Found now{next, yieldOf(next)};
+        if (distance(now) >= distance(best)) break;
+        best = now;
     }
     for (Rounds rounds; best.achieved < target; best.achieved = yieldOf(best.value += step))
         if (!rounds.Go(best.achieved)) return {};

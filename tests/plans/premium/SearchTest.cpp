@@ -76,6 +76,11 @@ TEST_F(SearchTest, SumForATarget)
         EXPECT_EQ(found.value, sum) << target;
         EXPECT_EQ(found.achieved, Money(sum) * 1.856) << target;
     }
+    // This plan has paid half of the sum before.
+    AddRates(124, {.ages = {30}, .terms = {15}});
+    const Found large = MakePlan(124)->CalcSAForTargetAmount(AtTheEnd(15), 99'99'999);
+    EXPECT_EQ(large.value, 2'00'00'000);
+    EXPECT_EQ(large.achieved, 1'00'00'000);
     // Nothing is paid on another day, so no sum is enough.
     BenefitArgs early = AtTheEnd();
     early.AsOnDate = early.AsOnDate.addDays(-1);
