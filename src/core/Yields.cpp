@@ -18,7 +18,7 @@ double PresentValue(const std::vector<Flow>& flows, double logGrowth)
 // Closes in on the zero between two points whose values differ in sign, by false position with the Illinois step.
 double ZeroBetween(const std::vector<Flow>& flows, double a, double valueA, double b, double valueB)
 {
-    for (int round = 0; round < 200 && valueB != 0 && std::abs(b - a) > 1e-10; ++round) {
+    for (int round = 0; round < 200 && std::abs(b - a) > 1e-10; ++round) {
         // Every third step halves the interval, since the values at its ends can differ by many powers of ten.
         const double next = round % 3 == 2 ? (a + b) / 2 : b - valueB * (b - a) / (valueB - valueA);
         const double value = PresentValue(flows, next);

@@ -17,10 +17,8 @@ bool MayMoveBack(const WorkBook& book)
                             .arg(count));
 }
 
-bool OnlyMovesBack(const PolicyChange& change)
-{
-    return change.MovesBack() && !change.Converts() && !change.HasNewNominee() && !change.HasNewMember();
-}
+// A proposer who is new to a policy isn't asked for: he comes with his family, which is something to save.
+bool OnlyMovesBack(const PolicyChange& change) { return change.MovesBack() && !change.Converts() && !change.HasNewNominee(); }
 
 QSet<QString> Column(const QString& sql)
 {

@@ -12,7 +12,6 @@ std::vector<illustration::Line> LinesOf(Row combination)
     std::vector<illustration::Line> all;
     for (const Row& row : combination.Lines(olderLines.name).Rows()) {
         illustration::Line line{olderLines.Read(row), combination.Amount("IncomeTaxRebate")};
-        if (line.Plan() && line.Plan()->Row().WithProfit && line.BonusRate == 0) line.BonusRate = line.Plan()->GetBonusRate(line);
         line.BonusIncreaseRate = 0;
         if (line.InstallmentPeriod > 1) {
             line.InstallmentMode = "Y";
