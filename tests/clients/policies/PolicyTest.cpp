@@ -14,6 +14,9 @@ TEST_P(PolicyEntry, FollowsThePlan)
     const Row p = module.Set().Current();
     EXPECT_EQ(p.Text("AgencyCode"), "0123A") << "the only agency";
     EXPECT_FALSE(p.In("InsuranceTransaction").Has("Date")) << "few policies begin on the day on which they are entered";
+    for (const auto& [column, value] : {std::pair<const char*, int>{"PlanInternalNo", 814}, {"SumAssured", 2'00'000}}) p[column] = value;
+    p["Mode"] = "Y";
+    EXPECT_EQ(answers.said, QStringList()) << "the life may be chosen last";
 
     Enter(module, "958999001", {2016, 12, 26});
     const Row entered = module.Set().Current();

@@ -36,6 +36,8 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     EXPECT_EQ(BeginBill().Int("BillNo"), 2);
     EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"BillNo", 31}}); }), "Bill No must be between 1 and 30");
     EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"ReceivedOn", QDate(2026, 10, 31)}}); }), "Recieved date can 't be lessthan Bill month");
+    for (const int year : {26, 20'266}) EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"Year", year}}); }), "Bill Year must be between 1900 and 9999");
+    for (const QVariant& year : {QVariant(), QVariant(2026)}) Fill(bill, {{"Year", year}});    // It may be wiped out and typed later.
     bill.FormSave();
     EXPECT_EQ(Stored("select Date from InsuranceTransaction order by Date"), QStringList({"01/11/2026", "02/11/2026"}));
     EXPECT_EQ(BeginBill().Int("BillNo"), 3);
@@ -44,6 +46,12 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     EXPECT_EQ(Refused(bill.entity, {{"AgencyInternalNo", agency}}), "Invalid Date entered");
     db->Run("update Agency set LicenceDate = :day", {{"day", QDate(2026, 10, 5)}});
     EXPECT_EQ(RefusalOf([&] { BeginBill("SEP"); }), "Bill date is before Agency Licence date");
+
+    // Older programs took any year.
+    db->Run("update Commission set Year = 26 where CommissionInternalNo = :key", {{"key", first}});
+    bill.FormShowRecord(first);
+    Fill(bill, {{"Year", 2026}});
+    bill.FormSave();
 }
 
 TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)

@@ -285,6 +285,11 @@ TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
         EXPECT_EQ(db->Int("select InterestPaymentInternalNo from LoanInterestDue order by DueDate"), first);
         Delete(InterestPayment(), first);
     }
+    // One that is stored already, too.
+    payment.FormShowRecord(Pay({2026, 3, 20}, 1));
+    Pay({2026, 3, 21}, 1);
+    Fill(payment, {{"LateFee", 10}});
+    EXPECT_EQ(Save(payment), "Another user has changed the loan of this policy. Please open it again.");
 }
 
 TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)

@@ -132,6 +132,10 @@ TEST_F(EntityDialogKeys, APasswordOfAnotherComputerIsReplacedOnlyAfterAQuestion)
     }
     EXPECT_EQ(Unseal(stored()), "ripe mango");
     EXPECT_EQ(answers.said.size(), 2);
+    box->setFocus();
+    box->selectAll();
+    EnterText("twenty letters, as many as the portals take");
+    EXPECT_EQ(Unseal(stored()), "twenty letters, as m");
 }
 
 TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
