@@ -80,6 +80,7 @@ TEST_P(Backups, RestoreEveryCellOnEitherEngine)
             EXPECT_EQ(desk.Amount("select sum(Rate) from Older"), Money(1.5001));
             EXPECT_EQ(desk.Int("select count(*) from Company where CompanyShortName = 'lic'"), 1);
             EXPECT_THAT(RefusalOf([&] { desk.Run("insert into Older (OlderNo) values (1)"); }).toStdString(), HasSubstr("exists already"));
+            EXPECT_ANY_THROW(desk.Run("update Older set Rate = null"));
             EXPECT_ANY_THROW(desk.Run("select * from Newer"));
             const auto indexes = [](Database& of) {
                 return of.Int(of.IsServer() ? "select count(*) from pg_indexes where indexname like 'ix%'"

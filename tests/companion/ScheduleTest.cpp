@@ -318,6 +318,24 @@ TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
                                                 "919800000002 Hello M2", "919800000002 Hi M2"));
 }
 
+// Each question to a gateway that is out of reach would take as long as the first.
+TEST_P(Schedules, ResetAsksAGatewayThatFailsOnceAndCanBeGivenUp)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    server.AnswerWith([](const QString& request) {
+        return request.contains("DeleteSchedule") ? HttpServer::Answer{.kind = HttpServer::Answer::Drop} : SmsServer::Usual(request);
+    });
+    const QStringList before = RowsOf(*db, "select NextExecOn from SMSSchedule");
+    struct : Answers {
+        bool Yes(const QString& question) override { return Answers::Yes(question) && !question.startsWith("Deleted"); }
+    } user;
+    Press(module->entity, "Rese&t", module->Set().Current(), screens);
+    EXPECT_EQ(server.Requests().filter("DeleteSchedule").size(), 1);
+    EXPECT_EQ(user.said.last(), "Deleted Scheduled SMS 0/3. Do you want to reschedule for 30/12/2026 00:00:00");
+    EXPECT_EQ(RowsOf(*db, "select NextExecOn from SMSSchedule"), before);
+}
+
 TEST_P(Schedules, TheNextRunRepeatsNothingAndLeavesNothingOut)
 {
     const QString list = "select MemberInternalNo, case MemberInternalNo when 2 then 'Bela' else 'Asha' end as Name, '9800000001' as MobileNo, "

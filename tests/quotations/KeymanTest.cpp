@@ -51,6 +51,8 @@ TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
     k["Premium"] = Money();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Premium Amount");
     k["Premium"] = Money(14'000);
+    for (const int percent : {-1, 100})
+        EXPECT_TRUE(RefusalOf([&] { k["HolderIncomeTaxSlab"] = Money(percent); }).endsWith("must be between 0 and 100")) << percent;
     SaveBirthDate(client, {1990, 10, 10});
     EXPECT_EQ(k.Amount("Premium"), 14'000);
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");

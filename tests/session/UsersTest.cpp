@@ -45,6 +45,7 @@ TEST_P(Users, AreAddedAndRemoved)
         Database own(place);
         EXPECT_EQ(own.Int("update Setting set Value = Value returning 1"), 1);
         EXPECT_EQ(RefusalOf([&] { AddUser(own, "Ravi", "summer"); }), "Only an administrator can create a user");
+        EXPECT_EQ(RefusalOf([&] { DeleteUser(own, "Meena"); }), "Only an administrator can delete a user");
         EXPECT_EQ(RefusalOf([&] { DeleteUser(own, "O'BRIEN"); }),
                   "Can't delete the current user. Log in as a diffrent user and then delete this user");
     }

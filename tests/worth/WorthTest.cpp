@@ -173,6 +173,9 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     EXPECT_NEAR(value(), 2'04'000, 1'500);
     Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'300}});
     EXPECT_NEAR(value(), 2'04'000 + 1'300 * 18, 1'500);
+    for (const char* prices : {"InsurancePlanNAV", "PlanNAVReturn"}) db->Run(QString("delete from ") + prices);
+    plans::ForgetTariff();
+    EXPECT_EQ(Worth::Of(policy, Today()).SurrenderValue(), Figure()) << "nobody knows what its units are worth";
 }
 
 TEST(Worth, OfAPensionWithoutSurrenderValueIsStillLentOn)

@@ -1,5 +1,6 @@
 #include "clients/Masters.h"
 #include "platform/entity/EntityModule.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class FamilyRecord : public DatabaseTest {
@@ -19,7 +20,7 @@ TEST_P(FamilyRecord, ThePrintedNameFollows)
     family()["Name"] = "Vivera Revev";    // what is there already stays
     EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Shri Revev/Revev");
     family()["PrintName"] = "  ";
-    EXPECT_THROW(module.FormSave(), DatabaseError);
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Print Name cannot be blank");
     family()["PrintName"] = "Revev";
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from Family join Address on Address.AddressInternalNo = Family.AddressInternalNo where InUse = 1"), 1);

@@ -323,6 +323,11 @@ TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
 TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
 {
     Row p = Begin(835);
+    p["FundInternalNo"] = module.Offered(p, "FundInternalNo")->back().second;
+    p["PlanInternalNo"] = 814;
+    EXPECT_EQ(p.Lines("PolicyProposalUnit").Count(), 0) << "it was the wrong plan";
+
+    p = Begin(835);
     p["Term"] = 15;
     p["SumAssured"] = Money(3'00'000);
     EXPECT_EQ(p.Int("PremiumPayiTerm"), 15);

@@ -115,7 +115,10 @@ TEST_P(Contact, DialsByTheTelephoneProgramOrByTheModem)
     ASSERT_TRUE(line >= 0 && grantpt(line) == 0 && unlockpt(line) == 0);
     const QString port = ptsname(line);
     const net::Modem holder(port);    // Keeps the line open between the calls.
-    WriteRegValue("ModemPort", port);
+    EntityModule dialer(db, Dialer());
+    dialer.FormRefresh();
+    dialer.Set().Current()["port"] = port;
+    dialer.FormSave();    // Without a number it only takes up the port.
     QByteArray heard;
     std::thread modem([&] {
         for (char byte; !heard.endsWith("ATH0\r") && read(line, &byte, 1) == 1;) {

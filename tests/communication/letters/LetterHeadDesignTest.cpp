@@ -48,6 +48,9 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     EntityModule logo(*db, ObjectProperties(row, logoObject));
     logo.FormRefresh();
     logo.Set().Current()["sample"] = db->Int("select LetterHeadStyleObjectInternalNo from LetterHeadStyleObject where Name = 'House'");
+    EntityModule moved(*db, ObjectProperties(row, logoObject));
+    moved.FormRefresh();
+    moved.Set().Current()["top"] = 5;
     row["SubHeading"] = "Adviser";
     module.FormSave();
 

@@ -59,6 +59,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "ANIL RAO (PR)", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
+                                                                   {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
                                                                    {"ANIL", " FOR RAJU", "RAJU|ANIL|"},
                                                                    {"RAJU", "12 MG ROAD (PR)", "RAJU||12 MG ROAD (PR)"},
                                                                    {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"}};
