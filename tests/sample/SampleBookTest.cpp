@@ -53,6 +53,12 @@ TEST_P(SampleBook, HasEveryKindOfPolicyAndDocument)
     EXPECT_GT(db.Int("select count(distinct PlanInternalNo) from PolicyProposal"), 30);
 }
 
+TEST_P(SampleBook, NoChildActsForItselfAsNominee)
+{
+    EXPECT_EQ(db.Int("select count(*) from PolicyProposal where Nominee = Appointee"), 0);
+    EXPECT_GT(db.Int("select count(*) from PolicyProposal where Appointee <> ''"), 0);
+}
+
 // What the home page lists.
 TEST_P(SampleBook, HasDuesOfTheLastMonthsAndTheNextWeeks)
 {
