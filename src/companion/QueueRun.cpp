@@ -9,17 +9,29 @@
 namespace companion {
 namespace {
 
-// A run at the end of December wishes for the next year.
-QDate NearestAnniversary(QDate date, QDate to)
+// The first day of which the run lists birthdays and anniversaries. Some lists don't say it; those look half a year back and ahead.
+QDate FirstListed(Database& db, Row run)
 {
-    const QDate candidates[] = {BirthdayInYear(to.year(), date), BirthdayInYear(to.year() + 1, date), BirthdayInYear(to.year() - 1, date)};
-    return *std::ranges::min_element(candidates, {}, [&](QDate day) { return std::abs(day.daysTo(to)); });
+    QSqlQuery from = db.Run("select p.ParamDataType, v.ParamValue from SMSScheduleSQLParam v join SQLStatementParam p "
+                            "on p.SQLStatementID = v.SQLStatementID and p.SQLStatementParamID = v.SQLStatementParamID "
+                            "where v.SMSScheduleID = :schedule and v.SQLStatementID = :list and p.ParamName = 'FromDay'",
+                            {{"schedule", run.Value("SMSScheduleID")}, {"list", run.Value("SQLStatementID")}});
+    const QDate execOn = run.Date("ExecOn"),
+                first = from.next() ? ParameterValue(from.value(0).toString(), from.value(1).toString(), execOn).toDate() : QDate();
+    return first.isValid() ? first : execOn.addMonths(-6);
+}
+
+// A date that is still to come is no anniversary.
+QDate AnniversaryFrom(QDate first, QDate date)
+{
+    if (!date.isValid() || date >= first) return date;
+    const QDate day = BirthdayInYear(first.year(), date);
+    return day < first ? BirthdayInYear(first.year() + 1, date) : day;
 }
 
 sms::Message Scheduled(sms::Message message, Row run, QDate date)
 {
     const QDate execOn = run.Date("ExecOn");
-    if (date.isValid() && run.Text("Type") == "W") date = NearestAnniversary(date, execOn);
     const QTime hour(10, 0);
     message.schedule = run.Int("SMSScheduleID");
     message.run = run.Int("SMSScheduleDetailID");
@@ -54,12 +66,15 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
     return complete;
 }
 
-std::vector<sms::Message> MessagesOf(Row run, const CheckedRows& list)
+std::vector<sms::Message> MessagesOf(Database& db, Row run, const CheckedRows& list)
 {
     const std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
     const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
     const sms::PremiumText texts({run.Text("SMSMessage"), true});
-    const auto single = [&](const NamedValues& row) { return Scheduled(sms::MessageTo(row, texts.For(row)), run, row.Date(dateColumn)); };
+    const QDate firstWish = run.Text("Type") == "W" ? FirstListed(db, run) : QDate();
+    const auto single = [&](const NamedValues& row) {
+        return Scheduled(sms::MessageTo(row, texts.For(row)), run, AnniversaryFrom(firstWish, row.Date(dateColumn)));
+    };
     const bool isSummarised = !rows.empty() && sms::IsSummary(summary) && rows[0].KnowsAll({"NetPremium", dateColumn});
     std::vector<sms::Message> messages;
     std::vector<NamedValues> shared;
@@ -109,7 +124,7 @@ QString QueueRun(Database& db, int key)
     }
     for (const char* column : {"MemberInternalNo", "Name", "MobileNo"})
         if (!list.columns.contains(column, Qt::CaseInsensitive)) return "Valid fields not found.";
-    std::vector<sms::Message> messages = MessagesOf(run, list);
+    std::vector<sms::Message> messages = MessagesOf(db, run, list);
     LeaveOutRepeats(db, run, messages);
     db.Transaction([&] {
         if (db.Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run and IsActive = 1", {{"run", key}}).numRowsAffected())

@@ -645,6 +645,19 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
     EXPECT_EQ(listed(3, weddings).size(), couples.size() - 1);
 }
 
+TEST_P(ShippedSchedules, AWishGoesOutOnTheBirthdayThatTheRunLists)
+{
+    for (const auto& [from, days] : {std::pair{0, 364}, {-30, 0}}) {
+        const QStringList wishes =
+            Queue({{"Type", "W"}, {"SQLStatementID", 2}, {"SMSMessage", "Dear {Name}"}, {"DeliveryField", "Date"}}, days, from);
+        EXPECT_THAT(wishes, Not(IsEmpty()));
+        EXPECT_EQ(db.Int("select count(*) from SMSQueue where ScheduleOn between :from and :to",
+                         {{"from", day.addDays(from).startOfDay()}, {"to", day.addDays(days + 1).startOfDay()}}),
+                  wishes.size())
+            << from;
+    }
+}
+
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)
 {
     db.Run("update Member set ActualBirthDate = :day", {{"day", QDate(1980, 2, 29)}});
