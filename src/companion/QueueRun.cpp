@@ -12,9 +12,9 @@ namespace {
 // The first day of which the run lists birthdays and anniversaries. Some lists don't say it; those look half a year back and ahead.
 QDate FirstListed(Database& db, Row run)
 {
-    QSqlQuery from = db.Run("select p.ParamDataType, v.ParamValue from SMSScheduleSQLParam v join SQLStatementParam p "
-                            "on p.SQLStatementID = v.SQLStatementID and p.SQLStatementParamID = v.SQLStatementParamID "
-                            "where v.SMSScheduleID = :schedule and v.SQLStatementID = :list and p.ParamName = 'FromDay'",
+    QSqlQuery from = db.Run("select p.ParamDataType, coalesce(v.ParamValue, p.ParamValue) from SQLStatementParam p left join SMSScheduleSQLParam v "
+                            "on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID and "
+                            "v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :list and p.ParamName = 'FromDay'",
                             {{"schedule", run.Value("SMSScheduleID")}, {"list", run.Value("SQLStatementID")}});
     const QDate execOn = run.Date("ExecOn"),
                 first = from.next() ? ParameterValue(from.value(0).toString(), from.value(1).toString(), execOn).toDate() : QDate();
