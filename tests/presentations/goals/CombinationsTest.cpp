@@ -129,7 +129,7 @@ TEST_P(Combinations, ThePresentationShowsTheIncomeThatTheGoalWasAskedFor)
                 EXPECT_TRUE(income >= amount && income < Percent(amount, goal == 1 ? 106 : 140))
                     << goal << ' ' << year.Age << ' ' << income.ToDouble();
             }
-        EXPECT_EQ(years, to - from + 1);
+        EXPECT_EQ(years, to - from + 1) << goal;
     }
 }
 

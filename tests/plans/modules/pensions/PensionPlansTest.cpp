@@ -368,8 +368,9 @@ TEST_F(PensionPlans, GuaranteedSurrenderValues)
         Working working;
         EXPECT_EQ(MakePlan(c.plan)->CalcGuaranteedSurrenderValue(args, working), c.value) << c.plan << c.mode << c.years;
         EXPECT_EQ(working.Lines().mid(2), c.lines) << c.plan << c.mode << c.years;
-        const Money surrender = c.plan == 1221 ? MakePlan(1221)->CalcSurrenderValue(args) : c.value;
-        EXPECT_EQ(surrender, c.value);
+        if (c.plan == 1221) {
+            EXPECT_EQ(MakePlan(1221)->CalcSurrenderValue(args), c.value) << "a surrender after " << c.years << " years";
+        }
     }
     BenefitArgs early = Deferred(1'00'000, "P");
     early.Premium = 10'000;
