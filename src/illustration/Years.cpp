@@ -151,10 +151,10 @@ private:
         row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, now);
         row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
         if (plan.Row().JointLife) {
-            row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, 1);
-            row.JointCoverSpouse = plan.CalcClaimValueOnDate(now, 2);
-            row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(now, 3);
-            row.JointCoverBoth = plan.CalcClaimValueOnDate(now, 4);
+            row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, plans::JointClaim::PrimaryThenSpouse);
+            row.JointCoverSpouse = plan.CalcClaimValueOnDate(now, plans::JointClaim::Spouse);
+            row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(now, plans::JointClaim::SpouseThenPrimary);
+            row.JointCoverBoth = plan.CalcClaimValueOnDate(now, plans::JointClaim::Both);
         }
         now.AccidentAmount = accident;
         row.AccidentRiskCover = CalcAccidentCoverInAll(plan, now);

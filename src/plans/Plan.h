@@ -35,6 +35,9 @@ struct FundPayment {
 struct ChargeType {    // the columns of an illustration's table of charges
     enum { Mortality, Accident, Illness, Tax, Allocation, FlatFee, Admin, PolicyCharge, HospitalCash, Surgery, Guarantee, Fund };
 };
+struct JointClaim {    // whose death a policy on two lives pays for
+    enum Kind { PrimaryThenSpouse = 1, Spouse, SpouseThenPrimary, Both };
+};
 struct HospitalBenefit {
     enum { IntensiveCare, Ward, DayCare, OtherSurgery } type;
     bool mostOfAYear;    // else of a day
@@ -151,7 +154,7 @@ public:
     // Death.cpp
     virtual Money CalcDeathClaimValue(const BenefitArgs& args) const;
     virtual Money CalcDeathClaimValueAlt(const BenefitArgs& args) const;            // the second figure of illustrations
-    virtual Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const;    // 1 to 4
+    virtual Money CalcClaimValueOnDate(const BenefitArgs& args, int kind) const;    // of a JointClaim
     virtual Money GetBenefitSA(const TPolicyDetail& policy) const;
     Money GetBenefitSATotal(const TPolicyDetail& policy) const;
 

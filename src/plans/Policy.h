@@ -114,7 +114,7 @@ struct Assumptions {
 // What a benefit is worked out from: BenefitArgs{policy, assumptions}.
 struct BenefitArgs : TPolicyDetail, Assumptions {
     Money Units{}, NAV{};           // of the fund; units have three decimals
-    bool NoInterimBonus = false;    // for loans
+    bool NoInterimBonus = false;    // Only whole years earn bonus and additions, as for loans.
     bool OnDeath = false;
     bool IgnoreSALimits = false;    // for a part of the sum assured, which may be smaller than a policy
     Money Requested{};              // of a partial withdrawal; 0: as much as is allowed

@@ -124,7 +124,12 @@ Money TDMPlan::CalcClaimValueOnDate(const BenefitArgs& args, int kind) const
     if (args.AsOnDate >= t.maturity) return {};
     if (t.status == "L" || t.status == "R") return CalcPaidUpValue(args);
     const Money claim = Row().NormalDeathBenefit * args.SumAssured + CalcDeathAdditions(args, t, Death()) + args.AccidentAmount;
-    return kind == 1 || kind == 3 ? claim : kind == 4 ? claim + args.SumAssured : args.SumAssured;
+    switch (kind) {
+    case JointClaim::PrimaryThenSpouse:
+    case JointClaim::SpouseThenPrimary: return claim;
+    case JointClaim::Both: return claim + args.SumAssured;
+    default: return args.SumAssured;
+    }
 }
 
 }

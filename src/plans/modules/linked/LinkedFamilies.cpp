@@ -242,7 +242,6 @@ Money TDMPlan197::MortalityCharge(const BenefitArgs& args, QDate date, Money, Mo
     return charge;
 }
 
-// On the death of both, of one or of the other.
 Money TDMPlan197::CalcClaimValueOnDate(const BenefitArgs& args, int kind) const
 {
     if (args.AsOnDate >= args.DOC.addYears(args.Term)) return {};
@@ -250,10 +249,10 @@ Money TDMPlan197::CalcClaimValueOnDate(const BenefitArgs& args, int kind) const
     const auto spouse = std::ranges::find(args.Members, QString("S"), &THolderDetail::Relationship);
     const Money fund = RoundAmount(args.Units * args.NAV), ofSpouse = spouse == args.Members.end() ? Money() : spouse->SumAssured;
     switch (kind) {
-    case 1: return fund + ofSpouse;
-    case 2: return lapsed ? Money() : ofSpouse;
-    case 3: return lapsed ? fund : fund + args.SumAssured;
-    case 4: return lapsed ? CalcPaidUpValue(args) : fund + ofSpouse + CalcDeathClaimValue(args);
+    case JointClaim::PrimaryThenSpouse: return fund + ofSpouse;
+    case JointClaim::Spouse: return lapsed ? Money() : ofSpouse;
+    case JointClaim::SpouseThenPrimary: return lapsed ? fund : fund + args.SumAssured;
+    case JointClaim::Both: return lapsed ? CalcPaidUpValue(args) : fund + ofSpouse + CalcDeathClaimValue(args);
     default: return {};
     }
 }
