@@ -60,24 +60,22 @@ void RecallLoyalty(PlanLine& line)
 
 void FollowPlan(const LineTable& table, Row row)
 {
-    if (!table.Woke(row, {"PlanInternalNo", "CommencementDate"})) return;
-    if (row.Woke("PlanInternalNo")) {
-        PlanLine line = table.Read(row);
-        if (line.PlanInternalNo) {
-            CheckPlan(line);
-            Refuse(!line.HolderInternalNo, "Life Assured must be entered", "HolderInternalNo");
-            Refuse(!line.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
-            Refuse(!line.DOC.isValid(), "Comm. Date must have a value", "CommencementDate");
-            Refuse(!IsOffered(PlansOnSale(line.DOC), line.PlanInternalNo),
-                   "Plan " + line.Plan()->Row().PlanNo + " is not on sale on " + FormatDate(line.DOC), "PlanInternalNo");
-        }
-        ChoosePlan(line, line.PlanInternalNo);
-        if (line.Plan() && table.isQuotation) RecallLoyalty(line);
-        line.SumAssured = line.AccidentAmount = line.NCO = line.Annuity = line.Premium2 = line.ServiceTax = line.BonusRateAfterPPT = 0;
-        line.TopUps = line.Withdrawals = {};
-        line.SBPostpones.clear();
-        table.Write(row, line);
+    if (!row.Woke("PlanInternalNo")) return;
+    PlanLine line = table.Read(row);
+    if (line.PlanInternalNo) {
+        CheckPlan(line);
+        Refuse(!line.HolderInternalNo, "Life Assured must be entered", "HolderInternalNo");
+        Refuse(!line.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
+        Refuse(!line.DOC.isValid(), "Comm. Date must have a value", "CommencementDate");
+        Refuse(!IsOffered(PlansOnSale(line.DOC), line.PlanInternalNo),
+               "Plan " + line.Plan()->Row().PlanNo + " is not on sale on " + FormatDate(line.DOC), "PlanInternalNo");
     }
+    ChoosePlan(line, line.PlanInternalNo);
+    if (line.Plan() && table.isQuotation) RecallLoyalty(line);
+    line.SumAssured = line.AccidentAmount = line.NCO = line.Annuity = line.Premium2 = line.ServiceTax = line.BonusRateAfterPPT = 0;
+    line.TopUps = line.Withdrawals = {};
+    line.SBPostpones.clear();
+    table.Write(row, line);
     Empty(table, row, {"Term", "PremiumPayiTerm", "Mode", "Premium", "Bonus", "MaturityAmount"});
     TypedFigures(row).ForgetAmount(row);
 }
@@ -106,9 +104,9 @@ std::vector<entity::Rule> LineRules(const LineTable& table)
     const auto rule = [&](const QStringList& when, void (*then)(const LineTable&, Row)) {
         return entity::Rule{when, [&table, then](Row row) { then(table, row); }};
     };
-    std::vector<entity::Rule> rules{
-        rule({table.name}, StartLine), rule({table.name}, CheckNumbers), rule(table.When({"CommencementDate", "HolderInternalNo"}), FollowHolder),
-        rule(table.When({"CommencementDate"}), OfferPlans), rule(table.When({"PlanInternalNo", "CommencementDate"}), FollowPlan)};
+    std::vector<entity::Rule> rules{rule({table.name}, StartLine), rule({table.name}, CheckNumbers),
+                                    rule(table.When({"CommencementDate", "HolderInternalNo"}), FollowHolder),
+                                    rule(table.When({"CommencementDate"}), OfferPlans), rule(table.When({"PlanInternalNo"}), FollowPlan)};
     for (const entity::Rule& offer : OfferRules(table)) rules.push_back(offer);
     rules.push_back(rule({table.name}, PriceLine));
     rules.push_back(rule({table.name}, ShowFigures));
