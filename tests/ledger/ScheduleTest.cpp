@@ -49,6 +49,9 @@ TEST(Schedule, EntriesTakeEffectInTheirOrder)
     // Paid to the end: a longer paying term brings new instalments.
     policy.entries = {{.key = 4, .instalments = 9}, {.key = 5, .from = D("1.7.2022"), .payingYears = 4}};
     EXPECT_EQ(Lines(policy).mid(4), (QStringList{"1.1.2023 600", "1.7.2023 600"}));
+    // So it does where nobody knows the deposits, and the next one falls due with it.
+    policy = {D("1.1.2020"), D("1.1.2023"), Of("Y", 3, 600), {{.key = 4, .from = D("1.7.2023"), .payingYears = 5}}};
+    EXPECT_EQ(MakeSchedule(policy, [](const Terms&, QDate) { return Money(); }).firstUnpaid, D("1.7.2023"));
 }
 
 // A new nominee comes on any day, and an import may write the terms that hold already.

@@ -86,6 +86,17 @@ TEST_P(LineRulesTest, WhichFiguresFollowTheOneThatIsTyped)
         }
 }
 
+TEST_P(LineRulesTest, WithoutItsPremiumOrOnAnotherDateALinePromisesNothing)
+{
+    const Row line = Type(false, 814, 20, 5'00'000);
+    EXPECT_GT(line.Amount("MaturityAmount"), 0);
+    line["Premium"] = QVariant();
+    line["Bonus"] = 30;
+    EXPECT_EQ(line.Amount("MaturityAmount"), 0);
+    line["CommencementDate"] = Today().addYears(1);
+    EXPECT_FALSE(line.Has("Term"));
+}
+
 // What the tariff gives for a typed amount may be a little less. That must not add up.
 TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
 {
@@ -155,7 +166,10 @@ TEST_P(LineRulesTest, AnotherModeAndBackChangesNothingOfAFamilysLine)
     EXPECT_GT(maturity, 0);
     for (const char* mode : {"H", "Y"}) line["Mode"] = mode;
     EXPECT_EQ(line.Amount("MaturityAmount"), maturity);
-    EXPECT_GT(Type(false, 904, 20, 5'00'000).Amount("Premium"), 0);
+    const Row health = Type(false, 904, 20, 5'00'000);
+    EXPECT_GT(health.Amount("Premium"), 0);
+    health["Mode"] = "H";
+    EXPECT_EQ(health.Amount("AccidentAmount"), 0) << "it has no such cover";
 }
 
 TEST_P(LineRulesTest, TheSumOfAUnitLinkedLineGoesByThePremiumsOfAYear)

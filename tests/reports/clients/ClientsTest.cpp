@@ -57,9 +57,11 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
 
 TEST_P(ClientReports, AnniversariesAndTheirLabels)
 {
-    Change("Client", 1, {{"WeddingAnniversary", D("20.6.2003")}});
     Change("Client", 2, {{"WeddingAnniversary", D("15.6.2012")}});
-    EXPECT_EQ(Column(Make(BirthdayList(), {{"kind", "W"}, {"order", "D"}}), "Anniversary"), "12 th 21 st");
+    for (const auto& [wedding, anniversary] : {std::pair{"20.6.2001", "23 rd"}, {"20.6.2002", "22 nd"}, {"20.6.2003", "21 st"}}) {
+        Change("Client", 1, {{"WeddingAnniversary", D(wedding)}});
+        EXPECT_EQ(Column(Make(BirthdayList(), {{"kind", "W"}, {"order", "D"}}), "Anniversary"), QString("12 th ") + anniversary);
+    }
 
     const print::Block sheet = Make(BirthdayList(), {{"kind", "WL"}, {"order", "D"}, {"across", 2}}).body.at(0);
     EXPECT_EQ(Names(sheet), "Asha Bela");

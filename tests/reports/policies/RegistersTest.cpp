@@ -29,6 +29,10 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
     for (const auto& [order, name] : {std::pair{"A", "Area Wise Policy Register"}, {"P", "Policy Wise Policy Register"}})
         EXPECT_EQ(Print(PolicyRegister(), {{"order", order}}).name, name);
 
+    // A policy without an agency is marked.
+    db->Run("update PolicyProposal set AgencyInternalNo = 0 where PolicyNo = '2'");
+    EXPECT_EQ(Column(Print(PolicyRegister(), {{"order", "H"}, {"statuses", ""}, {"agencies", "0,1"}}), "Policy No"), "1 2*");
+
     db->Run("update PlanServiceTax set Tax = 0");
     EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));
 }

@@ -358,6 +358,12 @@ TEST_P(Deposits, KnowTheirPolicy)
     db->Run("update Client set IsServiceTaxApplicable = 0");
     EXPECT_EQ(TdmPolicy(quarterly).GetPrice(2, Today()).ServiceTax, Money());
     EXPECT_EQ(TdmPolicy(-1).PolicyPropInternalNo, 0);
+
+    EntityModule deposit(*db, PremiumDeposit());
+    const Row d = Begin(deposit, quarterly);
+    EXPECT_EQ(d.Text("PTPPT"), "814/20/20");
+    d["PolicyPropInternalNo"] = QVariant();
+    EXPECT_FALSE(d.Has("PTPPT"));
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.

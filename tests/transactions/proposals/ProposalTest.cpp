@@ -286,6 +286,8 @@ TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
     EXPECT_TRUE(p.Bit("IsMinor"));
     EXPECT_EQ(questions.At(0).Text("Description"), "Is the child in good health today?");
     EXPECT_EQ(proposal.Set("ProposalPersonalHistory").Count(), 0);
+    proposal.FormRefresh();
+    EXPECT_FALSE(proposal.Set().Current().Bit("IsMinor")) << "nobody is chosen yet";
 }
 
 TEST_P(Proposals, KnowTheHoldersPolicies)

@@ -432,6 +432,7 @@ TEST_F(HealthTest, MedicalTestsForDailyBenefits)
     EXPECT_EQ(tests(35, 5'00'000), "-");
     EXPECT_EQ(tests(36, 2'00'001), "FMR, FBS, RUA");
     EXPECT_EQ(tests(36, 2'00'000.5), "");    // between two bands
+    EXPECT_EQ(tests(51, 1'00'000), "FMR, FBS, RUA");
     EXPECT_EQ(tests(51, 4'00'001, {"hbsag", "FMR"}), "hbsag, FMR, FBS, RUA, ECG, LIPIDOGRAM, S.Creatinine, LFTs, HAEMOGRAM, HBA1C");
 }
 
