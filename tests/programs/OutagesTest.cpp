@@ -144,7 +144,7 @@ TEST_F(Outages, ALoginPassesOverAnAddressThatHangs)
         bool ShowProgress(const QString&, int, bool) override { return ++looks < most; }
         int looks = 0, most = 1'000;
     } user;
-    const QScopedValueRollback hurry(ServerResult::patience, 30), little(ServerDriver::patience, 2);
+    const QScopedValueRollback hurry(ServerResult::patience, 30), little(ServerDriver::connectSeconds, 2);
     DatabasePlace both = relay->Place();
     both.server += ',' + book->Place().server;
     relay->hangs = true;

@@ -142,7 +142,7 @@ bool ServerDriver::open(const QString& name, const QString& user, const QString&
         {"dbname", name.toUtf8()},
         {"sslmode", proof},
         {"channel_binding", proof},
-        {"connect_timeout", QByteArray::number(patience)},
+        {"connect_timeout", QByteArray::number(connectSeconds)},
         {"keepalives_idle", "10"},
         {"keepalives_interval", "5"},
         {"keepalives_count", "3"},

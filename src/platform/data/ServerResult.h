@@ -13,7 +13,7 @@ class ServerDriver : public QSqlDriver {
 public:
     explicit ServerDriver(bool mayGoInClear) : mayGoInClear(mayGoInClear) {}
     PGconn* Line() const { return line.get(); }
-    static inline int patience = 10;    // How many seconds each address of the server may take.
+    static inline int connectSeconds = 10;    // So long may each address of the server take.
 
     bool open(const QString& name, const QString& user, const QString& password, const QString& server, int port, const QString& options) override;
     void close() override;
