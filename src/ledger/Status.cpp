@@ -83,13 +83,7 @@ void WriteLetters(Database& db, const std::map<QString, Keys>& policies)
 
 void Renew(Database& db, const QString& which = "1 = 1", const Values& values = {})
 {
-    db.Transaction([&] {
-        const std::map<QString, Keys> outdated = Outdated(db, which, values);
-        if (!db.IsServer()) return WriteLetters(db, outdated);
-        Keys policies;    // another desk may be at work on some: these are held and read again
-        for (const auto& [letter, keys] : outdated) policies.insert(keys.begin(), keys.end());
-        SetStatus(db, policies);
-    });
+    db.Transaction([&] { WriteLetters(db, Outdated(db, which, values)); });
 }
 }
 
