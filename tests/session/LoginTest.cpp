@@ -29,6 +29,8 @@ TEST_P(Session, ANewDayBeginsWithWhatIsDoneFirst)
          {"Term", 20},
          {"PremiumPayiTerm", 20},
          {"LastUnPaidPremium", QDate(2024, 6, 1)}});
+    Put(*db, "PremiumDue",
+        {{"PolicyPropInternalNo", 1}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2024, 6, 1)}, {"PremiumAmount", 5'000}, {"AdjustAmount", 0}});
     const auto status = [&] { return db->Value("select PolicyStatus from PolicyProposal").toString(); };
     BeginSession(*db);
     EXPECT_EQ(status(), "I");
