@@ -19,11 +19,11 @@ TEST_P(Illustration, Run)
     EXPECT_EQ(StatementsOf(*db, [&] { run(10); }), statements) << "no statement for a line or a year";
 
     const auto time = [&](size_t lines) {
-        return Least(5, [&](int) {
+        return Least(1, [&](int) {
             for (int i = 0; i < count; ++i) run(lines);
         });
     };
-    const double bare = Least(5, [&](int) {
+    const auto rules = [&](int) {
         for (int i = 0; i < count; ++i)
             for (int year = 0; year <= line.Term; ++year) {
                 plans::BenefitArgs now = line;
@@ -36,8 +36,9 @@ TEST_P(Illustration, Run)
                 plan->CalcSurrenderValue(now);
                 plan->CalcMaturityValue(now);
             }
-    });
-    const double one = time(1);
-    Measure("a run against its rules", one, bare, 3);
-    Measure("ten lines against one", time(10), one, 12);
+    };
+    const auto one = [&] { return time(1); };
+    const auto ten = [&] { return time(10); };
+    Measure("a run against its rules", Ratio(15, one, [&] { return Least(1, rules); }), 3);
+    Measure("ten lines against one", Ratio(15, ten, one), 12);
 }

@@ -41,11 +41,18 @@ TEST_P(Import, TenThousandPolicies)
         return import(file);
     };
     const QStringList many = MadeUpFile(10'000), few = MadeUpFile(1'000);
-    double large = import(many), small = intoNewBook(few);
-    for (int again = 0; again < 2; ++again) {
-        large = std::min(large, intoNewBook(many));
-        small = std::min(small, intoNewBook(few));
-    }
+    double large = import(many);
+    const auto tenThousand = [&] {
+        const double time = intoNewBook(many);
+        large = std::min(large, time);
+        return time;
+    };
+    const auto thousand = [&] {
+        double all = 0;
+        for (int i = 0; i < 10; ++i) all += intoNewBook(few);
+        return all / 10;
+    };
+    const double growth = Ratio(3, tenThousand, thousand);
     ASSERT_EQ(db->Int("select count(*) from PolicyProposal"), 10'000);
 
     TestDatabase bareBook(GetParam());
@@ -64,5 +71,5 @@ TEST_P(Import, TenThousandPolicies)
         bare += Least(1, [&](int) { bareBook->Transaction([&] { bareBook->Insert(table, columns, rows); }); });
     }
     Measure("import 10,000 policies against the bare inserts of their rows", large, bare, 3);
-    Measure("import 10,000 policies against 1,000", large, small, 12);
+    Measure("import 10,000 policies against 1,000", growth, 12);
 }

@@ -15,18 +15,14 @@ TEST_P(Letters, AThousandAgainstAHundred)
         policies << found.value(0);
     ASSERT_EQ(policies.size(), 1000);
     const letters::Template welcome = letters::Template::Stored(4);
-    // In turn, for as long and with as much kept as each other, so that a busy computer slows both alike.
     const auto time = [&](int count) {
-        std::vector<print::Pages> kept;
+        std::vector<print::Pages> kept;    // as much of the one as of the other
         return Least(1, [&](int) {
             for (int from = 0; from < 1000; from += count)
                 kept.push_back(LayOut(std::make_shared<const print::Report>(letters::MergedLetters(welcome, policies.mid(from, count)))));
         });
     };
-    double thousand = 1e9, tenHundreds = 1e9;
-    for (int run = 0; run < 3; ++run) {
-        thousand = std::min(thousand, time(1000));
-        tenHundreds = std::min(tenHundreds, time(100));
-    }
-    Measure("1,000 letters merged and laid out, against 100", thousand, tenHundreds / 10, 12);
+    const auto thousand = [&] { return time(1000); };
+    const auto hundred = [&] { return time(100) / 10; };
+    Measure("1,000 letters merged and laid out, against 100", Ratio(3, thousand, hundred), 12);
 }

@@ -28,21 +28,20 @@ TEST_P(Lists, TwentyThousandPolicies)
     shown.push_back({"Area", "Area"});
     struct Step {
         const char* name;
-        double limit, time = 1e9;
+        double limit;
+        std::vector<double> ratios{};
     };
     std::vector<Step> steps;
-    double query = 1e9;
-    for (int run = 0; run < 5; ++run) {    // in turn, so that a busy computer slows both alike
-        query = std::min(query, Least(1, [&](int) {
-                             QSqlQuery rows = db->Run(sql);
-                             while (rows.next())
-                                 for (size_t c = 0; c < columns.size(); ++c) rows.value(int(c));
-                         }));
+    for (int run = 0; run < 9; ++run) {
+        const double query = Least(1, [&](int) {
+            QSqlQuery rows = db->Run(sql);
+            while (rows.next())
+                for (size_t c = 0; c < columns.size(); ++c) rows.value(int(c));
+        });
         size_t next = 0;
         const auto report = [&](const char* name, double limit, const std::function<void()>& work) {
             if (!run) steps.push_back({name, limit});
-            Step& step = steps[next++];
-            step.time = std::min(step.time, Least(1, [&](int) { work(), QApplication::processEvents(); }));
+            steps[next++].ratios.push_back(Least(1, [&](int) { work(), QApplication::processEvents(); }) / query);
         };
 
         RecordSet set(*db, sql);
@@ -74,5 +73,5 @@ TEST_P(Lists, TwentyThousandPolicies)
         report("all ticked", 1, [&] { grid.TickAll(true); });
         report("read anew, in its place", 6, [&] { set.Reopen(); });
     }
-    for (const Step& step : steps) Measure(QString("a long list: ") + step.name, step.time, query, step.limit);
+    for (const Step& step : steps) Measure(QString("a long list: ") + step.name, Middle(step.ratios), step.limit);
 }

@@ -15,6 +15,23 @@ double Bench::Least(int runs, const std::function<void(int)>& work)
     return double(least) / 1e6;
 }
 
+double Bench::Middle(std::vector<double> ratios)
+{
+    const auto middle = ratios.begin() + std::ssize(ratios) / 2;
+    std::nth_element(ratios.begin(), middle, ratios.end());
+    return *middle;
+}
+
+double Bench::Ratio(int turns, const std::function<double()>& ours, const std::function<double()>& bare)
+{
+    std::vector<double> ratios;
+    for (int turn = 0; turn < turns; ++turn) {
+        const double time = ours();
+        ratios.push_back(time / bare());
+    }
+    return Middle(ratios);
+}
+
 // Counts in the engine itself, so that no way of sending a statement is missed.
 int Bench::StatementsOf(Database& db, const std::function<void()>& work)
 {
@@ -27,10 +44,10 @@ int Bench::StatementsOf(Database& db, const std::function<void()>& work)
     return count;
 }
 
-void Bench::Measure(const QString& name, double ours, double bare, double limit)
+void Bench::Measure(const QString& name, double ratio, double limit)
 {
     const QString engine = GetParam() == Engine::Server ? " (PostgreSQL)" : " (SQLite)";
-    std::printf("%s\t%.2f\t%g\n", qPrintable(name + engine), ours / bare, limit);
+    std::printf("%s\t%.2f\t%g\n", qPrintable(name + engine), ratio, limit);
     std::fflush(stdout);
-    EXPECT_LE(ours / bare, limit) << qPrintable(name);
+    EXPECT_LE(ratio, limit) << qPrintable(name);
 }

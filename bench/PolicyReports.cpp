@@ -23,18 +23,17 @@ protected:
         for (const int columns = rows.record().count(); rows.next();)
             for (int i = 0; i < columns; ++i) rows.value(i);
     }
-    double Calendar()
+    double Calendar(int times)
     {
-        return Least(3, [&](int) { Make(CommissionCalendar(), all); });
+        return Least(1, [&](int) {
+            for (int i = 0; i < times; ++i) Make(CommissionCalendar(), all);
+        });
     }
 };
 BOTH_ENGINES(PolicyReports);
 
 TEST_P(PolicyReports, TenThousandPolicies)
 {
-    sample::FillSampleBook(*db, 225);
-    const int few = db->Int("select count(*) from PolicyProposal");
-    const double smallCalendar = Calendar() * 1'000 / few;
     sample::FillSampleBook(*db, 2'250);
     const int many = db->Int("select count(*) from PolicyProposal");
     ASSERT_GT(many, 9'500);
@@ -67,5 +66,17 @@ TEST_P(PolicyReports, TenThousandPolicies)
         }
     });
     Measure("status report, against its query and the plan rules", status, rules, 3);
-    Measure("commission calendar of 10,000 policies, against 1,000", Calendar() * 10'000 / many, smallCalendar, 12);
+
+    TestDatabase small(GetParam());    // the book that reports read while it is open
+    sample::FillSampleBook(*small, 225);
+    const int few = small->Int("select count(*) from PolicyProposal");
+    small.Close();
+    const auto ofLarge = [&] { return Calendar(1) * 10'000 / many; };
+    const auto ofSmall = [&] {
+        small.Open();
+        const double time = Calendar(10) / 10;
+        small.Close();
+        return time * 1'000 / few;
+    };
+    Measure("commission calendar of 10,000 policies, against 1,000", Ratio(8, ofLarge, ofSmall), 12);
 }

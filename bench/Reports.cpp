@@ -11,12 +11,13 @@ protected:
         QDate date;
         Money amount;
     };
+    // A report of any size has the same widest texts and so the same columns.
     static std::shared_ptr<print::Report> Make(int rows)
     {
         std::vector<Line> lines;
         for (int i = 0; i < rows; ++i)
-            lines.push_back({i / 4, i / 2, i % 40 ? "Ramesh Kulkarni " + QString::number(i / 2) : "लता संजय भोसले", QString::number(950'000'000 + i),
-                             QDate(2026, 1, 1).addDays(i % 365), 1'000 + i});
+            lines.push_back({i / 4, i / 2, i % 40 ? "Ramesh Kulkarni " + QString::number(10'000 + i / 2) : "लता संजय भोसले",
+                             QString::number(950'000'000 + i), QDate(2026, 1, 1).addDays(i % 365), 60'000'000 / rows + i % 10});
         std::vector<print::Column<Line>> columns = {{"Name", &Line::name, {}, print::Add::No, true}, {"Policy No", &Line::number}};
         for (int i = 0; i < 5; ++i) columns.push_back({"Date", &Line::date});
         for (int i = 0; i < 10; ++i) columns.push_back({"G.S.T.|Amount", &Line::amount, "#,0", print::Add::OncePerKey});
@@ -32,26 +33,24 @@ BOTH_ENGINES(Reports);
 TEST_P(Reports, TenThousandRows)
 {
     const auto large = Make(10'000), small = Make(1'000);
-    // In turn, for as long and with as much kept as each other, so that a busy computer slows both alike.
-    std::vector<print::Pages> kept;
+    std::vector<print::Pages> kept;    // as much of the one as of the other
     const auto time = [&](const std::shared_ptr<print::Report>& report, int times) {
         kept.clear();
         return Least(1, [&](int) {
             for (int i = 0; i < times; ++i) kept.push_back(LayOut(report));
         });
     };
-    double layout = 1e9, ten = 1e9;
-    for (int run = 0; run < 10; ++run) {
-        layout = std::min(layout, time(large, 1));
-        ten = std::min(ten, time(small, 10));
-    }
     const print::Sheet& sheet = *large->body[0].table;
     qsizetype letters = 0;
-    const double texts = Least(5, [&](int) {
-        for (const auto& row : sheet.rows)
-            for (size_t c = 0; c < row.size(); ++c) letters += print::ShownText(row[c].value, sheet.columns[c].format).size();
-    });
+    const auto texts = [&] {
+        return Least(1, [&](int) {
+            for (const auto& row : sheet.rows)
+                for (size_t c = 0; c < row.size(); ++c) letters += print::ShownText(row[c].value, sheet.columns[c].format).size();
+        });
+    };
+    const auto pages = [&] { return time(large, 1); };
+    Measure("pages of 10,000 rows, against their texts", Ratio(10, pages, texts), 8);
     ASSERT_GT(letters, 0);
-    Measure("pages of 10,000 rows, against their texts", layout, texts, 8);
-    Measure("pages of 10,000 rows, against 1,000 rows", layout, ten / 10, 12);
+    const auto fewPages = [&] { return time(small, 10) / 10; };
+    Measure("pages of 10,000 rows, against 1,000 rows", Ratio(10, pages, fewPages), 12);
 }

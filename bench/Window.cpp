@@ -25,7 +25,7 @@ protected:
         sample::FillSampleBook(db, families);
         return file;
     }
-    // The first start of a day, until the home page can be used.
+    // The first start of a day, until the home page can be used; the process ends there.
     static double Start(const QString& book)
     {
         {
@@ -56,18 +56,16 @@ TEST(Program, Starts)
     TfrmMain window(AddMainScreens);
     window.Start();
     QApplication::processEvents();
+    std::_Exit(HasFailure());    // Closing the window and the book is not measured.
 }
 
 TEST_P(Window, StartOverTenThousandPolicies)
 {
     const QString small = Book(23), large = Book(2'300);
     ASSERT_GE(Database({.file = large}).Int("select count(*) from PolicyProposal"), 10'000);
-    double few = 1e9, many = 1e9;
-    for (int run = 0; run < 10; ++run) {    // in turn, so that a busy computer slows both alike
-        few = std::min(few, Start(small));
-        many = std::min(many, Start(large));
-    }
-    Measure("start to the home page, 10,000 policies against 100", many, few, 2);
+    const auto many = [&] { return Start(large); };
+    const auto few = [&] { return Start(small); };
+    Measure("start to the home page, 10,000 policies against 100", Ratio(15, many, few), 2);
 }
 
 TEST_P(Window, ALetterOfTwentyThousandPolicies)

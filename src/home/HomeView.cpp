@@ -111,8 +111,8 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
             if (action.onEnter) Run(action);
     });
     Fill();    // A list that can't be read must not look like an empty one.
-    grid->Show(set.get(), list.key);
     grid->KeepAs("Home " + list.name);
+    grid->Show(set.get(), list.key);
     Follow();
     qApp->installEventFilter(this);
 }

@@ -27,8 +27,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                            "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
                                closingClaim +
                                ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
-                               "(select count(*) from PremiumDue u "
-                               "where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.PremiumAmount > u.AdjustAmount) end" +
+                               "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                               "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end" +
                                " from PolicyProposal p "
                                "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
@@ -42,13 +42,13 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         const QString mode = row.value(3).toString(), claim = row.value(11).toString();
         const QDate commencement = date(6), unpaid = date(7), birth = date(8);
         const bool byNearBirthday = row.value(10).toBool();
-        const QVariant openDues = row.value(12);    // null: not counted
+        const QVariant isOwing = row.value(12);    // null: not asked
         int term = row.value(4).toInt();
         if (!claim.isEmpty()) {
             status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
-            const bool owesNone = GetModeMonths(mode) && !openDues.isNull() && !openDues.toInt();
+            const bool owesNone = GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
             if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(byNearBirthday, birth, commencement) : age);
             status.letter = plans::GetPolicyStatus(plans::StandingOf(plan), {.Mode = mode,
@@ -58,7 +58,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                                                              .FUP = isPaid ? QDate() : unpaid,
                                                                              .HolderBirthDate = birth,
                                                                              .AsOnDate = asOn,
-                                                                             .OwesSingle = openDues.toInt() > 0});
+                                                                             .OwesSingle = isOwing.toBool()});
         }
         take(status);
     }

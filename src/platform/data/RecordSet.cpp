@@ -80,12 +80,13 @@ void RecordSet::FindType(SetColumn& column, size_t index, Records& records) cons
     if (!db.IsServer()) {
         std::set<Type> seen;
         for (const auto& record : records) {
+            if (seen.contains(Type::Text)) break;    // which all others can be shown as
             const QVariant& value = record->values[index];
             if (value.isNull()) continue;
             const int is = value.typeId();
             if (is != QMetaType::QString)
                 seen.insert(is == QMetaType::Double ? Type::Money : is == QMetaType::QByteArray ? Type::Blob : Type::Int);
-            else if (!seen.contains(Type::Text))
+            else
                 seen.insert(value.toString().contains(date) ? Type::Date : value.toString().contains(moment) ? Type::DateTime : Type::Text);
         }
         if (seen.contains(Type::Money)) seen.erase(Type::Int);

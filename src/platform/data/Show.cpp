@@ -12,34 +12,49 @@ void Group(QString& digits, qsizetype size)
     qsizetype marks = thousands ? digits.size() : std::max<qsizetype>(1, (size - 2) / 2);
     for (qsizetype at = digits.size() - 3; at > 0 && marks > 0; at -= thousands ? 3 : 2, --marks) digits.insert(at, ',');
 }
+
+// What a format such as `"Rs. "#,##0.00` asks for. Without one it is "#,0.00".
+struct Picture {
+    QString before, after;
+    bool isGrouped;
+    qsizetype leastDigits;
+    QString decimals;    // at most 4: a 0 always stands, a # only when it is needed
+};
+
+// Each format is read once: a report shows the same ones in all its rows.
+const Picture& PictureOf(const QString& format)
+{
+    static const QRegularExpression parts(R"(^((?:"[^"]*"|[^#0,."])*)([#0,]*)(?:\.([#0]*))?(.*)$)");
+    thread_local QHash<QString, Picture> known;
+    if (const auto found = known.constFind(format); found != known.cend()) return *found;
+    const auto picture = parts.match(format.isEmpty() ? "#,0.00" : format.section(';', 0, 0));
+    const QString whole = picture.captured(2);
+    return *known.insert(format, {picture.captured(1).remove('"'), picture.captured(4).remove('"'), whole.contains(','), whole.count('0'),
+                                  picture.captured(3).left(4)});
+}
 }
 
 QString FormatAmount(const QString& format, Money amount)
 {
-    static const QRegularExpression parts(R"(^((?:"[^"]*"|[^#0,."])*)([#0,]*)(?:\.([#0]*))?(.*)$)");
     const qint64 units = std::abs(amount.Units());
     const qsizetype size = QString::number(units / 10'000).size();
-    const bool usual = format.isEmpty() || (size > 13 && format.contains(','));
-    const auto picture = parts.match(usual ? QString("#,0.00") : format.section(';', 0, 0));
-    const QString whole = picture.captured(2), decimals = picture.captured(3);
-    const int places = std::min(4, int(decimals.size()));
+    const Picture& picture = PictureOf(size > 13 && format.contains(',') ? QString() : format);
 
     // Half a unit of the last place is rounded up, away from 0.
+    const qsizetype places = picture.decimals.size();
     qint64 step = 1;
-    for (int i = places; i < 4; ++i) step *= 10;
+    for (qsizetype i = places; i < 4; ++i) step *= 10;
     const qint64 rounded = (units + step / 2) / step * step;
     QString digits = QString::number(rounded / 10'000), rest = QString::number(rounded % 10'000).rightJustified(4, '0').left(places);
 
-    if (whole.contains(','))
+    if (picture.isGrouped)
         Group(digits, size);
-    else if (digits == "0" && !whole.contains('0'))
+    else if (digits == "0" && !picture.leastDigits)
         digits.clear();
     else
-        digits = digits.rightJustified(whole.count('0'), '0');
-    while (rest.endsWith('0') && decimals[rest.size() - 1] == '#') rest.chop(1);
-
-    QString before = picture.captured(1), after = picture.captured(4);
-    return (amount < 0 && rounded ? "-" : "") + before.remove('"') + digits + (rest.isEmpty() ? "" : "." + rest) + after.remove('"');
+        digits = digits.rightJustified(picture.leastDigits, '0');
+    while (rest.endsWith('0') && picture.decimals[rest.size() - 1] == '#') rest.chop(1);
+    return (amount < 0 && rounded ? "-" : "") + picture.before + digits + (rest.isEmpty() ? "" : "." + rest) + picture.after;
 }
 
 QString FormatDate(QDate date) { return date.toString(DisplayDateFormat); }

@@ -169,11 +169,15 @@ QStringList Grid::Marks() const
 {
     RecordSet* set = lines->Set();
     const int column = set && !keyColumn.isEmpty() ? set->ColumnIndex(keyColumn) : -1;
+    if (column < 0) return {};
     QStringList marks;
     QHash<QString, int> seen;
-    for (int row = 0; column >= 0 && row < set->Count(); ++row) {
+    marks.reserve(set->Count());
+    seen.reserve(set->Count());
+    for (int row = 0; row < set->Count(); ++row) {
         const QString key = set->Value(row, column).toString();
-        marks << key + '#' + QString::number(seen[key]++);
+        const int before = seen[key]++;
+        marks << (before ? key + '#' + QString::number(before) : key);
     }
     return marks;
 }

@@ -72,42 +72,76 @@ std::pair<int, int> Limits(const std::vector<int>& widths, int room)
     for (const int width : others) left -= std::min(width, name);
     return left >= name ? std::pair(left, name) : std::pair(alike, alike);
 }
+
+// The width of the widest value in a column. Of amounts and counts, the largest and the smallest need most.
+class Widest {
+public:
+    Widest(const Lines& lines, int column)
+        : lines(lines), column(column), field(lines.Columns()[size_t(column)]), ruler(TheRuler(field.press || (field.colour && field.colour->strong)))
+    {
+        const Type type = lines.ColumnType(column);
+        if (field.Is(Picture) || field.Is(Ticks) || type == Type::Bit)
+            width = field.Is(Picture) ? 13 : 16;
+        else
+            kind = type == Type::Date ? Dates : lines.IsRight(column) && type != Type::Number ? Numbers : Texts;
+    }
+
+    void Take(int row)
+    {
+        switch (kind) {
+        case Fixed: return;
+        case Texts: width = std::max(width, ruler.Width(lines.Text(row, column))); return;
+        case Dates:
+            if (width == 0 && !lines.Value(row, column).isNull()) width = ruler.Width("28/08/2028");
+            return;
+        case Numbers:
+            const QVariant& value = lines.Value(row, column);
+            const double number = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value.toDouble();
+            if (least.row < 0 || number < least.number) least = {number, row};
+            if (largest.row < 0 || number > largest.number) largest = {number, row};
+        }
+    }
+
+    double Width() const
+    {
+        if (kind != Numbers) return width;
+        double widest = TheRuler().Width(lines.Total(column));
+        for (const int row : {least.row, largest.row})
+            if (row >= 0) widest = std::max(widest, ruler.Width(lines.Text(row, column)));
+        return widest;
+    }
+
+private:
+    const Lines& lines;
+    const int column;
+    const Field& field;
+    const Ruler& ruler;
+    enum { Fixed, Dates, Numbers, Texts } kind = Fixed;
+    double width = 0;
+    struct {
+        double number = 0;
+        int row = -1;
+    } least, largest;
+};
 }
 
 GridColumns::GridColumns(Lines& lines, GridHeader& header) : lines(lines), header(header), content(lines.Columns().size()), own(content) {}
 
 void GridColumns::Measure()
 {
-    const Fields& columns = lines.Columns();
     const int count = lines.Set() ? lines.Set()->Count() : 0;
-    for (int c = 0; c < int(columns.size()); ++c) {
-        const Field& field = columns[size_t(c)];
-        const Ruler& ruler = TheRuler(field.press || (field.colour && field.colour->strong));
-        double widest = 0;
-        if (field.Is(Picture) || field.Is(Ticks) || lines.ColumnType(c) == Type::Bit) {
-            widest = field.Is(Picture) ? 13 : 16;
-        } else if (lines.ColumnType(c) == Type::Date) {
-            for (int row = 0; row < count && widest == 0; ++row)
-                if (!lines.Value(row, c).isNull()) widest = ruler.Width("28/08/2028");
-        } else if (lines.IsRight(c) && lines.ColumnType(c) != Type::Number) {    // the largest and the smallest need most
-            std::pair<double, int> least{0, -1}, largest{0, -1};
-            for (int row = 0; row < count; ++row) {
-                const QVariant value = lines.Value(row, c);
-                const double number = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value.toDouble();
-                if (row == 0 || number < least.first) least = {number, row};
-                if (row == 0 || number > largest.first) largest = {number, row};
-            }
-            for (int row : {least.second, largest.second})
-                if (row >= 0) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
-            widest = std::max(widest, TheRuler().Width(lines.Total(c)));
-        } else {
-            for (int row = 0; row < count; ++row) widest = std::max(widest, ruler.Width(lines.Text(row, c)));
-            if (IsTypedInto(c) && !field.Is(ReadOnly) && (field.Is(Recalls) || field.pick)) widest += arrow;
-        }
+    std::vector<Widest> widest;
+    for (int c = 0; c < int(content.size()); ++c) widest.emplace_back(lines, c);
+    for (int row = 0; row < count; ++row)    // row by row, as the values lie in memory
+        for (Widest& column : widest) column.Take(row);
+    for (int c = 0; c < int(content.size()); ++c) {
+        const Field& field = lines.Columns()[size_t(c)];
+        const int list = IsTypedInto(c) && !field.Is(ReadOnly) && (field.Is(Recalls) || field.pick) ? arrow : 0;
+        const int width = int(widest[size_t(c)].Width() + 0.999) + list + beside;
         if (const int dots = field.dots)
-            content[size_t(c)] = lines.IsRight(c) ? std::max(dots, int(widest + 0.999) + beside) : dots;
+            content[size_t(c)] = lines.IsRight(c) ? std::max(dots, width) : dots;
         else
-            content[size_t(c)] = std::max({content[size_t(c)], int(widest + 0.999) + beside, RoomToType(c)});
+            content[size_t(c)] = std::max({content[size_t(c)], width, RoomToType(c)});
     }
 }
 

@@ -35,6 +35,7 @@ int Ruler::WidestWord(int style, const QString& text)
 
 QStringList Ruler::Lines(int style, const QString& text, int width)
 {
+    if (!text.contains('\n') && Width(style, text) <= width) return {text};
     QStringList lines;
     for (const QString& paragraph : text.split('\n')) {
         if (Width(style, paragraph) <= width) {
