@@ -33,7 +33,8 @@ TEST_P(Backup, TenThousandPolicies)
     Measure("memory for a backup of " + book + " against a fifth of them (kB)", large, small, 2);
 
     const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
-    const double bare = Least(3, [&](int) { qCompress(FileContent(snapshot.File()), 1); });
+    const auto ours = [&] { backUp(); };
+    const auto bare = [&] { qCompress(FileContent(snapshot.File()), 1); };
     // A server's rows must be read and indexed first. The archive is read back, and so is the earlier one, to see whether it may be replaced.
-    Measure("back up and verify " + book + " against deflating the file", Least(3, [&](int) { backUp(); }), bare, db->IsServer() ? 8 : 4);
+    Measure("back up and verify " + book + " against deflating the file", Ratio(3, ours, bare), db->IsServer() ? 8 : 4);
 }

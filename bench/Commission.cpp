@@ -49,24 +49,24 @@ TEST_P(Commission, ABillOfTwoThousandLines)
     ledger::spPostPremiumDue(*db, keys);
     db->Execute("analyze");
 
-    const double bareFill = Least(5, [&](int) {
+    const auto bareFill = [&] {
         QSqlQuery query = db->Run(pendingCommissionSql, {{"agency", 1}, {"upTo", QDate(2024, 12, 31)}});
         const int columns = query.record().count();
         while (query.next())
             for (int i = 0; i < columns; ++i) query.value(i);
-    });
+    };
 
     NoScreens screens;
     EntityModule bill(*db, CommissionReceipt(screens));
     const QStringList stored{
         "CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "CommissionAmount", "Bonus", "ActualCommission"};
-    double fill = 1e9, save = 1e9, bareSave = 1e9;
-    for (int run = 0; run < 5; ++run) {
+    std::vector<double> fills, saves;
+    for (int run = 0; run < 7; ++run) {
         bill.FormRefresh();
         for (const auto& [column, value] : Values{{"AgencyInternalNo", 1}, {"Month", "DEC"}, {"Year", 2024}, {"ReceivedOn", QDate(2025, 1, 5)}})
             bill.Set().Current()[column] = value;
-        fill = std::min(fill, Least(1, [&](int) { FillPendingCommission(bill.Set().Current()); }));
-        save = std::min(save, Least(1, [&](int) { bill.FormSave(); }));
+        fills.push_back(Time([&] { FillPendingCommission(bill.Set().Current()); }) / Time(bareFill));
+        const double save = Time([&] { bill.FormSave(); });
         std::vector<QVariantList> rows;    // Read from the saved bill: the save gives it the newest key.
         for (const Row& line : bill.Set("CommissionDetail").Rows()) {
             QVariantList& row = rows.emplace_back();
@@ -75,9 +75,9 @@ TEST_P(Commission, ABillOfTwoThousandLines)
         ASSERT_EQ(rows.size(), 2'000u);
         ASSERT_EQ(db->Int("select count(*) from CommissionDetail"), 2'000);
         db->Run("delete from CommissionDetail");
-        bareSave = std::min(bareSave, Least(1, [&](int) { db->Transaction([&] { db->Insert("CommissionDetail", stored, rows); }); }));
+        saves.push_back(save / Time([&] { db->Transaction([&] { db->Insert("CommissionDetail", stored, rows); }); }));
         bill.FormDelete();
     }
-    Measure("fill a commission bill of 2,000 lines", fill, bareFill, 5);
-    Measure("save a commission bill of 2,000 lines", save, bareSave, 3);
+    Measure("fill a commission bill of 2,000 lines", Middle(fills), 5);
+    Measure("save a commission bill of 2,000 lines", Middle(saves), 3);
 }

@@ -47,16 +47,16 @@ TEST_P(Home, TenThousandPolicies)
     ledger::spPostPremiumDue(*db, keys);
 
     ScreenWindows screens;
-    const double page = Least(5, [&](int) {
+    const auto page = [&] {
         HomePage home(*db, screens);
         home.resize(1600, 900);
         home.show();
         QApplication::processEvents();
-    });
+    };
     const HomeList list = PremiumDueList();
     const QDate from = today.addDays(-180), to = today.addDays(30);
     int rows = 0;
-    const double bare = Least(5, [&](int) {
+    const auto bare = [&] {
         QSqlQuery query = db->Run(list.sql, {{"today", today},
                                              {"from", from},
                                              {"to", to},
@@ -67,7 +67,7 @@ TEST_P(Home, TenThousandPolicies)
                                              {"noEcs", 0}});
         for (rows = 0; query.next(); ++rows)
             for (int c = 0; c < 24; ++c) query.value(c);
-    });
+    };
+    Measure("home page opened over 10,000 policies", Ratio(9, page, bare), 3);
     ASSERT_GT(rows, 4'000);
-    Measure("home page opened over 10,000 policies", page, bare, 3);
 }

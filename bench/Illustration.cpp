@@ -19,11 +19,11 @@ TEST_P(Illustration, Run)
     EXPECT_EQ(StatementsOf(*db, [&] { run(10); }), statements) << "no statement for a line or a year";
 
     const auto time = [&](size_t lines) {
-        return Least(1, [&](int) {
+        return Time([&] {
             for (int i = 0; i < count; ++i) run(lines);
         });
     };
-    const auto rules = [&](int) {
+    const auto rules = [&] {
         for (int i = 0; i < count; ++i)
             for (int year = 0; year <= line.Term; ++year) {
                 plans::BenefitArgs now = line;
@@ -39,6 +39,6 @@ TEST_P(Illustration, Run)
     };
     const auto one = [&] { return time(1); };
     const auto ten = [&] { return time(10); };
-    Measure("a run against its rules", Ratio(15, one, [&] { return Least(1, rules); }), 3);
+    Measure("a run against its rules", Ratio(15, one, rules), 3);
     Measure("ten lines against one", Ratio(15, ten, one), 12);
 }

@@ -35,7 +35,7 @@ BOTH_ENGINES(Import);
 
 TEST_P(Import, TenThousandPolicies)
 {
-    const auto import = [](const QStringList& file) { return Least(1, [&](int) { SaveImport(Analyse(file, Layout::BuiltIn())); }); };
+    const auto import = [](const QStringList& file) { return Time([&] { SaveImport(Analyse(file, Layout::BuiltIn())); }); };
     const auto intoNewBook = [&](const QStringList& file) {
         const TestDatabase book(GetParam());
         return import(file);
@@ -68,7 +68,7 @@ TEST_P(Import, TenThousandPolicies)
             rows.emplace_back();
             for (int i = 0; i < columns.size(); ++i) rows.back() << row.value(i);
         }
-        bare += Least(1, [&](int) { bareBook->Transaction([&] { bareBook->Insert(table, columns, rows); }); });
+        bare += Time([&] { bareBook->Transaction([&] { bareBook->Insert(table, columns, rows); }); });
     }
     Measure("import 10,000 policies against the bare inserts of their rows", large, bare, 3);
     Measure("import 10,000 policies against 1,000", growth, 12);

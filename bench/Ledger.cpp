@@ -40,22 +40,19 @@ TEST_P(Ledger, TenThousandPolicies)
 
     // Statuses: all of them out of date.
     const auto spoil = [&](int run) { db->Run("update PolicyProposal set PolicyStatus = :letter", {{"letter", run % 2 ? "S" : "C"}}); };
-    double status = 1e9, current = 1e9;
-    for (int run = 0; run < 5; ++run) {
-        spoil(run);
-        status = std::min(status, Least(1, [&](int) { ledger::SetStatus(*db); }));
-        current = std::min(current, Least(1, [&](int) { ledger::SetStatus(*db); }));
+    std::vector<double> changing, current;
+    for (int run = 0; run < 7; ++run) {
+        const double bare = Time([&] { spoil(run); });
+        for (std::vector<double>* ratios : {&changing, &current}) ratios->push_back(Time([&] { ledger::SetStatus(*db); }) / bare);
     }
-    const double bare = Least(6, spoil);
-
-    Measure("status run over 10,000 policies, all to be changed", status, bare, 5);
-    Measure("status run over 10,000 policies, none to be changed", current, bare, 5);
+    Measure("status run over 10,000 policies, all to be changed", Middle(changing), 5);
+    Measure("status run over 10,000 policies, none to be changed", Middle(current), 5);
 
     // One monthly policy of 20 years with its 240 dues.
     ledger::Attach(*db);
-    constexpr int runs = 30;
-    const double save = Least(runs, [&](int run) {
-        const int key = first + count + run;
+    int key = first + count;
+    const auto save = [&] {
+        ++key;
         RecordSet header(*db, "select * from InsuranceTransaction where TransactionInternalNo = :key", "InsuranceTransaction");
         RecordSet policy(*db, "select * from PolicyProposal where PolicyPropInternalNo = :key", "PolicyProposal");
         for (const auto& [set, values] : {std::pair{&header, Header(key, commencement)}, {&policy, Policy(key, "M", commencement)}}) {
@@ -64,12 +61,13 @@ TEST_P(Ledger, TenThousandPolicies)
             for (const auto& [column, value] : values) row[column] = value;
         }
         db->ApplyUpdatesInTransaction({&header, &policy});
-    });
+    };
+    save();
     RecordSet dues(*db, "select * from PremiumDue where PolicyPropInternalNo = :key", "PremiumDue");
-    dues.Open({{"key", first + count}});
+    dues.Open({{"key", key}});
     ASSERT_EQ(dues.Count(), 240);
-    const double insert = Least(runs, [&](int run) {
-        const int key = first + count + runs + run;
+    const auto insert = [&] {
+        ++key;
         std::vector<QVariantList> rows;
         QStringList names;
         for (int c = 0; c < dues.columnCount(); ++c) names << dues.ColumnName(c);
@@ -82,6 +80,6 @@ TEST_P(Ledger, TenThousandPolicies)
             Put(*db, "PolicyProposal", Policy(key, "M", commencement));
             db->Insert("PremiumDue", names, rows);
         });
-    });
-    Measure("saving a monthly policy with its 240 dues", save, insert, 3);
+    };
+    Measure("saving a monthly policy with its 240 dues", Ratio(30, save, insert), 3);
 }

@@ -17,7 +17,7 @@ TEST_P(Letters, AThousandAgainstAHundred)
     const letters::Template welcome = letters::Template::Stored(4);
     const auto time = [&](int count) {
         std::vector<print::Pages> kept;    // as much of the one as of the other
-        return Least(1, [&](int) {
+        return Time([&] {
             for (int from = 0; from < 1000; from += count)
                 kept.push_back(LayOut(std::make_shared<const print::Report>(letters::MergedLetters(welcome, policies.mid(from, count)))));
         });

@@ -33,7 +33,7 @@ TEST_P(Lists, TwentyThousandPolicies)
     };
     std::vector<Step> steps;
     for (int run = 0; run < 9; ++run) {
-        const double query = Least(1, [&](int) {
+        const double query = Time([&] {
             QSqlQuery rows = db->Run(sql);
             while (rows.next())
                 for (size_t c = 0; c < columns.size(); ++c) rows.value(int(c));
@@ -41,7 +41,7 @@ TEST_P(Lists, TwentyThousandPolicies)
         size_t next = 0;
         const auto report = [&](const char* name, double limit, const std::function<void()>& work) {
             if (!run) steps.push_back({name, limit});
-            steps[next++].ratios.push_back(Least(1, [&](int) { work(), QApplication::processEvents(); }) / query);
+            steps[next++].ratios.push_back(Time([&] { work(), QApplication::processEvents(); }) / query);
         };
 
         RecordSet set(*db, sql);

@@ -22,16 +22,6 @@ double Bench::Middle(std::vector<double> ratios)
     return *middle;
 }
 
-double Bench::Ratio(int turns, const std::function<double()>& ours, const std::function<double()>& bare)
-{
-    std::vector<double> ratios;
-    for (int turn = 0; turn < turns; ++turn) {
-        const double time = ours();
-        ratios.push_back(time / bare());
-    }
-    return Middle(ratios);
-}
-
 // Counts in the engine itself, so that no way of sending a statement is missed.
 int Bench::StatementsOf(Database& db, const std::function<void()>& work)
 {

@@ -25,7 +25,7 @@ protected:
     }
     double Calendar(int times)
     {
-        return Least(1, [&](int) {
+        return Time([&] {
             for (int i = 0; i < times; ++i) Make(CommissionCalendar(), all);
         });
     }
@@ -40,23 +40,25 @@ TEST_P(PolicyReports, TenThousandPolicies)
     if (db->IsServer()) db->Execute("analyze");
 
     print::Report report;
-    const double list = Least(3, [&](int) { report = Make(PolicyRegister(), all); });
-    const print::Sheet& sheet = ListIn(report.body[0]);
-    ASSERT_EQ(int(sheet.rows.size()), many);
-    const double listed = Least(3, [&](int) {
-        Fetch("select " + PolicyColumns() + ", " + FirstUnpaid() + ", " + AddressColumns("Home", "Family") + FromPolicy() + OrderOf("F"));
-        for (const auto& row : sheet.rows)
-            for (size_t c = 0; c < row.size(); ++c) print::ShownText(row[c].value, sheet.columns[c].format);
-    });
-    Measure("policy register, against its query and texts", list, listed, 5);
+    const auto list = [&] { report = Make(PolicyRegister(), all); };
+    const auto listed = [&] {
+        const print::Sheet& sheet = ListIn(report.body[0]);
+        return Time([&] {
+            Fetch("select " + PolicyColumns() + ", " + FirstUnpaid() + ", " + AddressColumns("Home", "Family") + FromPolicy() + OrderOf("F"));
+            for (const auto& row : sheet.rows)
+                for (size_t c = 0; c < row.size(); ++c) print::ShownText(row[c].value, sheet.columns[c].format);
+        });
+    };
+    Measure("policy register, against its query and texts", Ratio(5, list, listed), 5);
+    ASSERT_EQ(int(ListIn(report.body[0]).rows.size()), many);
 
     const QString sql = "select " + PolicyColumns() + ", " + Worth::Columns() + FromPolicy() + Worth::Joins() + OrderOf("F");
     Query query;
     std::vector<Worth> policies;
     for (const Row& row : query.Rows(sql))
         if (row.Text("PolicyStatus") != "S" && row.Text("PolicyStatus") != "C") policies.emplace_back(row, Today());
-    const double status = Least(3, [&](int) { Make(PolicyStatus(), all); });
-    const double rules = Least(3, [&](int) {
+    const auto status = [&] { Make(PolicyStatus(), all); };
+    const auto rules = [&] {
         Fetch(sql);
         for (const Worth& policy : policies) {
             policy.plan->CalcDeathClaimValue(policy.args);
@@ -64,8 +66,8 @@ TEST_P(PolicyReports, TenThousandPolicies)
             policy.plan->CalcSurrenderValue(policy.args);
             policy.plan->CalcLoanAmount(policy.args);
         }
-    });
-    Measure("status report, against its query and the plan rules", status, rules, 3);
+    };
+    Measure("status report, against its query and the plan rules", Ratio(5, status, rules), 3);
 
     TestDatabase small(GetParam());    // the book that reports read while it is open
     sample::FillSampleBook(*small, 225);

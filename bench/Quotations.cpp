@@ -27,12 +27,13 @@ TEST_P(Quotations, FieldChange)
         }
         const Row line = lines.At(count / 2);
         const Money before = line.Amount("Premium");
-        const double time = Least(5, [&](int) {
+        const double time = Least(2, [&](int) {
             for (int i = 1; i <= 20; ++i) line["SumAssured"] = Money(2'00'000 + 10'000 * i);
         });
         EXPECT_GT(line.Amount("Premium"), before);
         return time;
     };
-    const double one = change(1);
-    Measure("A field change in a quotation of 20 lines against one of 1 line", change(20), one, 2);
+    const auto inTwenty = [&] { return change(20); };
+    const auto alone = [&] { return change(1); };
+    Measure("A field change in a quotation of 20 lines against one of 1 line", Ratio(7, inTwenty, alone), 2);
 }

@@ -19,14 +19,14 @@ TEST_P(RecordSets, Open)
         "i * 100, AddMonths('2024-06-10', i % 12), 'R' from n");
     const QString sql = "select p.*, m.Name, m.PrintName, m.BirthDate, t.Date as DOC, t.No from PolicyProposal as p join Member as m on "
                         "m.MemberInternalNo = p.HolderInternalNo join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo";
-    const double bare = Least(7, [&](int) {
+    const auto bare = [&] {
         QSqlQuery query = db->Run(sql);
         const int columns = query.record().count();
         while (query.next())
             for (int i = 0; i < columns; ++i) query.value(i);
-    });
+    };
     RecordSet set(*db, sql, "PolicyProposal");
-    const double ours = Least(7, [&](int) { set.Open(); });
+    const auto ours = [&] { set.Open(); };
+    Measure("open a record set of 20,000 policies", Ratio(9, ours, bare), 2);
     ASSERT_EQ(set.Count(), 20'000);
-    Measure("open a record set of 20,000 policies", ours, bare, 2);
 }

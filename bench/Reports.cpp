@@ -36,17 +36,15 @@ TEST_P(Reports, TenThousandRows)
     std::vector<print::Pages> kept;    // as much of the one as of the other
     const auto time = [&](const std::shared_ptr<print::Report>& report, int times) {
         kept.clear();
-        return Least(1, [&](int) {
+        return Time([&] {
             for (int i = 0; i < times; ++i) kept.push_back(LayOut(report));
         });
     };
     const print::Sheet& sheet = *large->body[0].table;
     qsizetype letters = 0;
     const auto texts = [&] {
-        return Least(1, [&](int) {
-            for (const auto& row : sheet.rows)
-                for (size_t c = 0; c < row.size(); ++c) letters += print::ShownText(row[c].value, sheet.columns[c].format).size();
-        });
+        for (const auto& row : sheet.rows)
+            for (size_t c = 0; c < row.size(); ++c) letters += print::ShownText(row[c].value, sheet.columns[c].format).size();
     };
     const auto pages = [&] { return time(large, 1); };
     Measure("pages of 10,000 rows, against their texts", Ratio(10, pages, texts), 8);

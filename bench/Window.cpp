@@ -35,7 +35,7 @@ protected:
             SetDatabaseSetting("StatusChangeDate", QString::number(QDate(1899, 12, 30).daysTo(Today())));
         }
         qputenv("BOOK", book.toUtf8());
-        return Least(1, [](int) {
+        return Time([] {
             EXPECT_EQ(QProcess::execute(QApplication::applicationFilePath(), {"--gtest_brief=1", "--gtest_filter=Program.Starts"}), 0);
         });
     }
@@ -79,16 +79,20 @@ TEST_P(Window, ALetterOfTwentyThousandPolicies)
     page.resize(1600, 900);
     page.show();
     QApplication::processEvents();
-    const double letter = Least(10, [&](int run) {
-        QKeyEvent press(QEvent::KeyPress, run % 2 ? Qt::Key_A : Qt::Key_R, Qt::ControlModifier);
-        QApplication::sendEvent(&page, &press);
-        QApplication::processEvents();
-    });
+    const auto letters = [&] {
+        return Least(2, [&](int run) {
+            QKeyEvent press(QEvent::KeyPress, run ? Qt::Key_A : Qt::Key_R, Qt::ControlModifier);
+            QApplication::sendEvent(&page, &press);
+            QApplication::processEvents();
+        });
+    };
+    const auto bare = [&] {
+        return Least(2, [&](int run) {
+            QSqlQuery query = db.Run(policies.list.sql, {{"sprmName", run ? "A%" : "R%"}});
+            while (query.next())
+                for (int c = 0; c < page.Set().columnCount() - 1; ++c) query.value(c);
+        });
+    };
+    Measure("a letter of the register of 20,000 policies", Ratio(9, letters, bare), 3);
     ASSERT_TRUE(page.Set().At(0).Text("Name").startsWith('A'));
-    const double bare = Least(10, [&](int run) {
-        QSqlQuery query = db.Run(policies.list.sql, {{"sprmName", run % 2 ? "A%" : "R%"}});
-        while (query.next())
-            for (int c = 0; c < page.Set().columnCount() - 1; ++c) query.value(c);
-    });
-    Measure("a letter of the register of 20,000 policies", letter, bare, 3);
 }

@@ -95,7 +95,10 @@ void HomePage::Reload()
 {
     outdated = false;
     halfMinute->start();
-    view ? view->Read() : ShowList(tabs->currentIndex());
+    if (view)
+        view->Read();
+    else
+        ShowList(tabs->currentIndex());
 }
 
 // People phone from this list while other desks take the premiums. Nothing is read unless something was saved.

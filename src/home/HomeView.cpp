@@ -159,7 +159,14 @@ void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
 {
     chosen[choice.kept] = value;
     WriteRegValue(choice.kept, value);
-    Read();
+    if (Read()) return;
+    // What stood there is not what the new title says.
+    set->Clear();
+    grid->SetEmptyText("The list could not be read. Please choose again.");
+    tableGrid.reset();
+    table.reset();
+    chart->hide();
+    grid->show();
 }
 
 // Everything around the rows follows what is chosen.
@@ -188,10 +195,11 @@ void HomeView::Fill()
     touched = {};
 }
 
-void HomeView::Read()
+bool HomeView::Read()
 {
-    Try([this] { Fill(); });
+    const bool isRead = Try([this] { Fill(); });
     ShowRows();
+    return isRead;
 }
 
 void HomeView::ReadQuietly()

@@ -19,7 +19,7 @@ public:
     HomeView(Database& db, Screens& screens, const HomeList& list, QWidget* parent = nullptr);
     ~HomeView() override;
 
-    void Read();
+    bool Read();    // False if it failed, which the user has been told. The old rows stay.
     // The same while nobody asks for it. It throws what Read tells.
     void ReadQuietly();
     // Somebody has typed or clicked here since the list was read: he may be on the phone about the row that he has chosen.

@@ -6,7 +6,11 @@
 #include "platform/data/ServerResult.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/register/Register.h"
+#include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
@@ -213,6 +217,24 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
     QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(3).center());
     QTest::qWait(20);
     EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_F(Outages, AHomeListThatCouldNotBeReadDoesNotShowTheRowsOfTheLastChoice)
+{
+    Put(*desk, "Member", {{"MemberInternalNo", 1}, {"Name", "Sunita Patil"}, {"ActualBirthDate", Today().addYears(-40)}});
+    WriteRegValue("Wishing", 0);
+    HomePage home(*desk, screens);
+    home.show();
+    QTabBar& tabs = *home.findChild<QTabBar*>();
+    QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(1).center());
+    const Lines& lines = home.findChild<Grid*>()->Shown();
+    ASSERT_EQ(lines.Count(), 1);
+    for (const bool isDown : {true, false}) {
+        relay->down = isDown;
+        emit home.findChild<Segments*>()->Changed(isDown ? 1 : 2);
+        EXPECT_EQ(lines.Count(), !isDown) << "today's birthdays under next week's title";
+        EXPECT_EQ(answers.said.size(), 1);
+    }
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
