@@ -205,7 +205,7 @@ QVariant Normal(Type type, const QVariant& value)
     case Type::Number: return is == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value.toDouble();
     case Type::Text: {
         if (is == qMetaTypeId<Money>()) return value.value<Money>().ToText();
-        QString text = value.value<QString>();
+        QString text = value.toString();
         if (!text.endsWith(' ')) return is == QMetaType::QString ? value : QVariant(text);
         while (text.endsWith(' ')) text.chop(1);
         return text;

@@ -14,7 +14,7 @@ QString ShownText(const Field& field, const QVariant& value)
     case QMetaType::Int: return field.format.isEmpty() ? value.toString() : FormatAmount(field.format, Money(value.toInt()));
     case QMetaType::QDate: return FormatDate(value.toDate());
     case QMetaType::QDateTime: return FormatDate(value.toDate()) + value.toTime().toString(" hh:mm");
-    case QMetaType::QString: return field.Is(entity::Translated) ? Tr(value.toString()) : value.value<QString>();
+    case QMetaType::QString: return field.Is(entity::Translated) ? Tr(value.toString()) : value.toString();
     default: return value.typeId() == qMetaTypeId<Money>() ? FormatAmount(field.format, value.value<Money>()) : value.toString();
     }
 }

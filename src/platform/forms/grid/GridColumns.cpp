@@ -136,8 +136,8 @@ void GridColumns::Measure()
         for (Widest& column : widest) column.Take(row);
     for (int c = 0; c < int(content.size()); ++c) {
         const Field& field = lines.Columns()[size_t(c)];
-        const int list = IsTypedInto(c) && !field.Is(ReadOnly) && (field.Is(Recalls) || field.pick) ? arrow : 0;
-        const int width = int(widest[size_t(c)].Width() + 0.999) + list + beside;
+        const bool opensList = IsTypedInto(c) && !field.Is(ReadOnly) && (field.Is(Recalls) || field.pick);
+        const int width = int(widest[size_t(c)].Width() + 0.999) + beside + (opensList ? arrow : 0);
         if (const int dots = field.dots)
             content[size_t(c)] = lines.IsRight(c) ? std::max(dots, width) : dots;
         else
