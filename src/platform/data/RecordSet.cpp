@@ -1,5 +1,6 @@
 #include "platform/data/RecordSet.h"
 #include "platform/data/Record.h"
+#include "platform/data/UndoLog.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
 #include <QScopedValueRollback>
@@ -21,6 +22,19 @@ bool IsOutOfRange(const QVariant& value)
 }
 }
 
+// While it lives, the module that hears of a change can ask where that began.
+struct RecordSet::Telling {
+    explicit Telling(Host* host) : host(host), outer(host ? std::exchange(host->undo->began, host->undo->Now()) : 0) {}
+    ~Telling()
+    {
+        if (host) host->undo->began = outer;
+    }
+    Telling(const Telling&) = delete;
+
+    Host* host;
+    UndoLog::Place outer;
+};
+
 RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Match match)
     : db(db), sql(sql), table(table), info(Schema::Get().Find(table)), match(match)
 {
@@ -28,6 +42,14 @@ RecordSet::RecordSet(Database& db, const QString& sql, const QString& table, Mat
 }
 
 RecordSet::~RecordSet() = default;
+
+// All that a new reading replaces.
+struct RecordSet::Content {
+    std::vector<SetColumn> columns;
+    Records rows{}, removed{}, gone{};
+    int current = -1;
+    std::shared_ptr<void> reading = std::make_shared<char>();
+};
 
 QString RecordSet::Description() const { return !table.isEmpty() ? table : sql.isEmpty() ? "the fields" : sql; }
 
@@ -155,17 +177,30 @@ void RecordSet::Read(const Values& values, int stood)
         if (found[i].unknown) FindType(found[i], i, fresh);
     opensWith = values;
     isOpen = true;
+    const auto former = std::make_shared<Content>(found);
     beginResetModel();
-    columns = found;
-    rows.clear();
-    removed.clear();
-    gone.clear();
-    reading = std::make_shared<char>();
+    Exchange(*former);
     if (readRow)
         for (auto& record : fresh) readRow({this, record.get()});
     rows = std::move(fresh);
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // This lets a screen choose another current row.
+    if (host)
+        host->undo->Note([this, former] {
+            beginResetModel();
+            Exchange(*former);
+            endResetModel();
+        });
+}
+
+void RecordSet::Exchange(Content& other)
+{
+    std::swap(columns, other.columns);
+    std::swap(rows, other.rows);
+    std::swap(removed, other.removed);
+    std::swap(gone, other.gone);
+    std::swap(reading, other.reading);
+    std::swap(current, other.current);
 }
 
 void RecordSet::OpenBy(const QString& other, const Values& values)
@@ -222,20 +257,33 @@ Row RecordSet::Add(const Values& start)
         std::none_of(columns.begin(), columns.end(), [](const SetColumn& c) { return c.stored; })) {    // never opened: the table's own columns
         for (const ColumnInfo& c : info->columns) columns.push_back({c.name, c.type, &c});
     }
-    auto record = std::make_unique<Row::Record>();
-    record->state = Row::Record::New;
-    record->editing = true;
-    for (const SetColumn& c : columns) record->values.push_back(c.stored ? c.stored->start : c.start);
+    std::vector<QVariant> values;
+    for (const SetColumn& c : columns) values.push_back(c.stored ? c.stored->start : c.start);
     for (const auto& [name, value] : start) {
         const int column = ColumnIndex(name);
         if (column < 0) throw ProgramFault("There is no column " + name + " in " + Description());
-        record->values[size_t(column)] = Normal(columns[size_t(column)].type, value);
+        values[size_t(column)] = Normal(columns[size_t(column)].type, value);
     }
+    if (host)
+        for (const Row& row : host->undo->awaited)
+            if (row.set == this && row.IsRemoved() && row.record->values == values) return Begin(TakeGone(row));
+    auto record = std::make_unique<Row::Record>();
+    record->values = std::move(values);
+    return Begin(std::move(record));
+}
+
+Row RecordSet::Begin(std::unique_ptr<Row::Record> record)
+{
+    static_cast<Row::Standing&>(*record) = {Row::Record::New, true};
+    record->asPosted.reset();
+    record->isBeginning = true;
     const Row row{this, record.get()};
+    const Telling telling(host);
     beginInsertRows({}, Count(), Count());
     rows.push_back(std::move(record));
     current = Count() - 1;
     endInsertRows();
+    NoteLines(Count() - 1, {row.record}, &RecordSet::gone, {Row::Record::Removed});
     try {
         if (newRow) newRow(row);
     } catch (...) {    // Half a row, such as one without its key, must not stay.
@@ -243,7 +291,7 @@ Row RecordSet::Add(const Values& start)
         Remove(row);
         throw;
     }
-    row.Live().touched = false;
+    row.Live().isBeginning = false;
     return row;
 }
 
@@ -267,6 +315,9 @@ void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>
     }
     current = std::max(current, 0);
     endInsertRows();
+    std::vector<Row::Record*> lines;
+    for (size_t i = rows.size() - added.size(); host && i < rows.size(); ++i) lines.push_back(rows[i].get());
+    NoteLines(Count() - int(added.size()), std::move(lines), &RecordSet::gone, {Row::Record::Removed});
 }
 
 void RecordSet::Set(Row row, int column, const QVariant& value)
@@ -276,15 +327,30 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
     QVariant now = Normal(c.type, value);
     QVariant& place = row.Live().values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
+    const Telling telling(host);
+    const Row::Standing before = row.Live();
     if (!c.extra || (sql.isEmpty() && !onlyFigures)) {    // ticks and figures are no change, but rows that are never stored are typed all the same
         if (!row.Live().asRead && row.Live().state == Row::Record::Stored)
             row.Live().asRead = std::make_unique<std::vector<QVariant>>(row.Live().values);
         if (!row.Live().editing) row.Live().asPosted = std::make_unique<std::vector<QVariant>>(row.Live().values);
-        row.Live().editing = row.Live().touched = true;
+        row.Live().editing = true;
+        row.Live().touched |= !row.Live().isBeginning;
     }
     const QVariant old = std::exchange(place, std::move(now));
+    if (host)
+        host->undo->Note([this, row, column, other = old, standing = before]() mutable {
+            std::swap(row.record->values[size_t(column)], other);
+            std::swap(static_cast<Row::Standing&>(*row.record), standing);
+            TellOf(row, column);
+        });
+    TellOf(row, column);
+    if (changed) changed(row, QString(c.name), old);    // A rule may read the set anew, which replaces its columns.
+}
+
+// A long list would look for the row too long; the screen paints it anew when the change is over.
+void RecordSet::TellOf(Row row, int column)
+{
     if (const int line = rows.size() < 50 ? IndexOf(row) : -1; line >= 0) emit dataChanged(index(line, column), index(line, column));
-    if (changed) changed(row, c.name, old);
 }
 
 void RecordSet::CheckValues(Row row) const
@@ -317,6 +383,7 @@ void RecordSet::Cancel(Row row)
 {
     if (!row || !row.Live().editing) return;
     if (!row.Live().asPosted) return row.IsNew() ? Remove(row) : void(row.Live().editing = false);
+    if (host) host->undo->Note([record = row.record, values = row.Live().values]() mutable { std::swap(record->values, values); });
     row.Live().values = *row.Live().asPosted;
     row.Live().asPosted.reset();
     row.Live().editing = false;
@@ -328,6 +395,8 @@ void RecordSet::Remove(Row row)
     const int line = IndexOf(row);
     if (line < 0) return;
     if (beforeRemove) beforeRemove(row);
+    const Telling telling(host);
+    const Row::Standing before = row.Live();
     beginRemoveRows({}, line, line);
     auto record = std::move(rows[size_t(line)]);
     rows.erase(rows.begin() + line);
@@ -337,6 +406,7 @@ void RecordSet::Remove(Row row)
     (stored ? removed : gone).push_back(std::move(record));
     current = std::min(current, Count() - 1);
     endRemoveRows();
+    NoteLines(line, {row.record}, stored ? &RecordSet::removed : &RecordSet::gone, before);
     if (afterRemove) afterRemove(row);
 }
 

@@ -5,6 +5,7 @@
 #include <memory>
 
 class RecordSet;
+class UndoLog;
 using Name = QAnyStringView;
 using Codes = Values;    // Each choice as its shown text and its stored code.
 
@@ -56,7 +57,7 @@ public:
     QString Table() const;
     RecordSet& In() const;    // The set that holds the row.
     const void* Id() const { return record; }
-    bool IsStale() const { return record && reading.expired(); }
+    bool IsStale() const;
     bool IsNew() const;
     bool IsUntouched() const;    // The row is new, and nobody has typed into it.
     bool IsRemoved() const;
@@ -74,6 +75,7 @@ public:
 
 private:
     friend RecordSet;
+    struct Standing;
     Row(RecordSet* set, Record* record);
     Record& Live() const;
 
@@ -119,6 +121,8 @@ public:
     Row Current() { return current >= 0 && current < Count() ? At(current) : Row(); }
     void SetCurrent(int index) { current = index; }
     Row Add(const Values& start = {});
+    // Adds a line again that the undo log has taken out: as it was begun, and under the same handle.
+    void AddAnew(Row row);
     // Adds many finished rows at once, with values for these columns. No hook runs and no rule wakes.
     void Append(const QStringList& names, const std::vector<QVariantList>& added);
     void Post(Row row);                 // Ends the editing of the row; its checks run.
@@ -148,7 +152,8 @@ public:
     bool onlyFigures = false;    // While this is set, only columns that are not stored take a value.
     // The module whose rules run over this set.
     struct Host {
-        virtual ~Host() = default;
+        Host();
+        virtual ~Host();
         virtual RecordSet& SetOfHost(const QString& set) = 0;
         virtual bool Woke(Row row, const QString& field) = 0;
         virtual void Offer(Row row, const QString& field, const Codes& choices, bool select) = 0;
@@ -157,6 +162,8 @@ public:
         virtual void Quietly(const std::function<void()>& fill) = 0;
         virtual QVariant TypedValue(Row row, const QString& field) const = 0;    // What the user has typed; null if the value was filled in.
         virtual void NoteTyped(Row row, const QString& field, const QVariant& typed) = 0;
+
+        const std::unique_ptr<UndoLog> undo;    // Of all sets of the module.
     };
     Host* host = nullptr;
 
@@ -178,7 +185,14 @@ private:
     };
     using Records = std::vector<std::unique_ptr<Row::Record>>;
 
+    struct Content;
+    struct Telling;
     void Read(const Values& values, int stood);
+    void Exchange(Content& other);
+    std::unique_ptr<Row::Record> TakeGone(Row row);
+    Row Begin(std::unique_ptr<Row::Record> record);
+    void NoteLines(int first, std::vector<Row::Record*> lines, Records RecordSet::*away, Row::Standing before);
+    void TellOf(Row row, int column);
     std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
     void FindType(SetColumn& column, size_t index, Records& records) const;
     void CheckUnchanged() const;

@@ -2,10 +2,13 @@
 
 Row::Row(RecordSet* set, Record* record) : set(set), record(record), reading(set->reading) {}
 
+// The undo log keeps the rows of an earlier reading, which nobody may use until they are back in the set.
+bool Row::IsStale() const { return record && (reading.expired() || reading.owner_before(set->reading) || set->reading.owner_before(reading)); }
+
 Row::Record& Row::Live() const
 {
     if (!record) throw ProgramFault("There is no row");
-    if (reading.expired()) throw ProgramFault("A row was used after its set had been saved, read anew or destroyed");
+    if (IsStale()) throw ProgramFault("A row was used after its set had been saved, read anew or destroyed");
     return *record;
 }
 

@@ -1,37 +1,36 @@
 #include "platform/entity/EntityModule.h"
-#include "platform/entity/ModuleParts.h"
 #include "platform/entity/Options.h"
+#include "platform/entity/Typing.h"
 #include "platform/system/Today.h"
 #include <QScopedValueRollback>
 
 using namespace entity;
 
-const Field* FieldOf(const Fields& fields, const QString& column)
+std::vector<const Field*> BoxesOf(const Fields& fields, const QString& set, const QString& column, bool isMain)
 {
-    for (const Field& field : fields)
-        if (const Field* found = field.column == column ? &field : FieldOf(field.fields, column)) return found;
-    return nullptr;
+    std::vector<const Field*> boxes;
+    for (const Field& f : fields) {
+        const bool isHere = f.column.contains('.') ? f.column.section('.', 0, 0) == set : isMain;
+        if (isHere && f.fields.empty() && EntityModule::ColumnOf(f.column) == column) boxes.push_back(&f);
+        std::ranges::copy(BoxesOf(f.fields, set, column, f.column.isEmpty() ? isMain : f.column == set), std::back_inserter(boxes));
+    }
+    return boxes;
 }
 
 namespace {
 // As the screen names a column: "Premium* :" is Premium. Empty when it doesn't show it.
-QString CaptionIn(const Fields& fields, const QString& set, const QString& column, bool isMain)
+QString CaptionOf(const std::vector<const Field*>& boxes)
 {
-    for (const Field& f : fields) {
-        const bool isHere = f.column.contains('.') ? f.column.section('.', 0, 0) == set : isMain;
-        if (isHere && EntityModule::ColumnOf(f.column) == column && f.fields.empty()) {
-            QString caption = f.caption.section('|', -1);
-            while (!caption.isEmpty() && QString(" :*").contains(caption.back())) caption.chop(1);
-            return caption;
-        }
-        const QString caption = CaptionIn(f.fields, set, column, f.column.isEmpty() ? isMain : f.column == set);
+    for (const Field* box : boxes) {
+        QString caption = box->caption.section('|', -1);
+        while (!caption.isEmpty() && QString(" :*").contains(caption.back())) caption.chop(1);
         if (!caption.isEmpty()) return caption;
     }
     return {};
 }
 }
 
-EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db)
+EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(declared)), db(db), typing(std::make_unique<Typing>(*this))
 {
     for (const Table& table : entity.tables)
         if (!Schema::Get().Find(table.name)) throw ProgramFault(entity.name + " names the table " + table.name + ", which the dictionary lacks");
@@ -161,12 +160,16 @@ void EntityModule::MakeSet(Part& part, const QString& sql)
 {
     part.set = std::make_unique<RecordSet>(db, sql, part.table.name, part.table.match);
     for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
-    part.set->beforePost = part.table.check;
+    if (part.table.check)
+        part.set->beforePost = [this, &part](Row row) {
+            const Typing::Check check(*typing);
+            part.table.check(row);
+        };
     part.set->beforeRemove = part.table.checkRemove;
     part.set->host = this;
     part.set->captionOf = [this, &part](const QString& column) {
         for (const Page& page : entity.pages)
-            if (const QString caption = CaptionIn(page.fields, part.Name(), column, &part == main); !caption.isEmpty()) return caption;
+            if (const QString caption = CaptionOf(BoxesOf(page.fields, part.Name(), column, &part == main)); !caption.isEmpty()) return caption;
         return ColumnCaption(column);
     };
     part.set->afterRemove = [this](Row row) { Change(row, {}, {}); };
@@ -185,10 +188,10 @@ void EntityModule::StartRow(Part& part, Row row)
     if (part.table.name == Schema::Get().DocumentHeader()) {
         row["Type"] = entity.document;
         row["No"] = QString::number(db.GetNextTransactionNo(entity.document));
-        const Field* date = nullptr;
+        row["Date"] = Today();
         for (const Page& page : entity.pages)
-            if (!date) date = FieldOf(page.fields, part.Name() + ".Date");
-        row["Date"] = date && date->start.isValid() ? date->start : Today();
+            for (const Field* date : BoxesOf(page.fields, part.Name(), "Date", false))
+                if (date->start.isValid()) row["Date"] = date->start;
     }
     if (!part.companion && part.other) row[part.link] = part.other->set->Current().Value(part.other->KeyColumn());
     if (&part == main && !entity.number.isEmpty()) row[entity.number] = Set(Schema::Get().DocumentHeader()).Current().Value("No");
@@ -230,6 +233,11 @@ EntityModule::Part* EntityModule::Find(const QString& name) const
     return nullptr;
 }
 
+EntityModule::Part& EntityModule::PartOf(Row row) const
+{
+    return **std::ranges::find_if(parts, [&](const auto& part) { return part->set.get() == &row.In(); });
+}
+
 RecordSet& EntityModule::Set(const QString& name) const
 {
     const Part* part = name.isEmpty() ? main : Find(name);
@@ -238,22 +246,6 @@ RecordSet& EntityModule::Set(const QString& name) const
 }
 
 RecordSet& EntityModule::SetOf(const QString& column) const { return Set(column.contains('.') ? column.section('.', 0, 0) : QString()); }
-
-void EntityModule::Part::NoteEntered(Row row, const QString& column, const QVariant& before)
-{
-    const bool isStored = set->Stored(set->ColumnIndex(column));
-    if (isStored && IsLines()) {
-        linesEntered = true;
-        return;
-    }
-    const bool isKnown = std::ranges::any_of(entered, [&](const Entered& e) { return e.row == row && e.column == column; });
-    if (!isKnown) entered.push_back({row, column, isStored && !row.IsNew() ? row.Before(column) : before});
-}
-
-bool EntityModule::Part::HasEntered(const QStringList& butIn) const
-{
-    return std::ranges::any_of(entered, [&](const Entered& e) { return !butIn.contains(e.column, Qt::CaseInsensitive) && e.Stands(); });
-}
 
 QVariantHash EntityModule::Part::StoredValues() const
 {
@@ -265,7 +257,7 @@ QVariantHash EntityModule::Part::StoredValues() const
 
 bool EntityModule::Changed() const
 {
-    return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return !part->onlyShown && (part->IsChanged() || part->HasEntered()); });
+    return std::ranges::any_of(parts, [this](const auto& part) { return !part->onlyShown && (part->IsChanged() || typing->HasEntered(*part)); });
 }
 
 std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity)

@@ -48,12 +48,14 @@ protected:
     void OpenOther(const QVariant& other) override;
     void Quietly(const std::function<void()>& fill) override;
     QVariant TypedValue(Row row, const QString& field) const override { return typedValues.Of(row, field, row.Value(field)); }
-    void NoteTyped(Row row, const QString& field, const QVariant& typed) override { typedValues.Note(row, field, typed); }
+    void NoteTyped(Row row, const QString& field, const QVariant& typed) override;
 
 private:
     struct Part;
     struct Wave;
+    class Typing;
     Part* Find(const QString& name) const;
+    Part& PartOf(Row row) const;
     void MakeSettings();
     void MakeSet(Part& part, const QString& sql);
     void Link(Part& part);
@@ -74,7 +76,6 @@ private:
     bool IsAmong(const QStringList& names, Row row, const QString& column) const;
     void ShowFound(const QVariant& other, const QStringList& by);
     void AskForLines() const;
-    void LeaveFound(Row row, const QString& typed);
 
     Database& db;
     std::vector<std::unique_ptr<Part>> parts;    // In the order of the save.
@@ -89,7 +90,7 @@ private:
         QVariant before;    // The record that the user had opened himself; null if he was entering a new one.
     };
     std::optional<Found> found;
-    bool repeats = false;    // While what was typed is entered anew, no other record comes up.
+    std::unique_ptr<Typing> typing;
     // The last save, if the answer to its commit was lost.
     struct Unanswered {
         qint64 transaction;

@@ -1,4 +1,5 @@
 #include "platform/entity/FillIn.h"
+#include "platform/data/UndoLog.h"
 
 namespace entity {
 
@@ -24,6 +25,8 @@ void FillInUpTo(Row row, const QString& column, Money usual, Money most)
     row[column] = isHis ? std::min(wanted, most) : usual;
     row.In().host->NoteTyped(row, column, isHis ? typed : QVariant());
 }
+
+void TypedValues::Note(UndoLog& undo, Row row, const QString& column, const QVariant& typed) { undo.Put(cells, {row.Id(), column.toLower()}, typed); }
 
 bool IsTyped(Row row, const QString& column) { return !row.In().host->TypedValue(row, column).isNull(); }
 

@@ -23,7 +23,7 @@ bool IsTyped(Row row, const QString& column);
 // What the user has typed into a record; null where the value was filled in. The module notes every change here.
 class TypedValues {
 public:
-    void Note(Row row, const QString& column, const QVariant& typed) { cells[{row.Id(), column.toLower()}] = typed; }
+    void Note(UndoLog& undo, Row row, const QString& column, const QVariant& typed);
     // `value` is what stands there.
     QVariant Of(Row row, const QString& column, const QVariant& value) const
     {

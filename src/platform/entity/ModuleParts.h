@@ -3,39 +3,27 @@
 
 // The inner types of EntityModule, for its own source files.
 
-// The field of this column, also within a box; null if the page has none.
-const Field* FieldOf(const Fields& fields, const QString& column);
+// The boxes of this column of a set: on the pages, or in the grid of that set.
+std::vector<const Field*> BoxesOf(const Fields& fields, const QString& set, const QString& column, bool isMain);
 
 // A set of the module and how it hangs together with the others: rows before the main one are referred to (an address, the
 // document's header), rows after it refer to it, to each other, or are referred to by one that does (a client's office).
 struct EntityModule::Part {
     entity::Table table;
     std::unique_ptr<RecordSet> set;
-    Part* other = nullptr;     // the one that refers to it, or that it refers to
-    QString link{};            // by this column
-    bool companion = false;    // it is referred to
-    bool single = false;       // it has the other one's key: each record has exactly one
-    bool onlyShown = false;    // Its rows are no part of the record.
-    // What the user has entered since the record was shown. That counts as a change also in columns that are not stored, such as the wishes
-    // from which a plan is worked out: the save uses them all the same.
-    struct Entered {
-        Row row;
-        QString column;
-        QVariant before;
-
-        bool Stands() const { return !row.IsStale() && !row.IsRemoved() && row.Value(column) != before; }
-    };
-    std::vector<Entered> entered;
-    bool linesEntered = false;    // The stored columns of lines, of which a bill has thousands, are not noted one by one.
+    Part* other = nullptr;        // the one that refers to it, or that it refers to
+    QString link{};               // by this column
+    bool companion = false;       // it is referred to
+    bool single = false;          // it has the other one's key: each record has exactly one
+    bool onlyShown = false;       // Its rows are no part of the record.
+    bool linesEntered = false;    // The user has changed its lines, or a window has filled them in for him.
     // The stored columns as the entity's `complete` left them when the record was opened, if it changed any: that is no change of the user's.
-    QVariantHash completed;
+    QVariantHash completed{};
 
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     bool IsLines() const { return other && !companion && !single; }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
-    void NoteEntered(Row row, const QString& column, const QVariant& before);
-    bool HasEntered(const QStringList& butIn = {}) const;    // The columns named don't count.
-    QVariantHash StoredValues() const;                       // Of its only row.
+    QVariantHash StoredValues() const;    // Of its only row.
     bool IsChanged() const { return set->IsChanged() && (completed.isEmpty() || completed != StoredValues()); }
 };
 
@@ -44,8 +32,6 @@ struct EntityModule::Wave {
     struct Step {
         Row row;
         QString set, column;
-        QVariant old;
-        QVariant typed{};    // What the user had typed there before.
         bool IsIn(Row other, const QString& field) const { return row == other && column.compare(field, Qt::CaseInsensitive) == 0; }
     };
     std::vector<Step> steps;

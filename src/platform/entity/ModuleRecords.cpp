@@ -1,9 +1,7 @@
 #include "platform/data/AskOnce.h"
-#include "platform/entity/ModuleParts.h"
 #include "platform/entity/Outdated.h"
+#include "platform/entity/Typing.h"
 #include "platform/system/Ask.h"
-#include "platform/system/Signals.h"
-#include "platform/system/Tr.h"
 #include "platform/system/Try.h"
 #include <QScopedValueRollback>
 #include <ranges>
@@ -36,14 +34,15 @@ void EntityModule::CheckDeclaration()
 void EntityModule::Load(const std::function<void()>& read)
 {
     const AskOnce once;
-    offers.clear();
+    typing->Forget();
     typedValues = {};
+    offers.clear();
     for (auto& part : parts) {
-        part->entered.clear();
         part->linesEntered = false;
         part->completed.clear();
     }
     unanswered.reset();
+    const QScopedValueRollback noNotes(undo->isOff, true);
     try {
         const QScopedValueRollback silent(quiet, true);
         read();
@@ -140,7 +139,9 @@ void EntityModule::FormSave()
     if (WasSavedUnanswered()) return;
     const Row row = main->set->Current();
     Refuse(!row, "The record could not be read. Please open it again.");
+    const Typing::Check check(*typing);
     const auto chooseAgain = [this](const QString& field) {
+        undo->began = undo->Now();
         const Row chosen = SetOf(field).Current();
         Change(chosen, ColumnOf(field), chosen.Value(ColumnOf(field)));
     };
@@ -155,7 +156,8 @@ void EntityModule::FormSave()
         for (auto& part : parts)
             for (const Row& line : part->set->Rows()) part->set->Post(line);
         const QScopedValueRollback silent(quiet, true);
-        return entity.save(row);
+        entity.save(row);
+        return typing->Forget();
     }
     for (auto& part : parts)    // a companion that was missing
         if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0) {
@@ -200,7 +202,8 @@ void EntityModule::FormSave()
         throw;
     }
     key = saved;
-    typedValues = {};    // The rows were read anew.
+    typing->Forget();    // The rows were read anew.
+    typedValues = {};
 }
 
 void EntityModule::FormDelete()
@@ -251,9 +254,9 @@ bool EntityModule::MayLeave(const QString& field) const
     };
     const bool losesMore = std::ranges::any_of(parts, [&](const auto& part) {
         if (part->onlyShown) return false;
-        if (IsNew()) return part->HasEntered(names) || (part->linesEntered && part->IsChanged());
-        return part->set.get() == &SetOf(field) ? part->HasEntered({ColumnOf(field)}) || hasChangedRows(*part)
-                                                : part->HasEntered() || part->IsChanged();
+        if (IsNew()) return typing->HasEntered(*part, names) || (part->linesEntered && part->IsChanged());
+        return part->set.get() == &SetOf(field) ? typing->HasEntered(*part, {ColumnOf(field)}) || hasChangedRows(*part)
+                                                : typing->HasEntered(*part) || part->IsChanged();
     });
     return !losesMore || ask->MayLose("Changes were made. Do you really want to open the other record");
 }
@@ -279,43 +282,4 @@ void EntityModule::AskForLines() const
 {
     const bool hasLines = std::ranges::any_of(parts, [](const auto& part) { return part->linesEntered && part->IsChanged(); });
     if (hasLines && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Abort{};
-}
-
-// The record in edit came up by itself, and the user has typed another policy, date or name over its own. It stays as it is stored. He goes
-// on with the record that he had before, and all that he has typed is entered there, as if he had named the right one at once.
-void EntityModule::LeaveFound(Row row, const QString& typed)
-{
-    const QStringList names = found ? found->by : entity.same;
-    const QVariant before = found ? found->before : QVariant();
-    const auto nameOf = [this](RecordSet& set, const QString& column) {
-        const auto part = std::ranges::find_if(parts, [&](const auto& p) { return p->set.get() == &set; });
-        return part->get() == main ? column : (*part)->Name() + '.' + column;
-    };
-    const std::pair<QString, QVariant> last(nameOf(row.In(), typed), row.Value(typed));
-    Values first, others;
-    for (const QString& name : names)
-        if (name != last.first) first.emplace_back(name, SetOf(name).Current().Value(ColumnOf(name)));
-    for (const auto& part : parts)
-        for (const Part::Entered& entered : part->entered)
-            if (entered.Stands() && !part->IsLines() && !part->onlyShown && !IsAmong(names, entered.row, entered.column))
-                others.emplace_back(nameOf(*part->set, entered.column), entered.row.Value(entered.column));
-    {
-        const QScopedValueRollback goesOn(entity.beginAt, last.first);    // The user is at this field.
-        before.isNull() ? FormRefresh() : FormShowRecord(before);
-    }
-    const auto enter = [this](const std::pair<QString, QVariant>& value) {
-        const Row now = SetOf(value.first).Current();
-        const Field* field = nullptr;
-        for (const Page& page : entity.pages)
-            if (!field) field = FieldOf(page.fields, value.first);
-        if (!field || !field->only || field->only->holds(now)) now[ColumnOf(value.first)] = value.second;
-    };
-    {
-        const QScopedValueRollback alone(repeats, true);
-        for (const auto& value : first) enter(value);
-    }
-    enter(last);
-    for (const auto& value : others)
-        if (key == before) Try([&] { enter(value); });
-    if (IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
 }

@@ -1,72 +1,22 @@
 #include "platform/data/AskOnce.h"
-#include "platform/entity/ModuleParts.h"
+#include "platform/entity/Typing.h"
 #include <QScopedValueRollback>
 
 // How an EntityModule runs its rules.
 
 using namespace entity;
 
-namespace {
-// A field with a first value of its own tells the dialog what to show, and is no part of the record.
-bool IsSetting(const Entity& entity, const QString& column)
-{
-    return std::ranges::any_of(entity.pages, [&](const Page& page) {
-        return std::ranges::any_of(page.fields, [&](const Field& field) { return field.column == column && field.start.isValid(); });
-    });
-}
-}
-
+// Every change of a set comes here: what the user enters, and what the rules make of it.
 void EntityModule::Change(Row row, const QString& column, const QVariant& old)
 {
     if (quiet) return;
     const AskOnce once;
     if (unanswered) unanswered->changedSince = true;
-    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
-    const Wave::Step step{row, (*part)->Name(), column, old};
-    if (wave) {
-        wave->steps.push_back(step);
-        if (wave->showing || column.isEmpty()) return;
-        wave->steps.back().typed = typedValues.Of(row, column, old);
-        // What a rule makes of a value that the user has just typed is still his.
-        if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) typedValues.Note(row, column, {});
-        return;
-    }
-    const QVariant typedBefore = column.isEmpty() ? QVariant() : typedValues.Of(row, column, old);
-    if (!column.isEmpty()) typedValues.Note(row, column, row.Value(column));
-    if (entity.HasRecord() && !column.isEmpty() && !IsSetting(entity, column)) (*part)->NoteEntered(row, column, old);
-    const bool isSame = IsAmong(entity.same, row, column);
-    const bool leaves =
-        !IsNew() && !column.isEmpty() && row.Value(column) != old && ((found && IsAmong(found->by, row, column)) || (entity.sameIsFixed && isSame));
-    wave = std::make_unique<Wave>();
-    wave->steps.push_back(step);
-    wave->steps.back().typed = typedBefore;
-    wave->isEmptied = !column.isEmpty() && !row.Has(column);
-    try {
-        if (isSame) OpenSame();
-        if (wave->other.isNull()) leaves ? AskForLines() : RunRules();
-    } catch (...) {
-        {
-            const QScopedValueRollback silent(quiet, true);
-            for (auto s = wave->steps.rbegin(); s != wave->steps.rend(); ++s)
-                if (!s->column.isEmpty()) {
-                    s->row[s->column] = s->old;
-                    const bool isAsStored = !s->row.IsNew() && !s->row.Changed(s->column);
-                    typedValues.Note(s->row, s->column, s->typed.isNull() && isAsStored ? s->old : s->typed);
-                }
-        }
-        wave.reset();
-        emit Waved();
-        throw;
-    }
-    const QVariant other = wave->other;
-    const bool filledQuietly = wave->filledQuietly;
-    wave.reset();
-    if (filledQuietly) ShowRules();
-    if (!other.isNull())
-        ShowFound(other, isSame ? entity.same : QStringList());
-    else if (leaves)
-        LeaveFound(row, column);
-    emit Waved();
+    if (!wave) return typing->Take(row, column, old);
+    wave->steps.push_back({row, PartOf(row).Name(), column});
+    if (wave->showing || column.isEmpty()) return;
+    // What a rule makes of a value that the user has just typed is still his.
+    if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) NoteTyped(row, column, {});
 }
 
 // From top to bottom, each rule once for every changed row; what it writes wakes only the rules below.
@@ -161,13 +111,13 @@ QVariant EntityModule::FindSame() const
 // A stored record with the same policy and date opens in place of the one in edit, so that there never are two.
 void EntityModule::OpenSame()
 {
-    if (repeats) return;
+    if (typing->repeats) return;
     if (const QVariant same = FindSame(); !same.isNull()) OpenOther(same);
 }
 
 void EntityModule::OpenOther(const QVariant& other)
 {
-    if (!wave || wave->showing || repeats || other == key) return;
+    if (!wave || wave->showing || typing->repeats || other == key) return;
     const Wave::Step& typed = wave->steps.front();
     if (!MayLeave(typed.set + '.' + typed.column)) throw Abort{};
     wave->other = other;
@@ -190,9 +140,11 @@ bool EntityModule::Woke(Row row, const QString& field)
 
 void EntityModule::Offer(Row row, const QString& field, const Codes& choices, bool select)
 {
-    offers[{row.Id(), field.toLower()}] = choices;
+    undo->Put(offers, {row.Id(), field.toLower()}, choices);
     if (select && choices.size() == 1 && wave && !wave->showing) row.Set(field, choices[0].second);
 }
+
+void EntityModule::NoteTyped(Row row, const QString& field, const QVariant& typed) { typedValues.Note(*undo, row, field, typed); }
 
 const Codes* EntityModule::Offered(Row row, const QString& column) const
 {

@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/data/RecordSet.h"
+
+// What has happened to the rows of a record in memory, in order, so that the record can go back to any place in between.
+class UndoLog {
+public:
+    // Takes one change back and, when it runs again, makes it anew.
+    using Turn = std::function<void()>;
+    using Place = size_t;
+
+    Place Now() const { return turns.size(); }
+    void Note(Turn turn);    // A change that has just been made.
+    // Sets a value in a map, and notes that.
+    template<class Map> void Put(Map& map, const typename Map::key_type& key, const typename Map::mapped_type& value)
+    {
+        auto turn = [&map, key, other = std::optional(value)]() mutable {
+            auto now = map.extract(key);
+            if (other) map.emplace(key, *other);
+            other = now ? std::optional(now.mapped()) : std::nullopt;
+        };
+        turn();
+        Note(std::move(turn));
+    }
+    // Takes back all that has happened since, the last change first.
+    std::vector<Turn> TakeBack(Place to);
+    // Makes anew what TakeBack has returned, at the place to which it went.
+    void DoAgain(std::vector<Turn> taken);
+    void Clear() { turns.clear(); }
+    // Takes no note of changes that nobody will want back, such as those that show another record.
+    bool isOff = false;
+
+    Place began = 0;    // Where the change begins that a set is telling of.
+    // Lines that were taken back, and that rules are about to add again. Those that begin alike keep their handles.
+    std::vector<Row> awaited;
+
+private:
+    std::vector<Turn> turns;
+};

@@ -1,0 +1,235 @@
+#include "platform/entity/Typing.h"
+#include "platform/system/Signals.h"
+#include "platform/system/Tr.h"
+#include "platform/system/Try.h"
+
+using namespace entity;
+
+namespace {
+constexpr size_t mostKept = 200'000;    // changes, of some hundred bytes each
+
+// A field with a first value of its own tells the dialog what to show, and is no part of the record.
+bool IsSetting(const Entity& entity, const QString& column)
+{
+    return std::ranges::any_of(entity.pages, [&](const Page& page) {
+        return std::ranges::any_of(page.fields, [&](const Field& field) { return field.column == column && field.start.isValid(); });
+    });
+}
+
+bool IsOffered(const Codes* offered, const Entry& entry)
+{
+    const Type type = entry.row.In().ColumnType(entry.row.In().ColumnIndex(entry.column));
+    return offered && std::ranges::any_of(*offered, [&](const auto& choice) { return Normal(type, choice.second) == entry.value; });
+}
+}
+
+EntityModule::Typing::Typing(EntityModule& module) : module(module), entity(module.entity), undo(*module.undo) {}
+
+void EntityModule::Typing::Forget()
+{
+    entries = {};
+    answers.clear();
+    undo.Clear();
+    settled = 0;
+}
+
+// Windows and buttons fill in many values at once and tell nobody.
+void EntityModule::Typing::NoteFilled(UndoLog::Place until)
+{
+    if (until > settled) entries.Settle();
+}
+
+void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& old)
+{
+    NoteFilled(undo.began);
+    const bool isLine = column.isEmpty();
+    Entry entry{row, column, isLine ? !row.IsRemoved() : row.Value(column), isLine ? row.IsRemoved() : old, undo.began};
+    entry.isChoice = !isLine && IsOffered(module.Offered(row, column), entry);
+    if (Part& part = module.PartOf(row); entity.HasRecord() && !isLine) part.linesEntered |= part.IsLines();
+    const auto done = [this] {
+        if (!repeats && (!CanGoBack() || undo.Now() > mostKept)) {
+            undo.Clear();
+            entries.Settle();
+        }
+        settled = undo.Now();
+        if (!repeats) emit module.Waved();
+    };
+    try {
+        const std::optional<size_t> first = repeats || isChecking || !CanGoBack() ? std::nullopt : entries.FirstOf(entry);
+        if (first && (entity.HasRecord() || entry.IsBackAt(entries.All()[*first].before)))
+            GoBack(*first, entry);
+        else
+            Follow(entry);
+    } catch (...) {
+        done();
+        throw;
+    }
+    done();
+}
+
+// Whoever enters a new record means each value for what stands there now. A report is only shown.
+bool EntityModule::Typing::CanGoBack() const { return false; }
+
+// Runs the rules that an entry wakes. A refusal takes all of it back. False: another record is in edit now.
+bool EntityModule::Typing::Follow(const Entry& entered)
+{
+    const Entry entry = entered;    // The list of entries changes.
+    const auto& [row, column, value, before, began, isChoice, lines] = entry;
+    const bool isNamed = module.IsAmong(entity.same, row, column);
+    const bool leaves = !module.IsNew() && !column.isEmpty() && value != before &&
+                        ((module.found && module.IsAmong(module.found->by, row, column)) || (entity.sameIsFixed && isNamed));
+    const size_t known = entries.All().size();
+    Entry* const kept = isChecking ? nullptr : &entries.Add(entry);
+    module.wave = std::make_unique<Wave>();
+    module.wave->steps.push_back({row, module.PartOf(row).Name(), column});
+    module.wave->isEmptied = !column.isEmpty() && !row.Has(column);
+    try {
+        const AskedBefore asks(answers, repeats);
+        if (!column.isEmpty()) module.typedValues.Note(undo, row, column, value);
+        if (isNamed) module.OpenSame();
+        if (module.wave->other.isNull()) leaves ? module.AskForLines() : module.RunRules();
+    } catch (...) {
+        module.wave.reset();
+        undo.TakeBack(entry.place);
+        entries.CutTo(known);
+        throw;
+    }
+    const std::unique_ptr<Wave> over = std::move(module.wave);
+    for (const Wave::Step& step : over->steps)
+        if (kept && step.column.isEmpty() && step.row != row && step.row.IsNew()) kept->lines.push_back(step.row);
+    if (over->filledQuietly) module.ShowRules();
+    if (!over->other.isNull())
+        module.ShowFound(over->other, isNamed ? entity.same : QStringList());
+    else if (leaves)
+        LeaveFound(row, column);
+    return over->other.isNull() && !leaves;
+}
+
+// The field that `entry` is about was entered before.
+void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
+{
+    const Entry former = entries.All()[first];
+    std::vector<Entry> later = entries.After(first, entry);
+    const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
+    if (isTried) {    // What the new value empties now was entered for the former one, and stays away.
+        if (!Follow(entry)) return;
+        std::erase_if(later, [](const Entry& e) { return e.IsLost(); });
+    }
+    const Entries known = entries;
+    std::vector<UndoLog::Turn> taken = undo.TakeBack(former.place);
+    entries.CutTo(first);
+    QVariant wanted = entry.value;
+    if (!isBack) {
+        const QScopedValueRollback knownAnswers(repeats, isTried);
+        try {
+            if (!Follow(Put(entry))) return;
+        } catch (...) {
+            undo.DoAgain(std::move(taken));
+            entries = known;
+            if (isTried) return;    // It holds where it was typed.
+            undo.TakeBack(entry.place);
+            throw;
+        }
+        wanted = entry.row.Value(entry.column);
+    }
+    const QScopedValueRollback anew(repeats, true);
+    const AskedBefore silent(answers, true);
+    for (const Entry& e : later) EnterAnew(e);
+    // What he has typed last stands, whatever follows from the rest.
+    if (!entry.column.isEmpty() && entry.IsThere() && entry.row.Value(entry.column) != wanted) EnterAnew(entry);
+}
+
+// Sets the value without waking a rule.
+Entry EntityModule::Typing::Put(Entry entry)
+{
+    const QScopedValueRollback silent(module.quiet, true);
+    entry.place = undo.Now();
+    entry.before = entry.row.Value(entry.column);
+    entry.row[entry.column] = entry.value;
+    return entry;
+}
+
+void EntityModule::Typing::EnterAnew(const Entry& entry)
+{
+    if (entry.row.IsStale()) return;
+    const QScopedValueRollback lines(undo.awaited, entry.lines);
+    Try([&] {
+        if (!entry.column.isEmpty()) {
+            if (CanEnter(entry)) entry.row[entry.column] = entry.value;
+        } else if (entry.value.toBool() && entry.row.IsRemoved()) {
+            entry.row.In().AddAnew(entry.row);
+        } else if (!entry.value.toBool()) {
+            entry.row.In().Remove(entry.row);
+        }
+    });
+}
+
+// One of the boxes of the column is open, and a choice is still offered.
+bool EntityModule::Typing::CanEnter(const Entry& entry) const
+{
+    if (!entry.IsThere()) return false;
+    if (const Codes* offered = module.Offered(entry.row, entry.column); entry.isChoice && offered && !IsOffered(offered, entry)) return false;
+    const Part& part = module.PartOf(entry.row);
+    bool hasBox = false;
+    for (const Page& page : entity.pages)
+        for (const Field* box : BoxesOf(page.fields, part.Name(), entry.column, &part == module.main)) {
+            hasBox = true;
+            if ((!page.shown || page.shown->holds(module.main->set->Current())) && (!box->only || box->only->holds(entry.row))) return true;
+        }
+    return !hasBox;
+}
+
+// A value that the user has entered and that still stands there. It counts also where it isn't stored, such as the wishes from which a plan is
+// worked out: the save uses them all the same. Lines count by themselves.
+bool EntityModule::Typing::Stands(const Entry& entry) const
+{
+    if (!entity.HasRecord() || entry.column.isEmpty() || !entry.IsThere() || IsSetting(entity, entry.column)) return false;
+    const Part& part = module.PartOf(entry.row);
+    const bool isStored = part.set->Stored(part.set->ColumnIndex(entry.column));
+    if (isStored && part.IsLines()) return false;
+    return entry.row.Value(entry.column) != (isStored && !entry.row.IsNew() ? entry.row.Before(entry.column) : entry.before);
+}
+
+// But for the columns named.
+bool EntityModule::Typing::HasEntered(const Part& part, const QStringList& butIn) const
+{
+    return std::ranges::any_of(entries.All(), [&](const Entry& entry) {
+        return Stands(entry) && &module.PartOf(entry.row) == &part && !butIn.contains(entry.column, Qt::CaseInsensitive);
+    });
+}
+
+// The record in edit came up by itself, and the user has typed another policy, date or name over its own. It stays as it is stored. He goes
+// on with the record that he had before, and all that he has typed is entered there, as if he had named the right one at once.
+void EntityModule::Typing::LeaveFound(Row row, const QString& typed)
+{
+    const QStringList names = module.found ? module.found->by : entity.same;
+    const QVariant before = module.found ? module.found->before : QVariant();
+    const auto nameOf = [this](Row of, const QString& column) {
+        const Part& part = module.PartOf(of);
+        return &part == module.main ? column : part.Name() + '.' + column;
+    };
+    const std::pair<QString, QVariant> last(nameOf(row, typed), row.Value(typed));
+    Values first, others;
+    for (const QString& name : names)
+        if (name != last.first) first.emplace_back(name, module.SetOf(name).Current().Value(ColumnOf(name)));
+    for (const Entry& entry : entries.All())
+        if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
+            if (const Part& part = module.PartOf(entry.row); !part.IsLines() && !part.onlyShown)
+                others.emplace_back(nameOf(entry.row, entry.column), entry.row.Value(entry.column));
+    {
+        const QScopedValueRollback goesOn(module.entity.beginAt, last.first);    // The user is at this field.
+        before.isNull() ? module.FormRefresh() : module.FormShowRecord(before);
+    }
+    const auto enter = [this](const std::pair<QString, QVariant>& value) {
+        const Entry entry{module.SetOf(value.first).Current(), ColumnOf(value.first), value.second};
+        if (CanEnter(entry)) entry.row[entry.column] = entry.value;
+    };
+    {
+        const QScopedValueRollback alone(repeats, true);
+        for (const auto& value : first) enter(value);
+    }
+    enter(last);
+    for (const auto& value : others)
+        if (module.key == before) Try([&] { enter(value); });
+    if (module.IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
+}
