@@ -3,10 +3,10 @@
 entity::Button SmsButton(SmsGroup group, const QString& missing)
 {
     return {.caption = "Send Sms...",
-            .press =
-                [=](Row row, Screens& screens) {
-                    screens.Hand(SmsRequest::Sender, QVariant::fromValue(SmsRequest{row, group, missing}));
-                },
             .icon = "sms",
+            .pressAll =
+                [=](const ChosenRows& chosen, Screens& screens) {
+                    screens.Hand(SmsRequest::Sender, QVariant::fromValue(SmsRequest{chosen, group, missing}));
+                },
             .inMenu = true};
 }

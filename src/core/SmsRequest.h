@@ -14,10 +14,10 @@ enum SmsGroup {
     PolicySms = 18
 };
 
-// What a register hands to the tool that sends a template of a group to its ticked rows and its current one.
+// What a register hands to the tool that sends a template of a group to its chosen rows.
 struct SmsRequest {
     static constexpr auto Sender = "Send Template SMS";
-    Row current;
+    ChosenRows chosen;
     SmsGroup group;
     QString missing;    // The message when the group has no template.
 };

@@ -34,7 +34,9 @@ HomeAction SmsAction(const QString& list)
         Refuse(templates.empty(), "There is no SMS in use for this list. Please tick In Use in one of its kind under Go > Masters > SMS.");
         return templates;
     };
-    return {"SMS", "sms", [=](Row row, Screens& screens, const QVariant& key) { send(row, key.toInt(), screens); }, offers};
+    return {.caption = "SMS", .icon = "sms", .offers = offers, .runAll = [=](const ChosenRows& chosen, Screens& screens, const QVariant& key) {
+                send(chosen, key.toInt(), screens);
+            }};
 }
 
 HomeAction MailAction(const QString& dateColumn)

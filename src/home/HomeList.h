@@ -24,14 +24,15 @@ struct HomeTable {
     QString footer;
 };
 
-// What can be done with a row: a flat button below the list and an entry of the row's menu. One without a caption is a line between the
-// others.
+// What can be done with the current row, or in place of `run` with all that are chosen: a flat button below the list and an entry of the
+// row's menu. One without a caption is a line between the others.
 struct HomeAction {
     QString caption{}, icon{};
     std::function<void(Row, Screens&, const QVariant& offer)> run{};
     // It opens a menu of these texts, and runs with what the chosen one stands for. An empty text is a line between the others.
-    std::function<Codes(Row)> offers{};
-    bool onEnter = false;    // It runs on Enter and on a double click, too.
+    std::function<Codes(Row)> offers{};    // For several rows, the first one decides.
+    bool onEnter = false;                  // It runs on Enter and on a double click, too.
+    std::function<void(const ChosenRows&, Screens&, const QVariant& offer)> runAll{};
 };
 std::vector<HomeAction> HomeActions(const QString& list);
 std::vector<HomeAction> CompanionActions(const QString& list);

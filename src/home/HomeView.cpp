@@ -133,6 +133,7 @@ void HomeView::AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& bel
         return;
     }
     const Codes offers = choice.offers(db);
+    offered.emplace_back(&choice, offers);
     QStringList texts;
     for (const auto& [text, value] : offers) texts << text;
     const auto kept = std::find_if(offers.begin(), offers.end(), [&](const auto& offer) { return offer.second == chosen[choice.kept]; });
@@ -153,6 +154,11 @@ void HomeView::AddChoice(const HomeChoice& choice, QLayout& beside, QLayout& bel
         (choice.caption.isEmpty() ? below : beside).addWidget(many);
         controls.push_back({&choice, many});
     }
+}
+
+bool HomeView::HasItsChoices() const
+{
+    return std::ranges::all_of(offered, [this](const auto& one) { return one.first->offers(db) == one.second; });
 }
 
 void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
@@ -272,7 +278,7 @@ void HomeView::AddActions(QBoxLayout& all)
     QHBoxLayout& row = strip->Row();
     row.setContentsMargins(look::margin - 10, 5, look::margin, 5);
     row.setSpacing(4);
-    std::vector<QPushButton*> buttons;
+    std::vector<std::pair<const HomeAction*, QPushButton*>> buttons;
     for (const HomeAction& action : actions) {
         if (action.caption.isEmpty()) {
             QWidget* line = Hairline(Qt::Vertical);
@@ -290,38 +296,33 @@ void HomeView::AddActions(QBoxLayout& all)
             menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
         });
         row.addWidget(button);
-        buttons.push_back(button);
+        buttons.emplace_back(&action, button);
     }
     row.addStretch();
     all.addWidget(strip);
-    connect(grid, &Grid::Moved, this, [this, buttons] {
-        const bool hasRow = bool(grid->Current());
-        for (QPushButton* button : buttons) button->setEnabled(hasRow);
-    });
+    for (const auto signal : {&Grid::Moved, &Grid::TicksChanged})
+        connect(grid, signal, this, [this, buttons] {
+            for (const auto& [action, button] : buttons) button->setEnabled(CanRun(*action));
+        });
 }
 
 void HomeView::Run(const HomeAction& action, const QVariant& offer)
 {
-    if (grid->Current()) Try([&] { action.run(CurrentAnew(), screens, offer); });
+    if (CanRun(action))
+        Try([&] {
+            const ChosenRows chosen = grid->Take(action.runAll ? Grid::AllChosen : Grid::TheCurrent, [this] { emit Begins(); });
+            action.runAll ? action.runAll(chosen, screens, offer) : action.run(chosen.rows[0], screens, offer);
+        });
     emit Done();
 }
 
-// Another desk may have settled what the row stood for. The one that has taken its place is not meant.
-Row HomeView::CurrentAnew()
-{
-    const auto key = [this] { return grid->Current() && !list.key.isEmpty() ? grid->Current().Value(list.key) : QVariant(); };
-    const QVariant before = key();
-    emit Begins();
-    Refuse(!grid->Current() || key() != before, "Another user has changed this list. Please choose again.");
-    return grid->Current();
-}
+bool HomeView::CanRun(const HomeAction& action) const { return action.runAll ? grid->HasChosen() : bool(grid->Current()); }
 
 void HomeView::FillOffers(QMenu& menu, const HomeAction& action)
 {
-    const Row row = grid->Current();
-    if (!row) return;
+    if (!CanRun(action)) return;
     Try([&] {
-        for (const auto& [text, offer] : action.offers(row))
+        for (const auto& [text, offer] : action.offers(action.runAll ? grid->Chosen().rows[0] : grid->Current()))
             if (text.isEmpty())
                 menu.addSeparator();
             else

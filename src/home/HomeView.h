@@ -22,6 +22,7 @@ public:
     bool Read();    // False if it failed, which the user has been told. The old rows stay.
     // The same while nobody asks for it. It throws what Read tells.
     void ReadQuietly();
+    bool HasItsChoices() const;    // They are still those that it offers: an agency may have come since.
     // Somebody has typed or clicked here since the list was read: he may be on the phone about the row that he has chosen.
     bool IsInUse() const;
     void FormPrint();
@@ -46,7 +47,7 @@ private:
     Grid& ShownGrid() const { return tableGrid ? *tableGrid : *grid; }
     void AddActions(QBoxLayout& all);
     void Run(const HomeAction& action, const QVariant& offer = {});
-    Row CurrentAnew();
+    bool CanRun(const HomeAction& action) const;
     void FillOffers(QMenu& menu, const HomeAction& action);
     void Search();
 
@@ -56,6 +57,7 @@ private:
     const std::vector<HomeAction> actions;
     HomeChosen chosen;
     std::vector<std::pair<const HomeChoice*, QWidget*>> controls;
+    std::vector<std::pair<const HomeChoice*, Codes>> offered;
     std::unique_ptr<RecordSet> set;
     Grid* grid;
     Find find;

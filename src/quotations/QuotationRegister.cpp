@@ -24,9 +24,9 @@ const QString quotations = R"(
 
 const QString noTemplate = "Presentation SMS not defined. Please create SMS related to Presentation";
 
-void SendPromotion(Row row, Screens& screens)
+void SendPromotion(const ChosenRows& chosen, Screens& screens)
 {
-    screens.Hand("Send Promotional SMS", QVariant::fromValue(SmsRequest{row, PresentationSms, noTemplate}));
+    screens.Hand("Send Promotional SMS", QVariant::fromValue(SmsRequest{chosen, PresentationSms, noTemplate}));
 }
 
 Button ReportOn(const QString& report, const char* key)
@@ -34,11 +34,10 @@ Button ReportOn(const QString& report, const char* key)
     return {.caption = report, .press = [=](Row row, Screens& screens) { screens.ShowReport(report, row.Value(key)); }, .opensReport = true};
 }
 
-void ShowGroupPresentation(const std::vector<Row>& ticked, Screens& screens)
+void ShowGroupPresentation(const ChosenRows& chosen, Screens& screens)
 {
-    Refuse(ticked.empty(), "Please select Plans for group presentation");
     QStringList keys;
-    for (const Row& row : ticked) keys << row.Text("QuotationDetailInternalNo");
+    for (const Row& row : chosen.rows) keys << row.Text("QuotationDetailInternalNo");
     screens.ShowReport("Group Presentation Report", keys.join(','));
 }
 }
@@ -62,10 +61,10 @@ List QuotationRegister()
                         {"Maturity/Annuity", "MaturityAmount", rupees},
                         {"Mobile", "Mobile"}},
             .buttons = {SmsButton(PresentationSms, noTemplate),
-                        {.caption = "Promotional SMS...", .press = SendPromotion, .icon = "sms", .inMenu = true},
+                        {.caption = "Promotional SMS...", .icon = "sms", .pressAll = SendPromotion, .inMenu = true},
                         ReportOn("Multi-Plan Presentation", "QuotationInternalNo"),
                         ReportOn("Specific Plan Presentation", "QuotationDetailInternalNo"),
-                        {.caption = "Group Presentation Report", .press = {}, .ticked = ShowGroupPresentation, .opensReport = true},
+                        {.caption = "Group Presentation Report", .pressAll = ShowGroupPresentation, .opensReport = true},
                         ReportOn("Annexure For Proposal", "QuotationInternalNo")},
             .favourites = {"Multi-Plan Presentation", "Specific Plan Presentation", "Group Presentation Report", "Annexure For Proposal"}};
 }

@@ -75,5 +75,5 @@ struct FormFiller : Screens {
 inline void Press(const Entity& entity, const QString& caption, Row row, Screens& screens)
 {
     const auto button = std::ranges::find(entity.list.buttons, caption, &entity::Button::caption);
-    button->ticked ? button->ticked({row}, screens) : button->press(row, screens);
+    button->pressAll ? button->pressAll({{row}}, screens) : button->press(row, screens);
 }

@@ -89,7 +89,7 @@ protected:
         FormFiller screens;
         OwedByPolicy owed;
         for (const Row& row : set->Rows()) {
-            SmsAction("Due").run(row, screens, sms::premiumDueTemplate);
+            SmsAction("Due").runAll({{row}}, screens, sms::premiumDueTemplate);
             owed[row.Text("PolicyNo")] = Told(answers.said.last());
         }
         return owed;
@@ -280,7 +280,7 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
         sendsNothing.yes = false;
         RecordSet policies(*db, Policy().list.sql);
         policies.Open({{"sprmName", "%"}});
-        sms::SendFromRegister({policies.Find({{"PolicyPropInternalNo", policy.key}}), PolicySms, {}}, screens);
+        sms::SendFromRegister({{{policies.Find({{"PolicyPropInternalNo", policy.key}})}}, PolicySms, {}}, screens);
         const auto told = expected.find(state.name);
         EXPECT_EQ(sendsNothing.said.last().section('|', 1, 1),
                   told == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(told->second)))

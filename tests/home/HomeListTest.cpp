@@ -307,7 +307,7 @@ TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)
     FormFiller screens;
     QStringList asked;
     for (const Row& row : set->Rows()) {
-        SmsAction("Due").run(row, screens, sms::premiumDueTemplate);
+        SmsAction("Due").runAll({{row}}, screens, sms::premiumDueTemplate);
         asked << row.Text("PolicyNo") + ' ' + answers.said.last().section("Rs.", 1).section(' ', 0, 0);
     }
     asked.sort();

@@ -72,7 +72,7 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
         ASSERT_THAT(rows, Not(IsEmpty())) << qPrintable(list.name);
         const HomeAction action = SmsAction(list.name);
         for (const auto& [name, key] : action.offers(rows[0])) {
-            action.run(rows[0], screens, key);
+            action.runAll({{rows[0]}}, screens, key);
             ExpectWhole(name);
         }
     }
@@ -85,7 +85,7 @@ TEST_P(SmsButtons, ALatePremiumIsAskedForAsItsDepositTakesIt)
         return row.Text("CompanyShortName") == "LIC" && !row.Bit("ECS") && row.Text("ShortMode") != "E" && row.Date("FUP").addDays(60) < day;
     });
     ASSERT_TRUE(late != rows.end());
-    SmsAction("Due").run(*late, screens, sms::premiumDueTemplate);
+    SmsAction("Due").runAll({{*late}}, screens, sms::premiumDueTemplate);
     EntityModule deposit(db, PremiumDeposit());
     deposit.FormRefresh();
     deposit.Set().Current()["PolicyPropInternalNo"] = late->Value("PolicyPropInternalNo");
@@ -101,21 +101,22 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
     const auto ecs = std::ranges::find_if(rows, byEcs),
                plain = std::ranges::find_if(rows, [&](Row row) { return !byEcs(row) && row.Date("FUP") > day; });
     ASSERT_TRUE(ecs != rows.end() && plain != rows.end());
-    (*plain)["Selected"] = true;
+    for (const Row& row : rows) row["Selected"] = true;    // The message goes to those that it is given, whoever else is ticked.
     const QString text =
         QString("Dear %1, premium of Rs.%2 for policy %3 is due on %4. Please pay in time.")
             .arg(plain->Text("MemberName"), plain->Amount("PremiumAmount").ToText(), plain->Text("PolicyNo"), FormatDate(plain->Date("DueDate")));
     answers.yes = false;
-    SmsAction("Due").run(*ecs, screens, sms::premiumDueTemplate);
+    SmsAction("Due").runAll({{*ecs, *plain}}, screens, sms::premiumDueTemplate);
     EXPECT_THAT(server.Requests(), IsEmpty());
     answers.yes = true;
     answers.said.clear();
-    SmsAction("Due").run(*ecs, screens, sms::premiumDueTemplate);
-    EXPECT_THAT(answers.said, ElementsAre("Following message is being sent \n" + text + "\nDo you want to send?", "Message Sent Successfully"));
+    SmsAction("Due").runAll({{*ecs, *plain}}, screens, sms::premiumDueTemplate);
+    EXPECT_THAT(answers.said, ElementsAre("Following message is being sent \n" + text + "\n2 Record(s) selected\nDo you want to send?",
+                                          "Message Sent Successfully"));
     EXPECT_EQ(server.Delivered().size(), 2);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 1);
     EXPECT_FALSE(plain->Bit("Selected"));
-    SmsAction("Due").run(*ecs, screens, sms::dueSummaryTemplate);
+    SmsAction("Due").runAll({{*ecs}}, screens, sms::dueSummaryTemplate);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 2) << "nor does a summary ask him to pay";
 }
 
@@ -123,10 +124,10 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
 {
     const std::vector<Row> rows = Read(WishingList());
     const auto isBirthday = [](Row row) { return row.Text("Description") == "Birthday"; };
-    (*std::ranges::find_if_not(rows, isBirthday))["Selected"] = true;
+    const Row wedding = *std::ranges::find_if_not(rows, isBirthday);
     const Row birthday = *std::ranges::find_if(rows, isBirthday);
     const HomeAction wish = SmsAction("Wishing");
-    wish.run(birthday, screens, wish.offers(birthday).at(0).second);
+    wish.runAll({{birthday, wedding}}, screens, wish.offers(birthday).at(0).second);
     EXPECT_TRUE(answers.said[0].startsWith("You are sending birthday sms"));
     EXPECT_EQ(server.Delivered().size(), 1);
 
@@ -134,9 +135,8 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
         const Row next = *std::ranges::find_if(rows, [&](Row row) { return isBirthday(row) && row != birthday; });
         birthday["Date"] = day;
         next["Date"] = day.addDays(ahead);
-        next["Selected"] = true;
         answers.said.clear();
-        wish.run(birthday, screens, wish.offers(birthday).at(0).second);
+        wish.runAll({{birthday, next}}, screens, wish.offers(birthday).at(0).second);
         const QString early = "\nThe SMS goes out today, though the day is still to come (26/12/2026 - 31/12/2026).";
         EXPECT_TRUE(answers.said[0].endsWith("\n2 Person(s) selected" + (ahead ? early : QString()) + "\nDo you want to send this message?"))
             << qPrintable(answers.said[0]);

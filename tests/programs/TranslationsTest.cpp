@@ -73,7 +73,8 @@ void PressButtons(Database& db, const List& list, Screens& screens)
     RecordSet rows(db, list.sql);
     rows.Open(RegisterFilter(list, nullptr).Parameters());
     if (!rows.Count()) return;
-    for (const Button& button : list.buttons) Try([&] { button.ticked ? button.ticked({rows.At(0)}, screens) : button.press(rows.At(0), screens); });
+    for (const Button& button : list.buttons)
+        Try([&] { button.pressAll ? button.pressAll({{rows.At(0)}}, screens) : button.press(rows.At(0), screens); });
 }
 }
 

@@ -115,15 +115,14 @@ void MoveMembersToFamily(Database& db, int family, const QVariantList& members)
     db.ApplyUpdatesInTransaction({&moved});
 }
 
-void ChangeFamily(const std::vector<Row>& ticked, Screens& screens)
+void ChangeFamily(const ChosenRows& chosen, Screens& screens)
 {
-    if (ticked.empty()) return ask->Say("Select family member(s) to change family", Ask::Warning);
     QVariantList members;
-    for (const Row& row : ticked) members << row.Value("MemberInternalNo");
+    for (const Row& row : chosen.rows) members << row.Value("MemberInternalNo");
     screens.Fill({.name = "SelectFamily",
                   .caption = "Family",
                   .save = [members](Row chosen) { MoveMembersToFamily(chosen.In().Base(), chosen.Int("FamilyInternalNo"), members); },
-                  .pages = {{"", {{"Family :", "FamilyInternalNo", nobody, ChooseFamily(), Wide}}}}});
+                  .pages = {{"", {{"Family :", "FamilyInternalNo", nobody, ChooseFamily(), Wide}, {chosen.HowMany(), "", Wide}}}}});
 }
 }
 
@@ -146,34 +145,36 @@ Entity Member()
                   History(),
                   {"Address", {AddressBlock("Office Address :", "Office"), AddressBlock("Permanent Address :", "Permanent")}},
                   Bank()},
-        .list = {.caption = "Family Member Register",
-                 .sql = "select Member.MemberInternalNo, Member.Name, Sex, Family.Name as FamilyName, BirthDate, AnnualIncome, AadharNo, "
-                        "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip, "
-                        "(select count(*) from MemberAttachment x where x.MemberInternalNo = Member.MemberInternalNo) as DocumentAttached "
-                        "from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
-                        "join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
-                        "join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
-                        "join Address a on a.AddressInternalNo = case CommunicateAt when 'R' then Family.AddressInternalNo "
-                        "when 'O' then OfficeAddressInternalNo else PermanentAddressInternalNo end "
-                        "where Member.Name like :sprmName order by Member.Name, Family.Name",
-                 .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
-                             {"Name", "Name", Count},
-                             {"Sex", "Sex", codes::sexes},
-                             {"Family Name", "FamilyName"},
-                             {"Birth Date", "BirthDate"},
-                             {"Cellular", "Cellular"},
-                             {"Phone1", "Phone1"},
-                             {"Phone2", "Phone2"},
-                             {"Address1", "Add1"},
-                             {"Address2", "Add2"},
-                             {"Address3", "Add3"},
-                             {"City", "City"},
-                             {"Zip", "Zip"},
-                             {"Email", "Email"},
-                             {"Annual Income", "AnnualIncome"},
-                             {"Aadhar", "AadharNo", Hidden}},
-                 .buttons = {AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
-                             {.caption = "T&ransfer", .press = TransferMember, .icon = "move"},
-                             {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "swap", .always = true},
-                             {.caption = "&Change Family", .icon = "family", .ticked = ChangeFamily}}}};
+        .list = {
+            .caption = "Family Member Register",
+            .sql = "select Member.MemberInternalNo, Member.Name, Sex, Family.Name as FamilyName, BirthDate, AnnualIncome, AadharNo, "
+                   "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip, "
+                   "(select count(*) from MemberAttachment x where x.MemberInternalNo = Member.MemberInternalNo) as DocumentAttached "
+                   "from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
+                   "join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
+                   "join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
+                   "join Address a on a.AddressInternalNo = case CommunicateAt when 'R' then Family.AddressInternalNo "
+                   "when 'O' then OfficeAddressInternalNo else PermanentAddressInternalNo end "
+                   "where Member.Name like :sprmName order by Member.Name, Family.Name",
+            .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
+                        {"Name", "Name", Count},
+                        {"Sex", "Sex", codes::sexes},
+                        {"Family Name", "FamilyName"},
+                        {"Birth Date", "BirthDate"},
+                        {"Cellular", "Cellular"},
+                        {"Phone1", "Phone1"},
+                        {"Phone2", "Phone2"},
+                        {"Address1", "Add1"},
+                        {"Address2", "Add2"},
+                        {"Address3", "Add3"},
+                        {"City", "City"},
+                        {"Zip", "Zip"},
+                        {"Email", "Email"},
+                        {"Annual Income", "AnnualIncome"},
+                        {"Aadhar", "AadharNo", Hidden}},
+            .buttons = {
+                AttachDocument(DocumentsOf::Member, "MemberInternalNo"),
+                {.caption = "T&ransfer", .press = TransferMember, .icon = "move"},
+                {.caption = "&Swap First,Last Name", .press = SwapNames, .icon = "swap", .always = true},
+                {.caption = "&Change Family", .icon = "family", .pressAll = ChangeFamily, .unticked = "Select family member(s) to change family"}}}};
 }

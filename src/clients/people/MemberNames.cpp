@@ -54,11 +54,24 @@ void CheckNewNames(RecordSet& members)
     }
 }
 
+// All people of the book are listed, whoever was ticked in the register.
+void ConfirmSwap(RecordSet& members)
+{
+    const std::vector<Row> rows = members.Rows();
+    const auto count = std::ranges::count_if(rows, [](Row member) {
+        return member.Bit("Selected") &&
+               (member.Value("NewName") != member.Value("Name") || member.Value("NewPrintName") != member.Value("PrintName"));
+    });
+    Refuse(!count, "No name would change. Please tick the names to be changed");
+    if (!ask->MayLose(QString("Do you really want to change %1 name(s)?").arg(count))) throw Abort{};
+}
+
 // The list on show keeps its old names, whatever is refused.
 void ApplySwap(Row form)
 {
     RecordSet& members = form.Lines("Member");
     CheckNewNames(members);
+    ConfirmSwap(members);
     RecordSet stored(members.Base(), "select MemberInternalNo, Name, PrintName from Member", "Member");
     stored.Open();
     QHash<int, Row> byKey;

@@ -15,16 +15,6 @@ const QString noMobile = "Cannot send sms. Mobile No does not exist", noCellular
 
 QString TickOf(Row row) { return row.In().ColumnIndex("Selected") >= 0 ? "Selected" : "Delete"; }
 
-// The current row comes first: the question shows its message.
-std::vector<Row> ChosenRows(Row current)
-{
-    std::vector<Row> rows{current};
-    const QString tick = TickOf(current);
-    if (current.In().ColumnIndex(tick) >= 0)
-        std::ranges::copy_if(current.In().Rows(), back_inserter(rows), [&](Row row) { return row != current && row.Bit(tick); });
-    return rows;
-}
-
 // Takes the ticks away at once, since the list may be read anew while the user is asked, and gives them back if nothing was sent.
 class TicksOff {
 public:
@@ -61,7 +51,8 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
     Refuse(messages.empty(), words.noNumber);
     TicksOff ticks(rows);
-    const QStringList question = QStringList{Tr(words.before), messages[0].text} + words.notes + QStringList{Tr(words.after)};
+    QStringList question = QStringList{Tr(words.before), messages[0].text} + words.notes + QStringList{Tr(words.after)};
+    question.removeAll({});
     if (!words.before.isEmpty() && !ask->Yes(question.join('\n'))) return;
     const TdmMobile mobile(Db(), messages);
     mobile.RequireGateway(screens);
@@ -98,7 +89,7 @@ int ChooseTemplate(const Values& templates, const SmsRequest& request, Screens& 
     QStringList names;
     for (const auto& [name, key] : templates) names << name;
     const int chosen = names.size() == 1 ? 0 : screens.Choose(names);
-    return chosen < 0 || !request.current ? 0 : templates[size_t(chosen)].second.toInt();
+    return chosen < 0 || request.chosen.rows.empty() ? 0 : templates[size_t(chosen)].second.toInt();
 }
 
 // What a deposit of today would pay; a first unpaid premium that lies ahead counts, too.
@@ -143,36 +134,33 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
 {
     const int templateKey = ChooseTemplate(TemplatesOf(request.group), request, screens);
     if (!templateKey) return;
-    const std::vector<Row> rows = ChosenRows(request.current);
-    Send(MessagesTo(rows, templateKey), rows, {}, screens);
+    Send(MessagesTo(request.chosen.rows, templateKey), request.chosen.rows, {.notes = {request.chosen.HowMany()}}, screens);
 }
 
 void SendPromotion(const SmsRequest& request, Screens& screens)
 {
     const int templateKey = ChooseTemplate(TemplatesOf(request.group, true), request, screens);
     if (!templateKey) return;
+    const std::vector<Row>& rows = request.chosen.rows;
     const QStringList columns{"Mobile", "Phone1", "Phone2"};
-    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsValidMobileNo(request.current.Text(name)); });
+    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsValidMobileNo(rows[0].Text(name)); });
     Refuse(column == columns.end(), "SMS cannot be send. Mobile no not found.");
-    const std::vector<Row> rows = ChosenRows(request.current);
     std::vector<Message> messages = MessagesTo(rows, templateKey);
     for (size_t i = 0; i < rows.size(); ++i) messages[i].mobile = rows[i].Text(*column).trimmed();
-    Send(messages, rows, {}, screens);
+    Send(messages, rows, {.notes = {request.chosen.HowMany()}}, screens);
 }
 
-void SendTemplate(Row current, int templateKey, Screens& screens)
+void SendTemplate(const ChosenRows& chosen, int templateKey, Screens& screens)
 {
-    const std::vector<Row> rows = ChosenRows(current);
-    Send(MessagesTo(rows, templateKey), rows, {noCellular}, screens);
+    Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.noNumber = noCellular, .notes = {chosen.HowMany()}}, screens);
 }
 
-void SendPremiumDue(Row current, int templateKey, Screens& screens)
+void SendPremiumDue(const ChosenRows& chosen, int templateKey, Screens& screens)
 {
-    const std::vector<Row> rows = ChosenRows(current);
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
     std::vector<NamedValues> dues;
-    std::ranges::transform(rows, back_inserter(dues), DueOf);
+    std::ranges::transform(chosen.rows, back_inserter(dues), DueOf);
     const PremiumText texts(text);
     const auto byBank = std::ranges::stable_partition(dues, [&](const NamedValues& due) { return !texts.IsByBank(due); });
     const bool isSummary = templateKey == dueSummaryTemplate;
@@ -181,14 +169,16 @@ void SendPremiumDue(Row current, int templateKey, Screens& screens)
         for (const auto& own : ByMobile({dues.begin(), byBank.begin()}, "DueDate"))
             messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
     for (auto due = isSummary ? byBank.begin() : dues.begin(); due != dues.end(); ++due) messages.push_back(MessageTo(*due, texts.For(*due)));
-    Send(messages, rows, isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}} : Wording{noCellular}, screens);
+    Send(messages, chosen.rows,
+         isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}} : Wording{.noNumber = noCellular, .notes = {chosen.HowMany()}},
+         screens);
 }
 
 // A wish that was sent can't be taken back: to how many it goes, and how early, if it isn't for today.
-static QStringList NotesOnWishes(const std::vector<Row>& rows)
+static QStringList NotesOnWishes(const ChosenRows& chosen)
 {
-    QStringList notes;
-    if (rows.size() > 1) notes << Tr("%1 Person(s) selected").arg(rows.size());
+    const std::vector<Row>& rows = chosen.rows;
+    QStringList notes{chosen.HowMany("%1 Person(s) selected")};
     const auto date = [](Row row) { return row.Date("Date"); };
     const QDate first = date(std::ranges::min(rows, {}, date)), last = date(std::ranges::max(rows, {}, date));
     if (last > Today())
@@ -197,18 +187,18 @@ static QStringList NotesOnWishes(const std::vector<Row>& rows)
     return notes;
 }
 
-void SendWishes(Row current, int templateKey, Screens& screens)
+void SendWishes(const ChosenRows& chosen, int templateKey, Screens& screens)
 {
-    const std::vector<Row> ticked = ChosenRows(current);
-    std::vector<Row> rows = ticked;
-    if (std::erase_if(rows, [&](Row row) { return row.Text("LetterType") != current.Text("LetterType"); }))
-        ask->Say(current.Text("LetterType") == "B" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
-                                                     "However sms will be send to birthday members only"
-                                                   : "You are Wedding Anniversary sms but you have also selected birthday members. However "
-                                                     "sms will be send to wedding anniversary members only");
-    Send(MessagesTo(rows, templateKey), ticked,
+    const QString kind = chosen.rows[0].Text("LetterType");
+    ChosenRows wished = chosen;
+    if (std::erase_if(wished.rows, [&](Row row) { return row.Text("LetterType") != kind; }))
+        ask->Say(kind == "B" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
+                               "However sms will be send to birthday members only"
+                             : "You are Wedding Anniversary sms but you have also selected birthday members. However "
+                               "sms will be send to wedding anniversary members only");
+    Send(MessagesTo(wished.rows, templateKey), chosen.rows,
          {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully",
-          NotesOnWishes(rows)},
+          NotesOnWishes(wished)},
          screens);
 }
 

@@ -1,18 +1,18 @@
 #pragma once
 #include "core/SmsRequest.h"
 
-// SMS to the ticked rows of a list, and to its current one. The rows are unticked once their messages are queued.
+// SMS to the chosen rows of a list. The rows are unticked once their messages are queued.
 namespace sms {
 
 // For a register: lets the user choose a template of the group, unless there is only one.
 void SendFromRegister(const SmsRequest& request, Screens& screens);
-// The same with the templates in use. If the current row has no mobile number, but one of its phones is one,
+// The same with the templates in use. If the first row has no mobile number, but one of its phones is one,
 // that phone is taken of every row.
 void SendPromotion(const SmsRequest& request, Screens& screens);
 
 // For the lists of the home page.
-void SendTemplate(Row current, int templateKey, Screens& screens);
-void SendPremiumDue(Row current, int templateKey, Screens& screens);    // Policies paid by ECS get a text of their own.
-void SendWishes(Row current, int templateKey, Screens& screens);        // Only to the rows of the current one's kind.
+void SendTemplate(const ChosenRows& chosen, int templateKey, Screens& screens);
+void SendPremiumDue(const ChosenRows& chosen, int templateKey, Screens& screens);    // Policies paid by ECS get a text of their own.
+void SendWishes(const ChosenRows& chosen, int templateKey, Screens& screens);        // Only to the rows of the first one's kind.
 
 }

@@ -47,11 +47,10 @@ void DeletePending(Row shown, Screens&)
     ask->Say("Pending SMS Deleted successfully");
 }
 
-void DeleteScheduled(const std::vector<Row>& ticked, Screens&)
+void DeleteScheduled(const ChosenRows& chosen, Screens&)
 {
-    if (ticked.empty()) return ask->Say("You have not marked any message to be deleted");
     QVariantList keys;
-    for (const Row& row : ticked) keys << row.Value("SMSID");
+    for (const Row& row : chosen.rows) keys << row.Value("SMSID");
     const Cancelled result = CancelScheduled(Db(), {"ScheduleOn is not null and SMSID in (:keys)", {{"keys", keys}}});
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
     ask->Say(QString("Deleted Scheduled SMS %1/%2").arg(result.deleted).arg(keys.size()));
@@ -98,7 +97,11 @@ Entity SMSHistory()
                              {"Actual Delivered On", "StatusDate"}},
                  .buttons = {{.caption = "Send &Pending SMS", .press = SendPending, .icon = "sms", .always = true, .inMenu = true},
                              {"De&lete Pending SMS", DeletePending, "delete", true},
-                             {.caption = "Delete &Scheduled SMS", .icon = "delete", .always = true, .ticked = DeleteScheduled},
+                             {.caption = "Delete &Scheduled SMS",
+                              .icon = "delete",
+                              .always = true,
+                              .pressAll = DeleteScheduled,
+                              .unticked = "You have not marked any message to be deleted"},
                              {"SMS Stat&us", FetchStatus, "status", true}},
                  .question = "Do you Really want to delete selected record(s)"}};
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/entity/ChosenRows.h"
 #include "platform/entity/Field.h"
 
 // An entity declares a kind of record: its tables, defaults, checks, rules, pages and list. EntityModule edits one such record without a
@@ -39,14 +40,14 @@ struct Rule {
     std::function<void(Row)> then;
 };
 
-// A button below a register.
+// A button below a register. It works on one record, the current one, or in place of `press` on all that are chosen.
 struct Button {
     QString caption;
     std::function<void(Row, Screens&)> press;
     QString icon{};
     bool always = false;    // It is enabled while the list is empty, too.
-    // Takes the place of `press` for a button that works on the ticked rows.
-    std::function<void(const std::vector<Row>&, Screens&)> ticked{};
+    std::function<void(const ChosenRows&, Screens&)> pressAll{};
+    QString unticked{};          // It never takes the current row alone: this is its message when none is ticked.
     bool inMenu = false;         // It stands in the menu of the rows as well.
     bool opensReport = false;    // Where a register has more than two such buttons, they share a menu.
 };
@@ -100,6 +101,9 @@ struct Entity {
     std::function<void(Row)> save{};
     // The caption of the button that saves. Without one it goes by what is saved: "&Add" for a new record, "S&ave" for a stored one.
     QString button{};
+    // It opens without being called, perhaps while the user types in another window. So it leaves the keyboard there, and Enter presses none of
+    // its buttons.
+    bool comesByItself = false;
     std::vector<entity::Page> pages{};
     entity::List list{};
     // An entity with `report` has no tables. Its pages are the settings beside the preview, and this function makes the report from them.

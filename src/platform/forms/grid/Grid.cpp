@@ -1,4 +1,5 @@
 #include "platform/forms/grid/Grid.h"
+#include "platform/entity/Entity.h"
 #include "platform/forms/grid/GridColumns.h"
 #include "platform/forms/grid/GridGroups.h"
 #include "platform/forms/grid/GridHeader.h"
@@ -47,7 +48,8 @@ Grid::Grid(GridTable* made, QWidget* parent)
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    for (QWidget* part : std::initializer_list<QWidget*>{groups, table, footer}) all->addWidget(part);
+    for (QWidget* part : std::initializer_list<QWidget*>{groups, table, table->UnderLines(), footer})
+        if (part) all->addWidget(part);
     groups->hide();
     setFocusProxy(table);
     table->viewport()->installEventFilter(this);
@@ -314,6 +316,36 @@ std::vector<Row> Grid::Ticked() const
     for (int row : lines->Rows())
         if (column >= 0 && lines->Value(row, column).toBool()) ticked.push_back(lines->Set()->At(row));
     return ticked;
+}
+
+ChosenRows Grid::Chosen() const
+{
+    ChosenRows chosen{Ticked()};
+    const Row current = Current();
+    if (chosen.rows.empty()) {
+        if (current) chosen.rows.push_back(current);
+        return chosen;
+    }
+    for (const Row& row : chosen.rows) chosen.inClosedGroups.insert(row.Id());
+    for (int line = 0; line < lines->Count(); ++line) chosen.inClosedGroups.erase(lines->RowAt(line).Id());
+    if (const auto at = std::ranges::find(chosen.rows, current); at != chosen.rows.end()) std::rotate(chosen.rows.begin(), at, at + 1);
+    return chosen;
+}
+
+ChosenRows Grid::Take(Taking taking, const std::function<void()>& hear) const
+{
+    const auto take = [&] { return taking == AllChosen ? Chosen() : Current() ? ChosenRows{{Current()}} : ChosenRows(); };
+    const auto keys = [this](const ChosenRows& chosen) {
+        QStringList all;
+        for (const Row& row : chosen.rows) all << (keyColumn.isEmpty() ? QString() : row.Text(keyColumn));
+        all.sort();
+        return all;
+    };
+    const QStringList before = keys(take());
+    hear();
+    ChosenRows now = take();
+    Refuse(keys(now) != before, "Another user has changed this list. Please choose again.");
+    return now;
 }
 
 void Grid::TickAll(bool on)

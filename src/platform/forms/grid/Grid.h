@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/entity/ChosenRows.h"
 #include "platform/forms/grid/GridColumns.h"
 #include "platform/forms/grid/Lines.h"
 #include <QWidget>
@@ -25,6 +26,12 @@ public:
     void GoTop();
     void GoTo(Row row);                 // Nothing happens if the row is not shown.
     std::vector<Row> Ticked() const;    // those that the filters let pass, in the order shown
+    ChosenRows Chosen() const;          // those that an action on several records takes
+    bool HasChosen() const { return Current() || !Ticked().empty(); }
+    // The rows for an action, once `hear` has read what other desks have stored. One that has taken the place of a deleted row is not meant,
+    // so the action is refused then.
+    enum Taking { TheCurrent, AllChosen };
+    ChosenRows Take(Taking taking, const std::function<void()>& hear) const;
     void TickAll(bool on);
     void Refresh();    // values were changed past the screen
 

@@ -11,6 +11,7 @@ public:
     Lines& Shown() { return lines; }
     GridHeader& Header() { return *header; }
     virtual bool IsTypedInto() const { return false; }    // its lines stay in their order
+    virtual QWidget* UnderLines() { return nullptr; }     // What stands below them, however many there are.
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
     void SetEmptyText(const QString& text) { emptyText = text; }
     int Current() const { return currentIndex().row(); }

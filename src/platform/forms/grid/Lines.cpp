@@ -245,14 +245,21 @@ QString Lines::Text(int row, int column) const
     return value.typeId() == QMetaType::Bool && field.codes.empty() ? value.toBool() ? Tr("Yes") : QString() : ShownText(field, value);
 }
 
-QString Lines::Naming(int row) const
+QStringList Lines::Naming(const std::vector<int>& rows) const
 {
     constexpr qsizetype enough = 3;
-    QStringList texts;
-    for (int c = 0; c < columnCount() && texts.size() < enough; ++c)
-        if (!choice.hidden[size_t(c)] && !columns[size_t(c)].press && ColumnType(c) != Type::Bit)
-            if (const QString text = Text(row, c); !text.isEmpty()) texts << text;
-    return texts.join(", ");
+    const auto differ = [&](int c) { return std::ranges::any_of(rows, [&](int row) { return Text(row, c) != Text(rows[0], c); }); };
+    std::vector<QStringList> texts(rows.size());
+    bool areAlike = rows.size() > 1;
+    for (int c = 0; c < columnCount() && (areAlike || texts[0].size() < enough); ++c) {
+        if (choice.hidden[size_t(c)] || columns[size_t(c)].press || ColumnType(c) == Type::Bit) continue;
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (const QString text = Text(rows[i], c); !text.isEmpty()) texts[i] << text;
+        areAlike = areAlike && (ColumnType(c) == Type::Date || !differ(c));    // No date names a thing.
+    }
+    QStringList names;
+    for (const QStringList& row : texts) names << row.join(", ");
+    return names;
 }
 
 // Where a row has nothing to say: a filter or a group may ask for just that.

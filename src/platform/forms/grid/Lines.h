@@ -53,7 +53,8 @@ public:
     QVariant TotalValue(int column) const;
     // The texts as shown.
     QString Text(int row, int column) const;
-    QString Naming(int row) const;    // What tells the row from others: the texts with which it begins.
+    QString Naming(int row) const { return Naming(std::vector{row})[0]; }    // What tells the row from others: the texts with which it begins.
+    QStringList Naming(const std::vector<int>& rows) const;                  // Also what tells these rows from each other.
     bool Holds(int row, int column, const QStringMatcher& text) const;
     bool CanHold(int column, const QString& text) const;    // no amount or date holds a letter
     QString HeadText(int line) const;

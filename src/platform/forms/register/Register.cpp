@@ -59,6 +59,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
 
     connect(grid, &Grid::Opened, this, &Register::Modify);
     connect(grid, &Grid::Moved, this, &Register::FollowList);
+    connect(grid, &Grid::TicksChanged, this, &Register::FollowList);
     connect(grid, &Grid::Pressed, this,
             [this](int column) { Try([&] { this->entity.list.columns[size_t(column) - 1].press->run(grid->Current(), this->screens); }); });
     connect(filter, &RegisterFilter::Changed, this, [this] {
@@ -96,10 +97,13 @@ QWidget* Register::MakeHead()
     first->addWidget(title, 1);
 
     if (HasDialog()) {
-        AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), false, [this] { Add(); });
-        AddButton(*first, look::Button(Tr("&Modify"), "edit"), true, [this] { Modify(); });
+        AddButton(*first, look::Button(Tr("&Add"), "add", look::Main), {}, [this] { Add(); });
+        AddButton(
+            *first, look::Button(Tr("&Modify"), "edit"), [this] { return bool(grid->Current()); }, [this] { Modify(); });
     }
-    if (HasDialog() || !entity.list.question.isEmpty()) AddButton(*first, look::Button(Tr("&Delete"), "delete"), true, [this] { Delete(); });
+    if (HasDialog() || !entity.list.question.isEmpty())
+        AddButton(
+            *first, look::Button(Tr("&Delete"), "delete"), [this] { return grid->HasChosen(); }, [this] { Delete(); });
     auto* own = new ButtonRow;
     own->Row().setSpacing(8);
     first->addWidget(own);
@@ -135,31 +139,35 @@ QWidget* Register::MakeHead()
 // More than two buttons for reports would not fit, and share a menu.
 void Register::AddOwnButtons(QHBoxLayout& row)
 {
+    const auto isOn = [this](const Button& button) { return [this, &button] { return CanPress(button); }; };
     std::vector<const Button*> reports;
     for (const Button& button : entity.list.buttons)
         if (button.opensReport) reports.push_back(&button);
     if (reports.size() <= 2) reports.clear();
     for (const Button& button : entity.list.buttons)
         if (!std::ranges::count(reports, &button))
-            AddButton(row, look::Button(Tr(button.caption), button.icon, look::Flat), !button.always, [this, &button] { Press(button); });
+            AddButton(row, look::Button(Tr(button.caption), button.icon, look::Flat), isOn(button), [this, &button] { Press(button); });
     if (reports.empty()) return;
     QPushButton* opener = look::Button(Tr("&Reports"), "down", look::Flat);
-    AddButton(row, opener, true, [=, this] {
-        QMenu menu;
-        for (const Button* report : reports) menu.addAction(Tr(report->caption));
-        menu.setActiveAction(menu.actions()[0]);
-        if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft()))) Press(*reports[size_t(menu.actions().indexOf(chosen))]);
-    });
+    AddButton(
+        row, opener, [this] { return grid->HasChosen(); },
+        [=, this] {
+            QMenu menu;
+            for (const Button* report : reports) menu.addAction(Tr(report->caption))->setEnabled(CanPress(*report));
+            menu.setActiveAction(menu.actions()[0]);
+            if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft())))
+                Press(*reports[size_t(menu.actions().indexOf(chosen))]);
+        });
 }
 
-void Register::AddButton(QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press)
+void Register::AddButton(QHBoxLayout& row, QPushButton* button, const std::function<bool()>& isOn, const std::function<void()>& press)
 {
     row.addWidget(button);
     connect(button, &QPushButton::clicked, this, [this, press] {
         Try(press);
         if (outdated) Reload();    // it changed the list
     });
-    if (needsRow) forRows.push_back(button);
+    if (isOn) buttons.emplace_back(button, isOn);
 }
 
 // ---- the list
@@ -201,7 +209,7 @@ void Register::Reload()
 
 void Register::FollowList()
 {
-    for (QPushButton* button : forRows) button->setEnabled(set.Count() > 0);
+    for (const auto& [button, isOn] : buttons) button->setEnabled(isOn());
 }
 
 // Looks through all records, whatever letter was chosen.
@@ -277,57 +285,81 @@ void Register::ShowRecord(const QVariant& record)
     grid->GoTo(set.Find({{key, record}}));
 }
 
-// Deletes the ticked records, or the current one if none is ticked.
+// What goes with a record, row by row: a presentation stands on one row for each of its plans.
+QStringList Register::NamesOf(const QVariant& record) const
+{
+    std::vector<int> rows;
+    for (int row = 0; row < set.Count(); ++row)
+        if (set.Value(row, set.ColumnIndex(key)) == record) rows.push_back(row);
+    return grid->Shown().Naming(rows);
+}
+
 void Register::Delete()
 {
-    std::vector<Row> rows = grid->Ticked();
-    const bool isTicked = !rows.empty();
-    if (!isTicked) rows.push_back(grid->Current());
-    if (!rows[0] || !rows[0].Has(key)) return;
-    QSet<QString> known;    // A record may stand on several rows.
-    std::erase_if(rows, [&](const Row& row) {
-        const bool isAgain = known.contains(row.Text(key));
-        known << row.Text(key);
-        return isAgain;
-    });
+    const ChosenRows chosen = grid->Take(Grid::AllChosen, [this] { Hear(); });
+    std::vector<std::pair<QVariant, QStringList>> records;    // and how they are called
+    for (const Row& row : chosen.rows)
+        if (row.Has(key) && std::ranges::find(records, row.Value(key), &decltype(records)::value_type::first) == records.end())
+            records.emplace_back(row.Value(key), NamesOf(row.Value(key)));
+    if (records.empty()) return;
 
     // A question about "this record" would mislead who has ticked others.
     const QString& own = entity.list.question;
-    QString question = Tr(own.isEmpty() || isTicked ? "Do you Really want to delete selected record(s)" : own);
-    if (rows.size() > 1) question += " (" + QString::number(rows.size()) + ')';
+    QString question = Tr(own.isEmpty() || !grid->Ticked().empty() ? "Do you Really want to delete selected record(s)" : own);
+    if (records.size() > 1) question += " (" + QString::number(records.size()) + ')';
     constexpr size_t most = 6;
-    for (size_t i = 0; i < std::min(rows.size(), most); ++i) question += '\n' + grid->Shown().Naming(set.IndexOf(rows[i]));
-    if (rows.size() > most) question += "\n...";
+    for (size_t i = 0; i < std::min(records.size(), most); ++i) question += '\n' + records[i].second.join('\n');
+    if (records.size() > most) question += "\n...";
+    if (!chosen.inClosedGroups.empty()) question += '\n' + chosen.HowMany();
     if (!ask->MayLose(question)) return;
-
-    const BusyCursor busy;
-    Try([&] {
-        const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
-        for (const Row& row : rows) {
-            module->FormShowRecord(row.Value(key));
-            module->FormDelete();
-        }
-    });
+    DeleteRecords(records);
     Reload();
 }
 
-// Works on the rows as they are stored at this moment. Where another desk has deleted the current one, another row stands in its place, which the
-// user didn't mean.
-void Register::Press(const Button& button)
+// Goes on after one that is refused, and tells which ones stay.
+void Register::DeleteRecords(const std::vector<std::pair<QVariant, QStringList>>& records)
 {
-    const auto record = [this] { return grid->Current() && grid->Current().Has(key) ? grid->Current().Value(key) : QVariant(); };
-    const QVariant before = record();
+    QStringList kept;
+    Try([&] {
+        const BusyCursor busy;
+        const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
+        for (const auto& [record, names] : records) {
+            try {
+                module->FormShowRecord(record);
+                module->FormDelete();
+            } catch (const DatabaseError& refusal) {
+                if (records.size() == 1) throw;
+                db.Run("select 1");    // Without a server, the others needn't be tried.
+                kept << names[0] + ": " + Tr(refusal.message);
+            }
+        }
+    });
+    if (!kept.isEmpty()) ask->Say(Tr("These records were not deleted:") + '\n' + kept.join('\n'), Ask::Warning);
+}
+
+// An action works on the rows as they are stored at this moment.
+void Register::Hear()
+{
     db.Hear();
     if (outdated) Reload();
-    Refuse(!button.always && record() != before, "Another user has changed this list. Please choose again.");
-    button.ticked ? button.ticked(grid->Ticked(), screens) : button.press(grid->Current(), screens);
+}
+
+bool Register::CanPress(const Button& button) const { return button.always || (button.pressAll ? grid->HasChosen() : bool(grid->Current())); }
+
+void Register::Press(const Button& button)
+{
+    if (!CanPress(button)) return;
+    if (!button.unticked.isEmpty() && grid->Ticked().empty()) return ask->Say(button.unticked, Ask::Warning);
+    if (button.always) Hear();    // It means no row in particular.
+    const ChosenRows chosen = grid->Take(button.pressAll ? Grid::AllChosen : Grid::TheCurrent, [this] { Hear(); });
+    button.pressAll ? button.pressAll(chosen, screens) : button.press(chosen.rows.empty() ? Row() : chosen.rows[0], screens);
 }
 
 // A favourite that bears the caption of a button does what the button does.
 bool Register::PressFavorite(const QString& text)
 {
     const auto button = std::ranges::find(entity.list.buttons, text, &Button::caption);
-    if (button == entity.list.buttons.end() || (!button->always && !grid->Current())) return false;
+    if (button == entity.list.buttons.end() || !CanPress(*button)) return false;
     Press(*button);
     return true;
 }
@@ -394,7 +426,7 @@ void Register::contextMenuEvent(QContextMenuEvent* event)
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const Button& button : entity.list.buttons)
-        if (button.inMenu && grid->Current())
+        if (button.inMenu && CanPress(button))
             menu->addAction(Tr(button.caption), this, [this, &button] { Try([&] { PressFavorite(button.caption); }); });
     menu->addSeparator();
     menu->addAction(Tr("Customize Register..."), grid, &Grid::Customize);

@@ -16,7 +16,7 @@ public:
 
     void Add();
     void Modify();
-    void Delete();    // the ticked rows, or the current one
+    void Delete();    // the chosen rows
     void Reload() override;
     void FormPrint() override;
     void FormSearch(bool again) override;
@@ -39,7 +39,7 @@ protected:
 private:
     QWidget* MakeHead();
     void AddOwnButtons(QHBoxLayout& row);
-    void AddButton(class QHBoxLayout& row, QPushButton* button, bool needsRow, const std::function<void()>& press);
+    void AddButton(class QHBoxLayout& row, QPushButton* button, const std::function<bool()>& isOn, const std::function<void()>& press);
     // A list without one is a history: it has no Add and Modify, and Delete only if it has a question for that.
     bool HasDialog() const;
     void Fill();
@@ -47,7 +47,11 @@ private:
     void Edit(const QVariant& current, const QString& as = {});
     void Search();
     void FollowList();
+    void Hear();
+    bool CanPress(const entity::Button& button) const;
     void Press(const entity::Button& button);
+    QStringList NamesOf(const QVariant& record) const;
+    void DeleteRecords(const std::vector<std::pair<QVariant, QStringList>>& records);
     bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);
 
@@ -61,7 +65,8 @@ private:
     RegisterFilter* filter;
     QLabel* title;
     QLineEdit* search;
-    std::vector<QPushButton*> forRows, toggles;
+    std::vector<std::pair<QPushButton*, std::function<bool()>>> buttons;    // and when they are on
+    std::vector<QPushButton*> toggles;
     bool outdated = false;    // records were saved while another page was in sight
     bool wasRead = true;      // Else the server was away when another letter was chosen.
 };

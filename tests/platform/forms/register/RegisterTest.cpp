@@ -207,7 +207,7 @@ TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
     EXPECT_EQ(line(1'007), "Untold");
 }
 
-TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
+TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
 {
     Entity caption = Caption();
     caption.list.question = "Delete this?";
@@ -236,8 +236,8 @@ TEST_F(RegisterPage, DeletesTickedRowsUntilOneIsRefused)
     EXPECT_EQ(answers.said,
               (QStringList{"Do you Really want to delete selected record(s) (4)\nAppreciation, Appreciation line\nBirthday, Birthday line\n"
                            "Pay on time, Pay on time line\nThank you, Thank you line",
-                           "This caption is in use"}));
-    EXPECT_EQ(Names(*page), (QStringList{"Birthday", "Pay on time", "Thank you"}));
+                           "These records were not deleted:\nBirthday, Birthday line: This caption is in use"}));
+    EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
 TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
