@@ -31,6 +31,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     cancel->setObjectName("pbCancel");
     for (QPushButton* button : {save, cancel}) button->setMinimumWidth(96);
     connect(save, &QPushButton::clicked, this, &EntityDialog::FormSave);
+    save->installEventFilter(this);
     connect(cancel, &QPushButton::clicked, this, &EntityDialog::reject);
     connect(go, &QPushButton::clicked, this, [this] {
         QMenu menu;
@@ -173,6 +174,12 @@ void EntityDialog::closeEvent(QCloseEvent* event)
 {
     event->ignore();
     reject();
+}
+
+// The second half of a double click would save the next record, in which nothing stands yet.
+bool EntityDialog::eventFilter(QObject* watched, QEvent* event)
+{
+    return (watched == save && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(watched, event);
 }
 
 void EntityDialog::keyPressEvent(QKeyEvent* event)

@@ -22,6 +22,8 @@ void AfterClick(QObject* context, const std::function<void()>& work)
     QTimer::singleShot(QGuiApplication::mouseButtons() ? 20 : 0, context,
                        [=] { QGuiApplication::mouseButtons() ? AfterClick(context, work) : work(); });
 }
+
+QPointer<Editor> leftByMouse;
 }
 
 const ColumnInfo* Editor::StoredOf(const Field& field, const EntityModule& module)
@@ -115,6 +117,14 @@ bool Editor::TakeOver()
     return false;
 }
 
+bool Editor::TakeOverLeft()
+{
+    const QPointer<Editor> left = std::exchange(leftByMouse, nullptr);
+    if (!left || left->control->property("refused").toBool() || left->TakeOver()) return true;
+    emit left->Refused();
+    return false;
+}
+
 void Editor::Refuse(const QString&)
 {
     look::SetRefused(control, true);
@@ -131,6 +141,7 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
                                 : QString());
     if (event->type() == QEvent::FocusOut && typed) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason == Qt::MouseFocusReason) leftByMouse = this;
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
             AfterClick(this, [this] {
                 if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();

@@ -22,6 +22,9 @@ public:
     void Show(Row row);
     // Writes the typed text into the record. False if it was refused; the text then stays in the box, marked red, until it is changed.
     virtual bool TakeOver();
+    // The same at once for a field that the user has just left by mouse. Whatever a press of the mouse changes in the record asks this first,
+    // since the text may change the record, too: another client's quotation begins without lines.
+    static bool TakeOverLeft();
     // Marks the field as refused and gives it the focus. In a grid, `cell` names the column in the current line.
     virtual void Refuse(const QString& cell = {});
     virtual bool IsTyped() const { return typed; }

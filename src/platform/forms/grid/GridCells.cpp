@@ -3,6 +3,7 @@
 #include "platform/forms/editors/Editors.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
 #include <QLineEdit>
@@ -10,12 +11,51 @@
 
 using namespace entity;
 
+namespace {
+// "Click here to add a new row".
+class AddingRow : public QWidget {
+public:
+    AddingRow(QWidget* lines, const std::function<void()>& press) : press(press)
+    {
+        setObjectName("AddingRow");
+        setFixedHeight(look::RowHeight());
+        setCursor(Qt::PointingHandCursor);
+        setFocusPolicy(Qt::ClickFocus);
+        setFocusProxy(lines);    // whatever was being typed elsewhere is left
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), palette().base());
+        painter.fillRect(0, 0, width(), 1, look::rowLine);
+        if (!isEnabled()) return;
+        constexpr int icon = 16, gap = 8;
+        Icon("add", look::leaf).paint(&painter, look::margin, (height() - icon) / 2, icon, icon);
+        painter.setPen(look::softInk);
+        look::DrawText(painter, rect().adjusted(look::margin + icon + gap, 0, 0, 0), Qt::AlignVCenter, Tr("Click here to add a new row"));
+    }
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        if (event->button() == Qt::LeftButton) press();
+    }
+
+private:
+    const std::function<void()> press;
+};
+}
+
 GridCells::GridCells(const Field& field, const Editor::Place& place)
     : GridTable(field.fields), field(field), place(place), set(place.module.Set(field.column))
 {
-    SetEmptyIcon(field.Is(Ticks) || field.Is(ReadOnly) ? "" : "add");
-    SetEmptyText("Click here to add a new row");
+    SetEmptyIcon({});
     lines.textOf = [this](const Field& column, Row row) { return ShownText(column, this->place, row); };
+}
+
+QWidget* GridCells::UnderLines()
+{
+    return MayAdd() ? new AddingRow(this, [this] { AddByClick(); }) : nullptr;
 }
 
 bool GridCells::CanEnter(int line, int column) const
@@ -142,14 +182,13 @@ void GridCells::OpenCell(Row row, const QString& column)
 
 bool GridCells::AddLine()
 {
-    if (field.Is(Ticks) || field.Is(ReadOnly)) return false;
-    return Try([&] { set.Add(); });
+    return MayAdd() && Try([&] { set.Add(); });
 }
 
 void GridCells::RemoveLine()
 {
     const Row row = lines.RowAt(Current());
-    if (!row || field.Is(Ticks) || field.Is(ReadOnly)) return;
+    if (!row || !MayAdd()) return;
     if (!row.IsUntouched() && !ask->MayLose((Tr("Delete record?") + '\n' + lines.Naming(set.IndexOf(row))).trimmed())) return;
     Forget();
     Try([&] { set.Remove(row); });
@@ -241,26 +280,32 @@ void GridCells::focusInEvent(QFocusEvent* event)
     if (column >= 0) Open(line, column);
 }
 
-// Below the lines a click adds one.
 void GridCells::mousePressEvent(QMouseEvent* event)
 {
     const QPoint at = event->position().toPoint();
-    if (editor && !editor->TakeOver()) return;
+    if (rowAt(at.y()) < 0) return AddByClick();
+    if ((editor && !editor->TakeOver()) || !Editor::TakeOverLeft()) return;
     if (rowAt(at.y()) != Current() && !LeaveLine()) return;
-    int line = rowAt(at.y());    // the line left may be gone
-    if (line < 0 && !AddLine()) return;
-    const bool isInCell = line >= 0 && columnAt(at.x()) >= 0;
-    if (line < 0) line = lines.Count() - 1;
+    const int line = rowAt(at.y());    // the line left may be gone
+    if (line < 0) return AddByClick();
+    const bool isInCell = columnAt(at.x()) >= 0;
     const int column = isInCell ? columnAt(at.x()) : First(line);
     if (column < 0) return;
     Open(line, column);
     if (event->button() == Qt::LeftButton && !editor && isInCell) Press(line, column);
 }
 
+void GridCells::AddByClick()
+{
+    if ((editor && !editor->TakeOver()) || !Editor::TakeOverLeft() || !LeaveLine() || !AddLine()) return;
+    const int line = lines.Count() - 1;
+    if (const int column = First(line); column >= 0) Open(line, column);
+}
+
 // The line's own menu. Where lines can't be deleted, the dialog shows its menu.
 void GridCells::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (field.Is(Ticks) || field.Is(ReadOnly) || !lines.RowAt(Current())) return event->ignore();
+    if (!MayAdd() || !lines.RowAt(Current())) return event->ignore();
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->addAction(Icon("delete"), Tr("Delete"), Qt::CTRL | Qt::Key_Delete, this, &GridCells::RemoveLine);
@@ -303,7 +348,7 @@ LinesEditor::LinesEditor(const Field& field, const Place& place, GridCells* cell
     });
     if (std::ranges::count(field.fields, QString("IsFilteredOut"), &Field::column)) FollowFilters(*static_cast<Grid*>(control), place.module, set);
     layout()->setContentsMargins(1, 1, 1, 1);
-    setMinimumHeight(look::HeaderHeight() + 5 * look::RowHeight());
+    setMinimumHeight(look::HeaderHeight() + 6 * look::RowHeight());
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     connect(cells, &GridCells::Refused, this, &Editor::Refused);
 }
@@ -321,7 +366,7 @@ QSize LinesEditor::sizeHint() const
     const int most = 14;
     const int whole = static_cast<Grid*>(control)->Columns().WholeWidth() + style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     return {std::min(std::max(cells->Header().length(), whole) + 2, 1180),
-            std::max(minimumHeight(), look::HeaderHeight() + std::min(place.module.Set(field.column).Count(), most) * look::RowHeight() + 2)};
+            std::max(minimumHeight(), look::HeaderHeight() + (std::min(place.module.Set(field.column).Count(), most) + 1) * look::RowHeight() + 2)};
 }
 
 void LinesEditor::paintEvent(QPaintEvent*)

@@ -4,13 +4,15 @@
 #include <QPointer>
 
 // The lines of a dialog: cells are typed into with the editors of its pages. Enter and Tab go from cell to cell, and after the last one
-// a new line begins; left empty, that one goes and the keys are the dialog's again. Ctrl+Delete removes a line.
+// a new line begins; left empty, that one goes and the keys are the dialog's again. Ctrl+Delete removes a line. A click below the lines adds
+// one, and where they fill the grid, on the row that always stands there.
 class GridCells : public GridTable {
     Q_OBJECT
 public:
     // A field with columns; with Ticks its lines are given, so none comes or goes.
     GridCells(const Field& field, const Editor::Place& place);
     bool IsTypedInto() const override { return true; }
+    QWidget* UnderLines() override;
 
     void Follow();      // after a change of the record
     bool TakeOver();    // what is being typed, and its line. False: refused, and the cell is open
@@ -38,7 +40,9 @@ private:
     bool Step(int by);    // false: out of the table
     bool LeaveLine();
     bool IsSpare(Row row) const { return row.IsUntouched() && !field.Is(entity::Ticks); }    // a new line that nobody wanted
+    bool MayAdd() const { return !field.Is(entity::Ticks) && !field.Is(entity::ReadOnly); }
     bool AddLine();
+    void AddByClick();
     void RemoveLine();
     void Press(int line, int column);    // a tick or a button
     bool CanEnter(int line, int column) const;

@@ -195,3 +195,50 @@ TEST_F(GridCellsKeys, AClickInAnEmptyGridBeginsALineBehindItsTick)
                   .pages = {{"Main", {{"", "People", Fields{{"", "Select", Start{true}}, {"Name", "Name", Start{QString()}}}}}}}});
     EXPECT_EQ(lines, QStringList{"Asha ticked"});
 }
+
+// Another month, or another client, may need other lines than those that stood there.
+TEST_F(GridCellsKeys, WhatWasTypedElsewhereCountsBeforeAClickAddsALine)
+{
+    const auto clear = [](Row form) {
+        if (!form.Woke("Client")) return;
+        for (const Row& line : form.Lines("People").Rows()) form.Lines("People").Remove(line);
+    };
+    EntityDialog form(screens, {.name = "People",
+                                .caption = "People",
+                                .rules = {{{"Client"}, clear}},
+                                .save = [](Row) {},
+                                .pages = {{"Main", {{"Client :", "Client"}, {"", "People", Fields{{"Name", "Name", Start{QString()}}}}}}}});
+    form.FormRefresh();
+    ShowOnTop(form);
+    RecordSet& lines = form.Module().Set("People");
+    auto* adds = form.findChild<QWidget*>("AddingRow");
+    for (const bool isFull : {false, true}) {
+        SCOPED_TRACE(isFull);
+        for (int i = 0; isFull && i < 40; ++i) lines.Add()["Name"] = "Asha";
+        form.findChild<QLineEdit*>("Client")->setFocus(Qt::TabFocusReason);
+        TypeText(isFull ? "Bela" : "Anil");
+        ASSERT_TRUE(adds->isVisible()) << "however many lines there are";
+        QTest::mouseClick(adds, Qt::LeftButton);
+        TypeText("Meera");
+        QTest::qWait(50);    // The field that was left has had its time.
+        PressKey(Qt::Key_Tab);
+        EXPECT_EQ(lines.At(0).Text("Name"), "Meera");
+        KeepPicture(form, "adding-row");
+    }
+}
+
+TEST_F(GridCellsKeys, ADoubleClickOnAddSavesOnce)
+{
+    EntityDialog caption(screens, Caption());
+    caption.FormRefresh();
+    ShowOnTop(caption);
+    for (const char* text : {"Holi", "Happy Holi"}) EnterText(text);
+    auto* save = caption.findChild<QPushButton*>("pbSave");
+    QTest::mouseClick(save, Qt::LeftButton);
+    const QPointF at = save->rect().center();
+    QMouseEvent again(QEvent::MouseButtonDblClick, at, save->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(save, &again);
+    QTest::mouseRelease(save, Qt::LeftButton);
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(db->Int("select count(*) from Caption where ShortCaption = 'Holi'"), 1);
+}
