@@ -7,6 +7,9 @@ ProgressWindow::ProgressWindow(QWidget* parent) : Dialog("Please Wait", parent),
 {
     setObjectName("progress");
     setWindowModality(Qt::ApplicationModal);
+    // It comes while the user is typing: only a click or Escape gives up.
+    cancel->setAutoDefault(false);
+    cancel->setFocusPolicy(Qt::NoFocus);
     doing->setTextFormat(Qt::PlainText);
     doing->setFixedWidth(400);
     bar->setTextVisible(false);

@@ -10,10 +10,11 @@ TEST(ProgressWindow, OpensOverLongWorkHoldsTimersBackAndCancelsWithEscape)
     MessageBoxes boxes;
     ask = &boxes;
     bool fired = false;
+    int looks = 0;
     QTimer timer;
     QObject::connect(&timer, &QTimer::timeout, [&] { fired = true; });
     timer.start(1);
-    const auto work = [] {
+    const auto work = [&] {
         Progress progress("Writing the letters", 100);
         EXPECT_FALSE(QApplication::activeModalWidget());
         for (int i = 0; i < 100; ++i) {
@@ -21,11 +22,14 @@ TEST(ProgressWindow, OpensOverLongWorkHoldsTimersBackAndCancelsWithEscape)
             progress.Step();
             if (QWidget* window = QApplication::activeModalWidget()) {
                 KeepPicture(*window, "progress");
-                QTest::keyClick(window, Qt::Key_Escape);
+                // It may come while the user types on: Enter and a blank are not meant for it.
+                for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) QTest::keyClick(window, key);
+                if (++looks > 1) QTest::keyClick(window, Qt::Key_Escape);
             }
         }
     };
     EXPECT_THROW(work(), Abort);
+    EXPECT_EQ(looks, 2);
     EXPECT_FALSE(fired);
     EXPECT_FALSE(QApplication::activeModalWidget());
 }
