@@ -65,15 +65,20 @@ void Send(const Mail& mail, Screens& screens)
 }
 }
 
-void ExportReport(const print::Pages& pages, int current, Screens& screens)
+bool ExportReport(const print::Pages& pages, int current, Screens& screens)
 {
     const auto agreed = std::make_shared<QString>();
     Entity form = ExportForm(pages, agreed);
-    form.save = [&](Row chosen) { Generate(pages, current, chosen, agreed); };
+    bool isWritten = false;
+    form.save = [&](Row chosen) {
+        Generate(pages, current, chosen, agreed);
+        isWritten = true;
+    };
     screens.Fill(form);
+    return isWritten;
 }
 
-void EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook)
+bool EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook)
 {
     Codes people;
     for (const auto& [name, address] : addressBook) people.push_back({name, int(people.size()) + 1});
@@ -92,11 +97,14 @@ void EmailReport(const print::Pages& pages, int current, Screens& screens, const
                               if (const size_t person = size_t(chosen.Int("person")) - 1; person < addressBook.size())
                                   chosen["to"] = addressBook[person].second;
                           }});
+    bool isSent = false;
     form.save = [&](Row chosen) {
         Refuse(!chosen.Has("to"), Tr("Mail.IDS_0") + " must have a value", "to");
         const QStringList files = Generate(pages, current, chosen, agreed);
         Send({chosen.Text("to"), chosen.Text("cc"), chosen.Text("subject").left(longestText), chosen.Text("message").left(longestText), files},
              screens);
+        isSent = true;
     };
     screens.Fill(form);
+    return isSent;
 }

@@ -2,7 +2,8 @@
 #include "platform/entity/Screens.h"
 #include "platform/print/Pages.h"
 
-// Asks where to, and writes a report or some of its pages to a file of one of nine kinds. `current`: the page in sight.
-void ExportReport(const print::Pages& pages, int current, Screens& screens);
+// Asks where to, and writes a report or some of its pages to a file of one of nine kinds. `current`: the page in sight. False: the user has
+// cancelled.
+bool ExportReport(const print::Pages& pages, int current, Screens& screens);
 // The same, and the files go out as an e-mail. The address book has names with their addresses.
-void EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook);
+bool EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook);

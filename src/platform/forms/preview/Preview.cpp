@@ -11,6 +11,7 @@
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Tr.h"
+#include <QCloseEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
@@ -104,8 +105,14 @@ void Preview::ShowSettings(bool shown)
     shown ? settings->setFocus() : view->setFocus();
 }
 
+void Preview::closeEvent(QCloseEvent* event) { event->setAccepted(!isTyped || ask->MayLose("Changes were made. Do you really want to close")); }
+
+bool Preview::HasReport() { return report || settings->Confirm(); }
+
 bool Preview::Make()
 {
+    if (isTyped && !ask->MayLose("Changes were made. Do you really want to discard them")) return false;
+    isTyped = false;
     Db().Hear();
     const auto make = [this] {
         const BusyCursor busy;
@@ -160,28 +167,30 @@ void Preview::GoToPage()
 
 void Preview::FormPrint()
 {
-    if (report) Try([&] { PrintPages(view->Pages(), this); });
+    if (HasReport()) Try([&] { isTyped &= !PrintPages(view->Pages(), this); });
 }
 
 void Preview::ExportTo()
 {
-    if (report) ExportReport(view->Pages(), view->Current(), screens);
+    if (HasReport()) isTyped &= !ExportReport(view->Pages(), view->Current(), screens);
 }
 
 void Preview::Email(const Codes& addressBook)
 {
-    if (report) EmailReport(view->Pages(), view->Current(), screens, addressBook);
+    if (HasReport()) isTyped &= !EmailReport(view->Pages(), view->Current(), screens, addressBook);
 }
 
 QVariant Preview::Recipients() const { return report && report->recipients ? report->recipients() : QVariant(); }
 
 void Preview::ExportToPDF()
 {
-    const QString file = report ? AskForFile(this, "Print Preview.pdf", "PDF Files (*.pdf)") : QString();
+    const QString file = HasReport() ? AskForFile(this, "Print Preview.pdf", "PDF Files (*.pdf)") : QString();
     if (!file.isEmpty())
         Try([&] {
             const BusyCursor busy;
-            OpenFile(print::Write(view->Pages(), file).first());
+            const QStringList files = print::Write(view->Pages(), file);
+            isTyped = false;
+            OpenFile(files.first());
         });
 }
 
@@ -248,10 +257,14 @@ void Preview::Change(const print::Item& item, const QPoint& at)
         const QString typed = ask->Text("New Value", "New Value : ", changes.TextOf(wording, place));
         if (typed.isNull()) throw Abort{};
         changes.texts[{place, wording}] = typed;
+        isTyped = true;
     })->setEnabled(!wording.isEmpty());
     if (role == print::Role::Data && view->Pages().BlockOf(item).editable)
         offer("Edit Table...", [&] {
-            if (auto edited = report->editTable(screens)) report = std::make_shared<const print::Report>(WithPageSetup(std::move(*edited)));
+            auto edited = report->editTable(screens);
+            if (!edited) return;
+            report = std::make_shared<const print::Report>(WithPageSetup(std::move(*edited)));
+            isTyped = true;
         });
     menu.addSeparator();
     offer("Apply to All", [&] {

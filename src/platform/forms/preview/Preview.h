@@ -25,10 +25,12 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
 
 private:
     QWidget* MakeHead(const QString& title);
-    bool Make();    // false: there is nothing to print
+    bool Make();         // false: there is nothing to print
+    bool HasReport();    // Who prints or exports before he has pressed OK gets the report as it is chosen.
     void LayOut();
     void ShowSettings(bool on);
     void GoToPage();
@@ -44,6 +46,7 @@ private:
     std::vector<QPushButton*> back, on;    // off on the first and on the last page
     std::shared_ptr<const print::Report> report;
     print::Look changes;
+    bool isTyped = false;    // The user has written something into the pages, and hasn't printed or exported them since.
     struct {
         QString text;
         int page = -1, sight = -1;    // of the last hit, and which one was in sight then

@@ -34,7 +34,7 @@ bool SpoolerRefused()
 }
 }
 
-void PrintPages(const print::Pages& pages, QWidget* parent)
+bool PrintPages(const print::Pages& pages, QWidget* parent)
 {
     QPrinter printer;
     if (const QString chosen = ChosenPrinter(); !chosen.isEmpty()) printer.setPrinterName(chosen);
@@ -47,9 +47,10 @@ void PrintPages(const print::Pages& pages, QWidget* parent)
     for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
         if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
     if (const auto* buttons = dialog.findChild<QDialogButtonBox*>()) look::SetKind(buttons->button(QDialogButtonBox::Ok), look::Main);
-    if (dialog.exec() != QDialog::Accepted) return;
+    if (dialog.exec() != QDialog::Accepted) return false;
     const BusyCursor busy;
     PrintPages(pages, printer);
+    return true;
 }
 
 void PrintPages(const print::Pages& pages, QPrinter& printer)

@@ -35,12 +35,10 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
     // These work on the report as it is chosen now.
     for (const Button& button : module->entity.list.buttons)
         add(button.caption, button.icon, look::Plain, [this, &button, &screens] {
-            if (pages->TakeOver() && showReport()) Try([&] { button.press(Chosen(), screens); });
+            if (Confirm()) Try([&] { button.press(Chosen(), screens); });
         });
     row->addStretch();
-    add("&OK", {}, look::Main, [this] {
-        if (pages->TakeOver()) showReport();
-    });
+    add("&OK", {}, look::Main, [this] { Confirm(); });
     add("&Cancel", {}, look::Plain, [this] { emit Closed(); });
     std::rotate(buttons.begin(), buttons.end() - 2, buttons.end());
     pages->SetButtons(buttons);
@@ -63,6 +61,8 @@ ReportSettings::~ReportSettings() = default;
 
 Row ReportSettings::Chosen() const { return module->Set().Current(); }
 print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
+
+bool ReportSettings::Confirm() { return pages->TakeOver() && showReport(); }
 
 void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
 

@@ -20,7 +20,8 @@ public:
 
     QSize sizeHint() const override { return {wanted, QWidget::sizeHint().height()}; }
 
-    std::function<bool()> showReport;    // OK; false: no report came of it
+    std::function<bool()> showReport;    // false: no report came of it
+    bool Confirm();                      // as OK does, with what is being typed
 
 signals:
     void Closed();

@@ -209,6 +209,15 @@ TEST_F(PreviewTest, ClicksChangeTheReportUntilItIsMadeAnew)
     EXPECT_EQ(view.Count(), pages);
 }
 
+TEST_F(PreviewTest, WhoExportsBeforeOkGetsTheReportAsItIsChosen)
+{
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    TypeText("60");
+    InNextWindow([] { PressKey(Qt::Key_Escape); });
+    preview.ExportTo();
+    EXPECT_TRUE(Shows("60"));
+}
+
 TEST_F(PreviewTest, ExportOfOnePage)
 {
     Press("&OK");
