@@ -240,6 +240,20 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
+// A presentation stands on a row for each of its plans, and goes with all of them.
+TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
+{
+    Entity caption = Caption();
+    caption.list.sql = "select c.CaptionInternalNo, c.ShortCaption, c.Caption1, p.PlanNo, p.PlanName from Caption as c "
+                       "join InsurancePlan as p on p.PlanNo in (14, 75) where c.ShortCaption like :sprmName order by c.ShortCaption, p.PlanNo";
+    caption.list.columns = {{"Short Caption", "ShortCaption"}, {"Line1", "Caption1"}, {"Name", "ShortCaption"}, {"Plan", "PlanNo"}, {"Of", "PlanName"}};
+    auto page = Open(caption);
+    answers.yes = false;
+    Click(*page, "&Delete");
+    EXPECT_EQ(answers.said, QStringList("Do you Really want to delete selected record(s)\nAnniversary, Anniversary line, Anniversary, 14\n"
+                                        "Anniversary, Anniversary line, Anniversary, 75"));
+}
+
 TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
 {
     struct Case {
