@@ -12,6 +12,23 @@ QSize SizeOf(const QRectF& frame)
     return frame.size().scaled(longest, longest, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
 }
 
+// The part of an area that lies within a frame: it is cut at one side after the other.
+QPolygonF CutTo(const QRectF& frame, QPolygonF area)
+{
+    for (const auto inside : std::initializer_list<double (*)(const QRectF&, QPointF)>{
+             [](const QRectF&f, QPointF p) { return p.x() - f.left(); }, [](const QRectF&f, QPointF p) { return f.right() - p.x(); },
+             [](const QRectF&f, QPointF p) { return p.y() - f.top(); }, [](const QRectF&f, QPointF p) { return f.bottom() - p.y(); }}) {
+        const QPolygonF whole = std::exchange(area, {});
+        for (qsizetype i = 0; i < whole.size(); ++i) {
+            const QPointF from = whole[i ? i - 1 : whole.size() - 1], to = whole[i];
+            const double before = inside(frame, from), now = inside(frame, to);
+            if ((before < 0) != (now < 0)) area << from + (to - from) * (before / (before - now));
+            if (now >= 0) area << to;
+        }
+    }
+    return area;
+}
+
 }
 
 Canvas::Canvas(const QRectF& frame) : image(SizeOf(frame), QImage::Format_ARGB32_Premultiplied)
@@ -55,11 +72,26 @@ void Canvas::Draw(QPainterPath shape, bool isArea)
 void Canvas::Draw(const QPainterPath& shape, const QBrush& brush, const QPen& pen)
 {
     SetTransform();
-    // Of a line far longer than the picture each dash would be worked out.
-    const QSizeF size = painter.transform().mapRect(shape.boundingRect()).size();
-    const bool isEndless = pen.style() > Qt::SolidLine && !(size.width() + size.height() < 100'000);
-    painter.setPen(isEndless ? QPen(pen.color(), pen.widthF()) : pen);
+    const QTransform& shown = painter.transform();
+    const bool isThin = pen.widthF() * std::sqrt(std::abs(shown.determinant())) < 1;
+    const QRectF box = shown.mapRect(shape.boundingRect().adjusted(-pen.widthF(), -pen.widthF(), pen.widthF(), pen.widthF()));
+    constexpr int vast = 5'000;
+    painter.setPen(isThin ? QPen(pen.color(), 0, pen.style()) : pen);
     painter.setBrush(brush);
+    if (box.width() < vast && box.height() < vast) return painter.drawPath(shape);
+
+    // Of a shape far larger than the picture the painter would work out every part, which takes seconds. So its area is cut to the picture first,
+    // and its outline is a plain thin line.
+    QPainterPath seen;
+    seen.setFillRule(shape.fillRule());
+    for (const QPolygonF& area : shape.toSubpathPolygons(shown)) seen.addPolygon(CutTo(image.rect(), area));
+    painter.setPen(Qt::NoPen);
+    painter.resetTransform();
+    painter.drawPath(seen);
+    if (pen.style() == Qt::NoPen) return;
+    SetTransform();
+    painter.setPen(QPen(pen.color(), 0));
+    painter.setBrush(Qt::NoBrush);
     painter.drawPath(shape);
 }
 
@@ -166,6 +198,7 @@ QImage BitmapOf(const QByteArray& bitmap, int bitsAt)
     const int size = std::clamp(head.Long(), 0, 1'000), depth = head.Skip(10).Word(), compression = head.Long();
     const int used = std::clamp(head.Skip(12).Long(), 0, 256);
     if (!bitsAt) bitsAt = size + (compression == 3 ? 12 : 0) + 4 * (used ? used : depth <= 8 ? 1 << std::max(0, depth) : 0);
+    bitsAt = std::clamp(bitsAt, 0, int(bitmap.size()));
     return QImage::fromData(Bytes("BM").Longs({int(bitmap.size()) + 14, 0, bitsAt + 14}).Plus(bitmap), "BMP");
 }
 

@@ -44,6 +44,7 @@ public:
 
     State now;
     QHash<int, Object> objects;
+    int freeNumber = 0;    // No lower number than this is free for an object.
     QPainterPath path;
     bool isPath = false;    // What is drawn goes into the path.
 

@@ -186,7 +186,7 @@ bool DrawLines(Canvas& canvas, int kind, Numbers record)
 }
 
 // What these records point at counts from their start, 8 bytes before their numbers.
-QByteArray Part(const Numbers& record, int from, int size) { return record.Bytes(from - 8, size); }
+QByteArray Part(const Numbers& record, qsizetype from, int size) { return record.Bytes(from - 8, size); }
 
 bool DrawText(Canvas& canvas, int kind, Numbers record)
 {

@@ -49,9 +49,8 @@ bool MakeObject(Canvas& canvas, int kind, Numbers record)
     case wmf::CreatePatternBrush: break;
     default: return false;
     }
-    int number = 0;
-    while (canvas.objects.contains(number)) ++number;
-    canvas.objects[number] = object;
+    while (canvas.objects.contains(canvas.freeNumber)) ++canvas.freeNumber;
+    canvas.objects[canvas.freeNumber] = object;
     return true;
 }
 
@@ -67,7 +66,11 @@ bool ChangeState(Canvas& canvas, int kind, Numbers record)
     case wmf::SaveState: canvas.Save(); return true;
     case wmf::RestoreState: canvas.Restore(record.Word()); return true;
     case wmf::SelectObject: canvas.Select(canvas.objects.value(record.Word())); return true;
-    case wmf::DeleteObject: canvas.objects.remove(record.Word()); return true;
+    case wmf::DeleteObject: {
+        const int number = record.Word();
+        if (canvas.objects.remove(number)) canvas.freeNumber = std::min(canvas.freeNumber, number);
+        return true;
+    }
     }
     return false;
 }

@@ -2,6 +2,7 @@
 #include "platform/print/metafiles/Records.h"
 #include "platform/print/writers/Bytes.h"
 #include "platform/print/writers/Write.h"
+#include <QElapsedTimer>
 #include <QPainter>
 
 using namespace print;
@@ -67,4 +68,20 @@ TEST(MetafileReader, BearsWhatNoDrawingProgramWrites)
     EXPECT_TRUE(reads(record(wmf::CreatePen, Bytes().Words({dashed, -26'391, 0, 0, 0})) + select +
                       record(wmf::Rectangle, Bytes().Words({1'550, 11'440, 460, 460}))))
         << "a dashed line of a width below 0";
+    // Each of these few hundred bytes kept the program busy for a minute.
+    const auto within = [&](int seconds, const QByteArray& records) {
+        QElapsedTimer clock;
+        clock.start();
+        return reads(records) && clock.elapsed() < 1'000 * seconds;
+    };
+    const auto window = [&](int height, int width) { return record(wmf::SetWindowSize, Bytes().Words({height, width})); };
+    EXPECT_TRUE(within(10, record(wmf::CreatePen, Bytes().Words({dashed, 14'739, 0, 0, 0})) + select + window(2, -8'582) +
+                               record(wmf::Arc, Bytes().Words({0, -1, 1, -5'370, 344, -5'594, -8, 90}))))
+        << "the dashes of a line as wide as a wall";
+    QByteArray areas = window(-61, -13'473);
+    for (int i = 0; i < 100; ++i) areas += record(wmf::Polygon, Bytes().Words({4, -15, 254, -4, 4'318, 1, 8, 3'721, -13'473}));
+    EXPECT_TRUE(within(20, areas)) << "areas far larger than the picture";
+    QByteArray palettes;
+    for (int i = 0; i < 80'000; ++i) palettes += record(wmf::CreatePalette, {});
+    EXPECT_TRUE(within(10, palettes));
 }
