@@ -259,6 +259,9 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
         page("tsMedical").Lines("Previous").Count(),
         db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
 
+    page("tsMedical")["MemberInternalNo"] = QVariant();
+    EXPECT_EQ(page("tsMedical").Lines("Previous").Count(), 0) << "they were the last client's";
+
     db.Run("update Member set BirthDate = null, Age = 41 where MemberInternalNo = :life", {{"life", policy.HolderInternalNo}});
     for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
     EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";
@@ -291,6 +294,34 @@ TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLack
     EXPECT_EQ(page.Text("Note"), "New Critical Illness : 1,00,000");
     page["PlanInternalNo"] = 820;
     EXPECT_EQ(page.Text("Note"), "");
+}
+
+// The family of a health policy and an accident cover that the plan has without being asked belong to the price.
+TEST_P(CalculatorOnPolicies, AnotherModeAndBackCostsThePremiumOfThePolicy)
+{
+    Calculator pages(db);
+    const Row page = PageOf(pages, "tsPremium").Set().Current();
+    int tried = 0, women = 0;
+    for (QSqlQuery policy = db.Run("select min(PolicyPropInternalNo) from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                                   "where Mode = 'Y' and PlanInternalNo in (150, 164, 814, 822, 823, 904) group by PlanInternalNo, Sex");
+         policy.next(); ++tried) {
+        pages.ShowPolicy(policy.value(0).toInt());
+        SCOPED_TRACE(page.Int("PlanInternalNo"));
+        const Money premium = page.Amount("Premium"), accident = page.Amount("AccidentAmount");
+        EXPECT_NEAR(premium.ToDouble(), TdmPolicy(policy.value(0).toInt()).Premium.ToDouble(), premium.ToDouble() / 10) << "but for the tax";
+        if (!page.IsSettled("Mode")) {
+            page["Mode"] = "H";
+            EXPECT_GT(page.Amount("Premium") * 2, premium);
+            page["Mode"] = "Y";
+        }
+        EXPECT_EQ(page.Amount("AccidentAmount"), accident);
+        EXPECT_EQ(page.Amount("Premium"), premium);
+        women += page.Text("Sex") == "F";
+        page["Age"] = 40;
+        EXPECT_EQ(page.Text("Sex"), "M") << "of the next person nobody has told it";
+    }
+    EXPECT_GT(tried, 4);
+    EXPECT_GT(women, 0);
 }
 
 TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt)

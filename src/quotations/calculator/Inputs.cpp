@@ -29,8 +29,27 @@ void Offer(Row page, const char* column, const Codes& choices, bool anew, const 
     anew || page.Value(column).isNull() ? page.Offer(column, choices) : page.Suggest(column, choices);
 }
 
+// The family of the chosen policy, else the holder alone. Another sum than the policy's is the holder's.
+std::vector<plans::THolderDetail> MembersOf(Row page, const lines::PlanLine& line)
+{
+    const std::vector<lines::PlanLine> stored = lines::policyLine.Load(ValueOf(page, "PolicyPropInternalNo").toInt());
+    plans::THolderDetail holder{.Relationship = "P", .SumAssured = line.SumAssured};
+    std::vector<plans::THolderDetail> members = stored.empty() ? std::vector<plans::THolderDetail>() : stored[0].Members;
+    auto principal = std::ranges::find(members, holder.Relationship, &plans::THolderDetail::Relationship);
+    if (principal == members.end())
+        principal = members.insert(members.begin(), holder);
+    else
+        principal->SumAssured += line.SumAssured - stored[0].SumAssured;
+    principal->BirthDate = line.HolderBirthDate;
+    principal->Sex = line.HolderSex;
+    return members;
+}
+
 void OfferTerms(Row page)
 {
+    // Only a policy tells its holder's sex. Whoever else is entered counts as a man.
+    const bool isEmptied = HasColumn(page, "PolicyPropInternalNo") && page.Woke("PolicyPropInternalNo") && !page.Has("PolicyPropInternalNo");
+    if (isEmptied || page.Woke("BirthDate")) Put(page, "Sex", "M");
     const bool newPlan = page.Woke("PlanInternalNo");
     for (const char* years : {"Term", "PremiumPayiTerm"})
         if (const int typed = ValueOf(page, years).toInt(); page.Woke(years))
@@ -134,8 +153,7 @@ lines::PlanLine LineOf(Row page)
     const plans::TDMPlan* plan = line.Plan();
     if (!plan) return line;
     if (plan->Row().JointLife) line.JointHolderBirthDate = ValueOf(page, "JointBirthDate").toDate();
-    if (plan->traits.switches.FMultiMember)
-        line.Members = {{.BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = line.SumAssured, .Sex = line.HolderSex}};
+    if (plan->traits.switches.FMultiMember) line.Members = MembersOf(page, line);
     line.MaturityAge = line.Age() + line.Term;
     return line;
 }

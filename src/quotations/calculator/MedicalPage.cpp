@@ -14,7 +14,7 @@ namespace {
 
 void LoadClientPolicies(Row page)
 {
-    if (!page.Woke("MemberInternalNo") || !page.Has("MemberInternalNo")) return;
+    if (!page.Woke("MemberInternalNo")) return;
     RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, p.SumAssured, p.Premium, "
                          "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo) as Amount "
                          "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "

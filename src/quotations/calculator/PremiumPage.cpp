@@ -141,11 +141,9 @@ void FollowAmounts(Row page)
     page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
     page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
     if (!line.Plan() || !line.HolderBirthDate.isValid() || !WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
-    // Another mode may allow less, but leaves a smaller amount as it was typed.
-    const Money typed = line.AccidentAmount;
-    SetSum(line, line.SumAssured);
-    page["AccidentAmount"] =
-        WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}) ? line.AccidentAmount : std::min(typed, line.AccidentAmount);
+    if (WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) SetSum(line, line.SumAssured);
+    const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
+    page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
 }
 
 void ShowFigures(Row page)
