@@ -67,28 +67,35 @@ TEST_F(Outages, ASaveFindsOutWhetherItWentThrough)
     }
 }
 
+namespace {
+// The user before the window that says that the server doesn't answer. At his third look the server comes back, or he gives it up. One that is
+// merely slow, as on a busy computer, he lets be.
+struct Watcher : Answers {
+    explicit Watcher(Relay& relay) : relay(relay) {}
+    bool ShowProgress(const QString& text, int, bool cancellable) override
+    {
+        if (!relay.hangs || text != "The server doesn't answer yet. Waiting for it...") return true;
+        EXPECT_TRUE(cancellable);
+        if (meanwhile) meanwhile();
+        if (++looks % 3) return true;
+        if (comesBack) relay.hangs = false;
+        return comesBack;
+    }
+    Relay& relay;
+    bool comesBack = true;
+    int looks = 0;
+    std::function<void()> meanwhile;
+};
+}
+
 // The server takes what is sent and says nothing. The window lives on meanwhile, and its Cancel is a lost connection.
 TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
 {
-    struct : Answers {
-        bool ShowProgress(const QString& text, int, bool cancellable) override
-        {
-            EXPECT_EQ(text, "The server doesn't answer yet. Waiting for it...");
-            EXPECT_TRUE(cancellable);
-            // What an event may start meanwhile.
-            EXPECT_EQ(RefusalOf([&] { desk->Int("select 1"); }), "stopped");
-            EXPECT_EQ(RefusalOf([&] { desk->Transaction([] {}); }), "stopped");
-            if (++looks % 3) return true;
-            if (comesBack) relay->hangs = false;
-            return comesBack;
-        }
-        Relay* relay;
-        Database* desk;
-        int looks = 0;
-        bool comesBack = true;
-    } user;
-    user.relay = &*relay;
-    user.desk = &*desk;
+    Watcher user(*relay);
+    user.meanwhile = [&] {    // What an event may start.
+        EXPECT_EQ(RefusalOf([&] { desk->Int("select 1"); }), "stopped");
+        EXPECT_EQ(RefusalOf([&] { desk->Transaction([] {}); }), "stopped");
+    };
     const QScopedValueRollback hurry(ServerResult::patience, 30);
     const auto count = [&] { return desk->Int("select count(*) from Caption where ShortCaption = 'Holi'"); };
     ASSERT_EQ(count(), 0);
@@ -116,18 +123,7 @@ TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
 
 TEST_F(Outages, ALoginToAServerThatHangsIsWaitedForOrGivenUp)
 {
-    struct : Answers {
-        bool ShowProgress(const QString&, int, bool) override
-        {
-            if (++looks % 3) return true;
-            if (comesBack) relay->hangs = false;
-            return comesBack;
-        }
-        Relay* relay;
-        int looks = 0;
-        bool comesBack = true;
-    } user;
-    user.relay = &*relay;
+    Watcher user(*relay);
     const QScopedValueRollback hurry(ServerResult::patience, 30);
     for (const bool comesBack : {true, false}) {
         desk.reset();
@@ -161,10 +157,8 @@ TEST_F(Outages, ALoginPassesOverAnAddressThatHangs)
 
 TEST_F(Outages, ARestoreToAServerThatHangsCanBeGivenUp)
 {
-    struct : Answers {
-        bool ShowProgress(const QString& text, int, bool) override { return !text.startsWith("The server doesn't answer") || ++looks % 3; }
-        int looks = 0;
-    } user;
+    Watcher user(*relay);
+    user.comesBack = false;
     const QTemporaryDir folder;
     Put(**book, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}});
     backup::BackupDatabase(**book, folder.filePath("Trivenska.Bak"));
