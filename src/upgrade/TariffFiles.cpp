@@ -259,8 +259,10 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     std::vector<Rates> all = ReadAll(db, log);
     if (all.empty()) return;
     QStringList summary;
+    int replaced = 0;
     for (const Rates& rates : all) {
         const int stored = OnStoredRows(db, rates, "select count(*)");
+        replaced += stored;
         summary << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
         log.LogLine(summary.last());
         for (const QString& shared : SharedRates(rates)) {
@@ -268,7 +270,8 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
             log.LogLine(shared);
         }
     }
-    if (!ask->Yes(FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?"))) throw Abort{};
+    const QString question = FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?");
+    if (!(replaced ? ask->MayLose(question) : ask->Yes(question))) throw Abort{};
     beforeChange();
     db.Transaction([&] { Store(db, all); });
 

@@ -126,7 +126,12 @@ void Upgrade::StartUpgrade()
     for (const QString& program : programs) CopyNewFile(*this, program);
     if (!IsDataProper()) SetDataProper(true);
     // After an upgrade the safety archive stays that of the old version.
-    if (isCurrentBuild) LoadTariffFiles(db, log, [&] { steps.empty() ? BackupBeforeUpgrade(*this) : void(); });
+    if (!isCurrentBuild) return;
+    try {
+        LoadTariffFiles(db, log, [&] { steps.empty() ? BackupBeforeUpgrade(*this) : void(); });
+    } catch (const Abort&) {
+        if (steps.empty() && programs.isEmpty()) throw;    // Else there is a success to tell: the rates alone were declined.
+    }
 }
 
 }

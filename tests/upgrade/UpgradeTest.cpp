@@ -13,6 +13,7 @@
 #include "support/Publisher.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include "upgrade/TariffFiles.h"
 #include "upgrade/steps/Operations.h"
 #include "upgrade/steps/Toolkit.h"
 #include <csignal>
@@ -76,7 +77,8 @@ protected:
     {
         const QString name = tool + "/Version" + version + '/' + file;
         QDir().mkpath(QFileInfo(name).path());
-        ReplaceFile(name, content.toUtf8());
+        const bool hasLines = file.endsWith(".txt") || file.endsWith(".tsv");
+        ReplaceFile(name, content.toUtf8() + (hasLines ? "\n" : ""));
     }
     std::string Run(const QString& target = Database::Version)
     {
@@ -187,11 +189,50 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     db->Execute("drop index ix_Agency_AgencyName");
 }
 
+// Its rates, riders, funds and names too, so that it is worth the same there as in a new book.
+TEST_P(Upgrades, BringAPlanWithAllThatOnlyItHas)
+{
+    const auto supplied = [&] {
+        QStringList rows;
+        for (const TableInfo& table : Schema::Get().Tables()) {
+            QStringList columns;
+            for (const ColumnInfo& column : table.columns) {
+                const bool isCounted = column.key && column.refTable.isEmpty() && Schema::Get().ReferencesTo(table.name).empty();
+                if (column.type != Type::Blob && !isCounted) columns << Schema::Sql(column.name);
+            }
+            if (table.name == "Setting" || table.name == "IdGenerator" || columns.isEmpty()) continue;
+            for (const QString& row : RowsOf(*db, "select " + columns.join(", ") + " from " + table.name)) rows << table.name + ' ' + row;
+        }
+        rows.sort();
+        return rows;
+    };
+    db->Run("delete from Bonus where BonusType not in (select BonusType from InsurancePlan where BonusType is not null)");
+    const QStringList newBook = supplied();
+    for (const TableInfo& table : Schema::Get().Tables())
+        if (table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo > 600");
+    for (const auto& [table, column, user] :
+         std::vector<std::tuple<QString, QString, QString>>{{"Bonus", "BonusType", "InsurancePlan"},
+                                                            {"Rider", "RiderInternalNo", "InsurancePlanRider"},
+                                                            {"RiderDescription", "RiderInternalNo", "InsurancePlanRider"},
+                                                            {"Fund", "FundInternalNo", "PlanNAVReturn"},
+                                                            {"FundDescription", "FundInternalNo", "PlanNAVReturn"},
+                                                            {"AnnuityOptionDescription", "AnnuityOptionInternalNo", "AnnuityOption"}})
+        db->Run("delete from " + table + " where " + column + " not in (select " + column + " from " + user + " where " + column + " is not null)");
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    db->Execute("drop table Trace");
+    EXPECT_EQ(Difference(supplied(), newBook), "");
+}
+
 TEST_P(Upgrades, BringTheAgencyForOtherInsurers)
 {
     db->Run("delete from Agency");
     SetBack(AllSteps().back().version.ToText());
-    ASSERT_EQ(Run(), "");
+    ReplaceFile(TariffFolder() + "/Loyalty.tsv", "PlanInternalNo\tRate\n814\t1\n");
+    user.yes = false;
+    ASSERT_EQ(Run(), "") << "only the rates were declined";
+    EXPECT_EQ(Run(), "stopped");
+    QFile::remove(TariffFolder() + "/Loyalty.tsv");
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others' and CompanyShortName is null"), 1);
 }
 
@@ -229,7 +270,16 @@ TEST_P(Upgrades, AFailedStepLeavesTheVersionBeforeAndTheNextRunGoesOn)
     EXPECT_TRUE(Trace().ends_with("3UpDateFor2.600"));
     EXPECT_FALSE(IsDataProper());
 
+    // A script that was cut lacks more than its last letters: what is left may be another statement.
+    const QString cut = tool + "/Version2.620/1UpDateFor2.620.txt";
+    const QByteArray whole = FileContent(cut);
     Ship("2.610", "Loyalty.tsv", "PlanInternalNo\tRate\n814\t10");
+    for (const QByteArray& left : {whole.first(whole.size() - 20), QByteArray()}) {
+        ReplaceFile(cut, left);
+        EXPECT_EQ(Run("2.121"), "Couldnot Upgrade from 2.620 to 2.630");
+        EXPECT_EQ(GetDatabaseVersion(), Money(2.62));
+    }
+    ReplaceFile(cut, whole);
     EXPECT_EQ(Run("2.121"), "");
     EXPECT_EQ(GetDatabaseVersion(), Money(2.121));
     EXPECT_THAT(Trace(), HasSubstr("3UpDateFor2.600 1UpDateFor2.610 2UpDateFor2.610 spTransfer"));

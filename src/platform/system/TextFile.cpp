@@ -3,7 +3,9 @@
 #include <QFileInfo>
 #include <QStringDecoder>
 
-QStringList ReadTextLines(const QString& name)
+namespace {
+// What stands after the last line's end is a line, too.
+QStringList LinesOf(const QString& name)
 {
     constexpr qint64 largest = 256 << 20;
     QFile file(name);
@@ -18,7 +20,20 @@ QStringList ReadTextLines(const QString& name)
     if (!marked && std::ranges::count_if(text, isGood) < 2 * text.count(QChar::ReplacementCharacter)) text = QStringDecoder("windows-1252")(bytes);
     if (text.contains(QChar(0))) throw DatabaseError{name + " is no text file"};
     constexpr QChar endOfFile(0x1A);    // Old programs end a text with Ctrl-Z.
-    QStringList lines = text.remove(endOfFile).replace("\r\n", "\n").replace('\r', '\n').split('\n');
+    return text.remove(endOfFile).replace("\r\n", "\n").replace('\r', '\n').split('\n');
+}
+}
+
+QStringList ReadTextLines(const QString& name)
+{
+    QStringList lines = LinesOf(name);
     if (lines.last().isEmpty()) lines.removeLast();
+    return lines;
+}
+
+QStringList ReadWholeTextLines(const QString& name)
+{
+    QStringList lines = LinesOf(name);
+    if (!lines.takeLast().isEmpty() || lines.isEmpty()) throw DatabaseError{name + " is not complete. Please copy it again."};
     return lines;
 }

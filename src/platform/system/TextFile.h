@@ -5,3 +5,5 @@
 // Windows-1252. A damaged letter becomes U+FFFD. Lines end with CR LF, CR or LF. Throws a DatabaseError for a file that can't be read or holds no
 // text.
 QStringList ReadTextLines(const QString& file);
+// The same for a file whose last line must end too, as that of a whole one does. One that was cut, or is empty, is refused.
+QStringList ReadWholeTextLines(const QString& file);

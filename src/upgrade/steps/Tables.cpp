@@ -28,7 +28,7 @@ void DropStoredKeys(Database& db, TableFile& file)
 TableFile Toolkit::ReadTable(const QString& table, const QString& file) const
 {
     static const QRegularExpression plainName("^\\w+$");
-    const QStringList lines = ReadTextLines(Needed(file));
+    const QStringList lines = ReadWholeTextLines(Needed(file));
     TableInfo info = *Schema::Get().Find(table);
     for (const QString& column : lines.value(0).split('\t'))
         if (!info.Find(column) && column.contains(plainName)) info.columns.push_back({column});
@@ -77,18 +77,36 @@ void Toolkit::InsertRecord(const QString& table, const QStringList& values)
 void Toolkit::AddNewPlans()
 {
     const QString owner = "PlanInternalNo";
-    const auto plansOf = [&](const QString& table) {
-        QSet<int> plans;
-        for (QSqlQuery plan = db.Run("select distinct " + owner + " from " + table); plan.next();) plans << plan.value(0).toInt();
-        return plans;
+    const auto valuesOf = [&](const QString& table, const QString& column) {
+        QSet<QString> values;
+        for (QSqlQuery row = db.Run("select distinct " + column + " from " + table); row.next();) values << row.value(0).toString();
+        return values;
     };
-    const QSet<int> known = plansOf("InsurancePlan");
+    const QSet<QString> known = valuesOf("InsurancePlan", owner);
+    // Rates that several plans may share have a code, which these plans name. They come with the first of them.
+    struct Shared {
+        QString table, code, namedBy;
+        QSet<QString> wanted{};
+    };
+    std::vector<Shared> shared{{"Bonus", "BonusType", "BonusType"},
+                               {"FinalAdditionalBonus", "FinalAdditionalBonusType", "FinalAdditionalBonusType"},
+                               {"Surrender", "FactorTable", "SurrenderTable"}};
+    const TableFile plans = CarriedRows("data/InsurancePlan.tsv");
+    for (Shared& rates : shared) {
+        for (const QVariantList& plan : plans.rows)
+            if (!known.contains(plan[plans.IndexOf(owner)].toString())) rates.wanted << plan[plans.IndexOf(rates.namedBy)].toString();
+        rates.wanted -= valuesOf("InsurancePlan", rates.namedBy);
+    }
     const auto add = [&](TableFile rows) {
-        const qsizetype plan = rows.IndexOf(owner);
-        if (plan < 0) return;
-        const QSet<int> stored = plansOf(rows.table.name);
+        const auto rates = std::ranges::find(shared, rows.table.name, &Shared::table);
+        const bool isShared = rates != shared.end();
+        const QString column = isShared ? rates->code : owner;
+        const qsizetype at = rows.IndexOf(column);
+        if (at < 0) return;
+        const QSet<QString> stored = valuesOf(rows.table.name, column);
         std::erase_if(rows.rows, [&](const QVariantList& row) {
-            return row[plan].isNull() || known.contains(row[plan].toInt()) || stored.contains(row[plan].toInt());
+            const QString value = row[at].toString();
+            return value.isEmpty() || stored.contains(value) || (isShared ? !rates->wanted.contains(value) : known.contains(value));
         });
         if (rows.rows.empty()) return;
         // A key by which other tables know the row stays.

@@ -52,7 +52,7 @@ QString Toolkit::ScriptName(const QString& number) const { return number + "UpDa
 void Toolkit::RunScriptFile(const QString& file)
 {
     log.Logged("execute the File " + file, [&] {
-        const QString script = ReadTextLines(Needed(file)).join('\n');
+        const QString script = ReadWholeTextLines(Needed(file)).join('\n');
         if (db.IsServer()) return db.Execute(script + "\n; select 1");    // The server refuses a script of comments only.
         // Qt runs only one statement at a time on SQLite.
         auto* connection = db.Native<sqlite3>();
@@ -108,6 +108,7 @@ void Toolkit::LoadFileIntoBlob(const QString& table, const Values& row, const QS
     log.Logged({}, failed, [&] {
         QFile document(Needed(file));
         if (!document.open(QIODevice::ReadOnly)) throw DatabaseError{document.fileName() + " can't be read"};
+        if (!document.size()) throw DatabaseError{document.fileName() + " is empty"};
         QString sql = "update " + table + " set " + column + " = :document where 1 = 1";
         for (const auto& [key, value] : row) sql += " and " + key + " = :" + key;
         Values values = row;

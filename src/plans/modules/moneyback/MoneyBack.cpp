@@ -10,7 +10,7 @@ namespace plans {
 void Pays(PlanTraits& t, Money percent, std::initializer_list<int> months, Years term)
 {
     t.periodicPayouts = true;
-    for (const int month : months) t.payouts.push_back({Payout::MonthsFromStart, month, percent, term});
+    for (const int month : months) t.payouts.insert(t.payouts.begin(), {Payout::MonthsFromStart, month, percent, term});
 }
 
 Table<int> YearsPaidBack(std::initializer_list<int> years)

@@ -3,7 +3,7 @@
 
 namespace plans {
 
-// Pays a part of the sum after so many months.
+// Pays a part of the sum after so many months. In a copy of another plan this goes before what that plan pays in the same month.
 void Pays(PlanTraits& t, Money percent, std::initializer_list<int> months, Years term = Any);
 // Years whose premiums have no guaranteed value because they were paid back, the longest first; before them the first year alone.
 Table<int> YearsPaidBack(std::initializer_list<int> years);
