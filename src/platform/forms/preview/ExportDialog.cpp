@@ -81,7 +81,10 @@ bool ExportReport(const print::Pages& pages, int current, Screens& screens)
 bool EmailReport(const print::Pages& pages, int current, Screens& screens, const Codes& addressBook)
 {
     Codes people;
-    for (const auto& [name, address] : addressBook) people.push_back({name, int(people.size()) + 1});
+    QHash<QString, int> namesakes;
+    for (const auto& [name, address] : addressBook) ++namesakes[name];
+    for (const auto& [name, address] : addressBook)
+        people.push_back({namesakes[name] > 1 ? name + ", " + address.toString() : name, int(people.size()) + 1});
     // What is only mailed needs no place of its own, but a name that tells the reader what it is.
     const auto agreed = std::make_shared<QString>(TempFolder() + '/' + MakeSafeFileName(pages.report->name) + ".pdf");
     Entity form = ExportForm(pages, agreed,

@@ -282,13 +282,13 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
     const auto write = [&] {
         TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
         TopWindow()->findChild<QLineEdit*>("person")->setFocus();
-        EnterText("Bela");
+        EnterText("Bela, bela@example.com");    // One name can be that of two people.
         TopWindow()->findChild<QLineEdit*>("subject")->setFocus();
         EnterText("Your dues");
         KeepPicture(*TopWindow(), "email");
         PressButton(Qt::Key_E);
     };
-    const Codes addressBook{{"Anil", "anil@example.com"}, {"Bela", "bela@example.com"}};
+    const Codes addressBook{{"Anil", "anil@example.com"}, {"Bela", "other@example.com"}, {"Bela", "bela@example.com"}};
 
     std::vector<Mail> tried;
     screens.Add(Screens::Tool{Mail::Sender, {}, [&](Screens&, const QVariant& mail) {
