@@ -6,6 +6,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "session/Users.h"
+#include <QDir>
 #include <QFile>
 #include <QScopedValueRollback>
 
@@ -30,6 +31,10 @@ DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
         place.port = parts.captured(3).toInt();
     }
     place.mayGoInClear = ini.Value("General", "AllowUnencrypted", "False").compare("True", Qt::CaseInsensitive) == 0;
+    if (const QString certificate = ini.Value("General", "ServerCertificate"); !certificate.isEmpty()) {
+        place.certificate = QFileInfo(name).dir().absoluteFilePath(certificate);
+        if (!QFileInfo(place.certificate).isReadable()) throw DatabaseError{"The certificate " + place.certificate + " can't be read"};
+    }
     if (ini.Value("General", "OSAuthentic", "False").compare("True", Qt::CaseInsensitive) != 0) {
         place.user = user.toLower();    // as PostgreSQL keeps names
         place.password = password;

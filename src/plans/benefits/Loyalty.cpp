@@ -44,15 +44,15 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
     const Money sum = !ofMaturitySum        ? args.SumAssured
                       : rule.ofUnsteppedSum ? RoundAmount(Money::MulDiv(args.SumAssured, 100, MaturitySumRate(args)))
                                             : CalcMaturitySA(args, args.SumAssured);
-    const int years =
-        !basis.isEmpty() && rule.firstYearFor.contains(basis)
-            ? 1
-            : std::max(0, std::min({args.Years - rule.yearsLess, rule.mostYears, rule.beforeEnd ? args.Term - rule.beforeEnd : INT_MAX}));
+    const int years = !basis.isEmpty() && rule.firstYearFor.contains(basis)
+                          ? 1
+                          : std::max(0, std::min(args.Years - rule.yearsLess, rule.beforeEnd ? args.Term - rule.beforeEnd : INT_MAX));
 
-    if (rule.illustrated && args.IllustrationBasis != Assumptions::Declared) {
+    if (rule.illustrated && args.IllustrationBasis == Assumptions::At4Percent) return {};
+    if (rule.illustrated && args.IllustrationBasis == Assumptions::At8Percent) {
         Facts facts = FactsOf(args, 0);
         facts.yearsInForce = args.Years;
-        return Money::MulDiv(sum, Answer(args.IllustrationBasis == Assumptions::At4Percent ? rule.at4Percent : rule.at8Percent, facts), 1000);
+        return Money::MulDiv(sum, Answer(rule.at8Percent, facts), 1000);
     }
     const int age = GetAge(args.HolderBirthDate, args.DOC);
     const auto& declared = Rows<tariff::Loyalty>(traits.rowPlan);

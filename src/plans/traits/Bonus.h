@@ -69,7 +69,7 @@ struct Additions {
     Table<QString> text{};         // GetGuaranteedAdditionText by term. Where no line holds, it is the plan row's rate.
 };
 struct Loyalty {
-    int yearsLess = 0, leastYears = 0, mostYears = INT_MAX;
+    int yearsLess = 0, leastYears = 0;
     int beforeEnd = 0;              // The term less so many years counts at most.
     bool onlyAtMaturity = false;    // On death it is paid in the last year only.
     bool illustrated = true;        // False: the illustration basis plays no part.
@@ -77,8 +77,8 @@ struct Loyalty {
     QString firstYearFor{};         // With these basis codes one year counts always.
     // Percent of the premiums paid, by term and years paid. Where it is empty, the rate rows hold.
     Rates ofPremiums{};
-    QString basisCodes = "S, Y, P";      // GetLoyaltyBasisCodes
-    Rates at4Percent{}, at8Percent{};    // ‰ in illustrations, by years in force and term
+    QString basisCodes = "S, Y, P";    // GetLoyaltyBasisCodes
+    Rates at8Percent{};                // ‰ in the 8 % illustration, by years in force and term; that of 4 % has none
 };
 
 struct BonusTraits {

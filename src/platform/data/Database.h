@@ -22,6 +22,7 @@ struct DatabasePlace {
     QString server{}, name{}, user{}, password{};
     int port = 5432;
     bool mayGoInClear = false;    // A server on another machine is accepted although it offers no encryption.
+    QString certificate{};        // The file with the server's certificate, or with that of its authority. No other server is accepted.
 };
 
 // The server doesn't answer, or doesn't let this user in.

@@ -4,6 +4,7 @@
 #include "platform/system/Errors.h"
 #include <QDateTime>
 #include <QDeadlineTimer>
+#include <QFile>
 #include <QScopedValueRollback>
 #include <QSqlError>
 #include <QSqlField>
@@ -130,7 +131,8 @@ bool ServerDriver::open(const QString& name, const QString& user, const QString&
 {
     close();
     // Somebody else in the network may take the server's place. So the password itself is never sent, and the server must prove over this very
-    // line that it knows it.
+    // line that it knows it. From that a stranger could still find out a password that can be guessed; he gets nothing where the desk knows the
+    // server by its certificate.
     const QByteArray proof = mayGoInClear ? "" : "require";
     // When power or network fail, neither side learns it. The desk gives the server up after 20 seconds, or its window would hang for a
     // quarter of an hour. The server gives the desk up after a minute, or the others would wait for the rows it held.
@@ -140,7 +142,8 @@ bool ServerDriver::open(const QString& name, const QString& user, const QString&
         {"user", user.toUtf8()},
         {"password", password.toUtf8()},
         {"dbname", name.toUtf8()},
-        {"sslmode", proof},
+        {"sslmode", certificate.isEmpty() ? proof : "verify-ca"},
+        {"sslrootcert", QFile::encodeName(certificate)},
         {"channel_binding", proof},
         {"connect_timeout", QByteArray::number(connectSeconds)},
         {"keepalives_idle", "10"},

@@ -11,7 +11,7 @@ typedef struct pg_result PGresult;
 // The line to PostgreSQL. Qt's own driver would let the window freeze until the server lets the desk in.
 class ServerDriver : public QSqlDriver {
 public:
-    explicit ServerDriver(bool mayGoInClear) : mayGoInClear(mayGoInClear) {}
+    explicit ServerDriver(bool mayGoInClear, const QString& certificate = {}) : mayGoInClear(mayGoInClear), certificate(certificate) {}
     PGconn* Line() const { return line.get(); }
     static inline int connectSeconds = 10;    // So long may each address of the server take.
 
@@ -24,6 +24,7 @@ public:
 
 private:
     const bool mayGoInClear;
+    const QString certificate;
     std::shared_ptr<PGconn> line;
 };
 

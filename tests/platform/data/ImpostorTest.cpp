@@ -1,3 +1,4 @@
+#include "platform/system/Files.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
@@ -6,6 +7,7 @@
 #include <QSslSocket>
 #include <QTcpServer>
 #include <future>
+#include <gmock/gmock.h>
 #include <openssl/x509.h>
 
 namespace {
@@ -33,8 +35,8 @@ struct Impostor : QTcpServer {
     void incomingConnection(qintptr line) override { caller = line; }
     qintptr caller = -1;
 
-    // What the caller says after that.
-    QByteArray Listen()
+    // What the caller says when he is asked for the password, in clear or for a proof that he knows it.
+    QByteArray Listen(const QByteArray& question)
     {
         waitForNewConnection(20'000);
         QSslSocket line;
@@ -52,9 +54,14 @@ struct Impostor : QTcpServer {
         line.startServerEncryption();
         if (!line.waitForEncrypted(5'000)) return "no TLS";
         heard("");    // User and database
-        return heard(QByteArray("R\0\0\0\x8\0\0\0\x3", 9));
+        return heard(question);
     }
 };
+}
+
+namespace {
+const QByteArray inClear("R\0\0\0\x8\0\0\0\x3", 9);
+const QByteArray byProof("R\0\0\0\x2a\0\0\0\xaSCRAM-SHA-256-PLUS\0SCRAM-SHA-256\0\0", 43);
 }
 
 TEST(Server, AnImpostorGetsNoPassword)
@@ -63,14 +70,26 @@ TEST(Server, AnImpostorGetsNoPassword)
     for (const QHostAddress& address : QNetworkInterface::allAddresses())
         if (!address.isLoopback() && address.protocol() == QAbstractSocket::IPv4Protocol) here = address.toString();
     if (here.isEmpty()) GTEST_SKIP() << "this machine has no network";
-    std::promise<int> port;
-    auto said = std::async(std::launch::async, [&] {
-        Impostor impostor;
-        impostor.listen();
-        port.set_value(impostor.serverPort());
-        return impostor.Listen();
-    });
-    const DatabasePlace place{.server = here, .name = "trivenska", .user = "asha", .password = "monsoon", .port = port.get_future().get()};
-    EXPECT_TRUE(RefusalOf([&] { Database desk(place); }).startsWith("The server can't prove who it is"));
-    EXPECT_EQ(said.get(), "");
+    const QTemporaryDir folder;
+    const QString known = folder.filePath("office.crt");
+    ReplaceFile(known, Identity().certificate.toPem());
+    // From a proof he could find out a password that can be guessed.
+    for (const auto& [question, certificate, refusal] : std::vector<std::tuple<QByteArray, QString, QString>>{
+             {inClear, "", "The server can't prove who it is"}, {byProof, known, "Another server answers in place of"}}) {
+        std::promise<int> port;
+        auto said = std::async(std::launch::async, [&] {
+            Impostor impostor;
+            impostor.listen();
+            port.set_value(impostor.serverPort());
+            return impostor.Listen(question);
+        });
+        const DatabasePlace place{.server = here,
+                                  .name = "trivenska",
+                                  .user = "asha",
+                                  .password = "monsoon",
+                                  .port = port.get_future().get(),
+                                  .certificate = certificate};
+        EXPECT_THAT(RefusalOf([&] { Database desk(place); }).toStdString(), testing::StartsWith(refusal.toStdString()));
+        EXPECT_EQ(said.get(), "");
+    }
 }
