@@ -133,8 +133,9 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
 {
     static int count = 0;
     connection = "database" + QString::number(++count);
-    handle = IsServer() ? QSqlDatabase::addDatabase(new ServerDriver(place.mayGoInClear || IsThisMachine(place.server), place.certificate), connection)
-                        : QSqlDatabase::addDatabase("QSQLITE", connection);
+    handle = IsServer()
+                 ? QSqlDatabase::addDatabase(new ServerDriver(place.mayGoInClear || IsThisMachine(place.server), place.certificate), connection)
+                 : QSqlDatabase::addDatabase("QSQLITE", connection);
     try {
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);

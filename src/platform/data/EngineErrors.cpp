@@ -42,7 +42,8 @@ LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
     if (text.contains("channel binding"))
         return {"The server can't prove who it is, so it did not get your password. It must offer TLS and check passwords by scram-sha-256."};
     if (text.contains("certificate verify failed"))
-        return {"Another server answers in place of " + server + ", so it did not get your password. Its certificate is not the one that the "
+        return {"Another server answers in place of " + server +
+                ", so it did not get your password. Its certificate is not the one that the "
                 "connection file names."};
     return {hit.hasMatch() ? "Login failed for user " + hit.captured(1) : text};
 }

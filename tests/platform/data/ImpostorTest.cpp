@@ -83,12 +83,8 @@ TEST(Server, AnImpostorGetsNoPassword)
             port.set_value(impostor.serverPort());
             return impostor.Listen(question);
         });
-        const DatabasePlace place{.server = here,
-                                  .name = "trivenska",
-                                  .user = "asha",
-                                  .password = "monsoon",
-                                  .port = port.get_future().get(),
-                                  .certificate = certificate};
+        const DatabasePlace place{
+            .server = here, .name = "trivenska", .user = "asha", .password = "monsoon", .port = port.get_future().get(), .certificate = certificate};
         EXPECT_THAT(RefusalOf([&] { Database desk(place); }).toStdString(), testing::StartsWith(refusal.toStdString()));
         EXPECT_EQ(said.get(), "");
     }
