@@ -187,7 +187,8 @@ bool EntityModule::Typing::Stands(const Entry& entry) const
     const Part& part = module.PartOf(entry.row);
     const bool isStored = part.set->Stored(part.set->ColumnIndex(entry.column));
     if (isStored && part.IsLines()) return false;
-    return entry.row.Value(entry.column) != (isStored && !entry.row.IsNew() ? entry.row.Before(entry.column) : entry.before);
+    const Entry& first = *std::ranges::find_if(entries.All(), [&](const Entry& e) { return e.IsOf(entry); });
+    return entry.row.Value(entry.column) != (isStored && !entry.row.IsNew() ? entry.row.Before(entry.column) : first.before);
 }
 
 // But for the columns named.
