@@ -79,6 +79,17 @@ QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date)
     return startDate.addMonths(instalments * months);
 }
 
+QDate GetNearestDueDate(QAnyStringView mode, QDate startDate, QDate date)
+{
+    const int step = GetModeMonths(mode);
+    if (!step || !startDate.isValid() || !date.isValid()) return date;
+    const int before = MonthsBetween(startDate, date) / step - 1;
+    QDate nearest = startDate.addMonths(before * step);
+    for (int i = 1; i <= 2; ++i)
+        if (const QDate due = startDate.addMonths((before + i) * step); std::abs(due.daysTo(date)) < std::abs(nearest.daysTo(date))) nearest = due;
+    return nearest;
+}
+
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date)
 {
     if (!startDate.isValid() || !GetModeMonths(mode)) return false;
@@ -104,14 +115,6 @@ int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate)
     int count = 0;
     for (QDate due = fromDate; due <= toDate; due = AddOneInstalment(mode, due)) ++count;
     return count;
-}
-
-InstalmentCounter::InstalmentCounter(QAnyStringView mode) : months(std::max(1, GetModeMonths(mode))) {}
-
-int InstalmentCounter::Next(QDate due)
-{
-    if (!number) first = due;
-    return number = std::max(number + 1, MonthsBetween(first, due) / months + 1);
 }
 
 QDate RoundToReminderDay(QDate date)

@@ -26,23 +26,13 @@ int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate);
 bool IsAfterLastPremium(int years, QAnyStringView mode, QDate startDate, QDate date);
 // The first one after a date, never the start itself.
 QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date);
+// The due date nearest to a day, as if premiums had always fallen due.
+QDate GetNearestDueDate(QAnyStringView mode, QDate startDate, QDate date);
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date);
 
 // Instalments from the first date on: before the second, or up to and including it.
 int GetNoofPremiumPaid(QAnyStringView mode, QDate fromDate, QDate toDate);    // throws for an unknown mode
 int GetDueInstalmentCount(QAnyStringView mode, QDate fromDate, QDate toDate);
-
-// Numbers the premiums that a deposit may pay, by their due dates from the first unpaid one on: a deposit of n instalments pays those up to
-// number n. They are counted in the mode of the first one, so that a later due which covers more stands for several.
-class InstalmentCounter {
-public:
-    explicit InstalmentCounter(QAnyStringView mode);
-    int Next(QDate due);
-
-private:
-    int months, number = 0;    // of one instalment; of the last due
-    QDate first;
-};
 
 // The reminder day of a due date paid by ECS: the 7th, the 15th or the 28th.
 QDate RoundToReminderDay(QDate date);

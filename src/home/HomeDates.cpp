@@ -1,6 +1,7 @@
 #include "core/MemberAddresses.h"
 #include "core/People.h"
 #include "home/HomeList.h"
+#include "ledger/SurvivalBenefits.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "worth/Worth.h"
@@ -39,7 +40,7 @@ where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
     select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
 order by a.AppointmentDate, a.AppointmentTime, 2)";
 
-// Maturities, and the survival benefits of the plan that fall into the window, but for what was claimed already.
+// Maturities that were not claimed yet, and the survival benefits of the plan that fall into the window.
 const QString claims = WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
@@ -56,9 +57,7 @@ const QString claims = WithHolders(R"(
     join SurvivalBenefit b on b.PlanInternalNo = p.PlanInternalNo and b.Term in (0, p.Term)
         and coalesce(b.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
         and b.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
-    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to
-        and not exists (select 1 from Maturity y join InsuranceTransaction c on c.TransactionInternalNo = y.MaturityInternalNo
-            where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType = 'SB' and c.Date = AddMonths(s.Date, b.Month)))",
+    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to)",
                                    "order by d.MaturityDate, d.PolicyNo");
 
 // What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
@@ -144,10 +143,15 @@ HomeList ClaimList()
         QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
+        QVariantList policies;
+        for (const Row& row : set.Rows()) policies << row.Value("PolicyPropInternalNo");
+        const auto benefits = ledger::ReadSurvivalBenefits(Db(), policies);
         // Term assurance pays nothing in life, and most lapsed policies don't either. An amount that can't be worked out is no 0.
         for (const Row& row : set.Rows()) {
             const bool isUnknown = row.Value("MaturityAmount").isNull();
-            if (isUnknown ? row.Text("PolicyStatus") == "L" : !row.Has("MaturityAmount")) set.Remove(row);
+            const bool isClaimed = row.Text("ClaimType") == "Survival Benefit" &&
+                                   ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("MaturityDate"));
+            if (isClaimed || (isUnknown ? row.Text("PolicyStatus") == "L" : !row.Has("MaturityAmount"))) set.Remove(row);
         }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};

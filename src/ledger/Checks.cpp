@@ -1,4 +1,5 @@
 #include "ledger/Follow.h"
+#include "platform/data/Show.h"
 
 // Documents that can't be entered, changed or deleted any more, because later ones were reckoned from them.
 namespace ledger {
@@ -11,9 +12,14 @@ bool AnyTouched(Row row, std::initializer_list<const char*> columns)
 // The policy it belongs to and the one it belonged to.
 QVariantList Policies(Row document) { return {document.Value("PolicyPropInternalNo"), document.Before("PolicyPropInternalNo")}; }
 
-void RefuseLaterPremiums(bool refuse, const QString& document, const QString& done)
+// Refuses the change because of these deposits. They are to be deleted first, the latest before the others.
+void RefuseBecauseOf(QSqlQuery deposits, const QString& document, const QString& done)
 {
-    if (refuse) throw DatabaseError{"More Premiums have been entered after this Date. So this " + document + " cannot be " + done};
+    QStringList days;
+    while (deposits.next()) days << FormatDate(Normal(Type::Date, deposits.value(0)).toDate());
+    if (!days.isEmpty())
+        throw DatabaseError{"More Premiums have been entered after this Date. So this " + document + " cannot be " + done +
+                            ". Please delete the Premium Deposit first: " + days.join(", ")};
 }
 }
 
@@ -28,29 +34,30 @@ void CheckDeposit(Database& db, Row deposit, Row)
     if (!before) return;
     const int now = gone ? 0 : paid(deposit.Value("DepositType"), deposit.Value("BounceDate"), deposit.Value("NoOfInstallment"));
     if (now == before && !deposit.Changed("PolicyPropInternalNo")) return;
-    RefuseLaterPremiums(db.Int("select count(*) from Conversion c join ConversionHistory h on h.ConversionInternalNo = c.ConversionInternalNo "
-                               "join PremiumDeposit d on d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.DepositType = 'P' "
-                               "where c.PolicyPropInternalNo in (:policies) and c.Mode <> h.Mode and c.Mode <> '' "
-                               "and c.ConversionInternalNo > :key and d.PremiumDepositInternalNo > c.ConversionInternalNo",
-                               {{"policies", Policies(deposit)}, {"key", deposit.Value("PremiumDepositInternalNo")}}),
-                        "Premium Deposit", gone ? "deleted" : "changed");
+    RefuseBecauseOf(
+        db.Run("select distinct t.Date from Conversion c join ConversionHistory h on h.ConversionInternalNo = c.ConversionInternalNo "
+               "join PremiumDeposit d on d.PolicyPropInternalNo = c.PolicyPropInternalNo and d.DepositType = 'P' and d.BounceDate is null "
+               "join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+               "where c.PolicyPropInternalNo in (:policies) and c.Mode <> h.Mode and c.Mode <> '' "
+               "and c.ConversionInternalNo > :key and d.PremiumDepositInternalNo > c.ConversionInternalNo order by t.Date desc",
+               {{"policies", Policies(deposit)}, {"key", deposit.Value("PremiumDepositInternalNo")}}),
+        "Premium Deposit", gone ? "deleted" : "changed");
 }
 
-// Once premiums were paid after a change of mode, that can't be changed. Nor can one be entered before them.
+// Once premiums were paid on the terms that a conversion brought, neither their mode nor their amount can change: the receipts would tell others.
+// Premiums that fell due before it were paid on the old terms. Nor can a conversion be entered before premiums that were paid.
 void CheckConversion(Database& db, Row conversion, Row)
 {
-    const Values named{{"key", conversion.Value("ConversionInternalNo")}, {"policies", Policies(conversion)}};
-    const QVariant before = conversion.IsNew() ? db.Value("select Mode from PolicyProposal where PolicyPropInternalNo in (:policies)", {named[1]})
-                                               : db.Value("select Mode from ConversionHistory where ConversionInternalNo = :key", {named[0]});
-    const auto changesMode = [&](const QVariant& mode) { return !mode.toString().isEmpty() && mode != before; };
-    if (before.isNull() || !(changesMode(conversion.Value("Mode")) || changesMode(conversion.Before("Mode")))) return;
+    const auto sets = [&](const char* column) { return conversion.Has(column) || !conversion.Before(column).toString().isEmpty(); };
     const bool gone = conversion.IsRemoved(), moved = gone || conversion.IsNew() || Touched(conversion, "PolicyPropInternalNo");
-    if (moved ||
-        AnyTouched(conversion, {"ApplicableFrom", "PlanInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Mode", "AccidentAmount", "Premium"}))
-        RefuseLaterPremiums(db.Int("select count(*) from PremiumDeposit where PolicyPropInternalNo in (:policies) and DepositType = 'P' "
-                                   "and PremiumDepositInternalNo > :key",
-                                   named),
-                            "Conversion", gone ? "deleted" : "saved");
+    if (!(sets("Mode") || sets("Premium")) || !(moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}))) return;
+    const QDate from = conversion.Date("ApplicableFrom"), before = conversion.Before("ApplicableFrom").toDate();
+    const QDate first = before.isValid() ? std::min(from, before) : from;    // An unpaid premium of the same month goes along with the change.
+    RefuseBecauseOf(
+        db.Run("select distinct t.Date from PremiumDue u join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
+               "where u.PolicyPropInternalNo in (:policies) and u.PremiumDepositInternalNo > :key and u.DueDate >= :first order by t.Date desc",
+               {{"policies", Policies(conversion)}, {"key", conversion.Value("ConversionInternalNo")}, {"first", first.addDays(1 - first.day())}}),
+        "Conversion", gone ? "deleted" : "saved");
 }
 
 // A deposit that repays principal was reckoned from the loan before it: from then on nothing before it can change.

@@ -51,6 +51,7 @@ const struct Watch {
 } watched[]{
     // clang-format off
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowPlan},
+    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
     {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},
     {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    nullptr},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
@@ -84,12 +85,13 @@ void Follow(Database& db, const std::vector<Row>& written)
 {
     std::vector<std::pair<const Watch*, Row>> rows;
     std::map<int, Row> headers;
-    Keys gone, fresh;    // policies
+    Keys gone, fresh, retyped;    // policies, and those whose first unpaid premium was typed
     for (const Row& row : written) {
         const QString table = row.Table();
         if (table == "InsuranceTransaction") headers[row.Int("TransactionInternalNo")] = row;
         if (row.IsRemoved() && (table == "PolicyProposal" || table == "OtherPolicy")) gone.insert(row.Int(KeyOf(table)));
         if (row.IsNew() && table == "PolicyProposal") fresh.insert(row.Int(KeyOf(table)));
+        if (table == "PolicyProposal" && Touched(row, "LastUnPaidPremium")) retyped.insert(row.Int(KeyOf(table)));
         for (const Watch& watch : watched)
             if (watch.table == table) rows.push_back({&watch, row});
     }
@@ -111,6 +113,9 @@ void Follow(Database& db, const std::vector<Row>& written)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
     for (const auto& [watch, row] : rows)
         if (watch->follow) watch->follow(db, row);
+    for (const auto& [key, header] : headers)
+        if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date"))
+            FollowCommencement(db, header, retyped.contains(key));
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
 }

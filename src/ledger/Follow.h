@@ -15,6 +15,9 @@ void CheckLoan(Database& db, Row document, Row header);    // a loan, or a depos
 void TakeNominee(Row policy, Row history, Row conversion);
 void FollowConversion(Database& db, Row conversion);    // one that was changed or deleted
 
+// Moves what stands on the dues of a policy when its commencement date is corrected: dues and conversions, and the commission billed on them.
+void FollowCommencement(Database& db, Row header, bool keepsUnpaid);    // keepsUnpaid: the first unpaid premium was typed as well
+
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }
 

@@ -16,7 +16,6 @@ void KeepBalance(Row balance, Row deposit, Row loan)
     balance["FirstUnpaidLoanInstallmentDate"] = first.isValid() ? first : deposit.Date("Date");
     balance["FirstInstallment"] = deposit.Amount("FirstInstallment");
     balance["RemainingInstallment"] = deposit.Amount("RemainingInstallment");
-    balance["ToDate"] = loan.Date("ToDate");
 }
 
 // The loans of a policy by date, each closed by the document that followed it: a newer loan, which includes it, or a deposit
@@ -52,6 +51,13 @@ Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
         last["InterestPaymentInternalNo"] = last.Amount("Amount") > 0 ? QVariant() : last.Value("LoanInternalNo");
     }
     return chain;
+}
+
+// A loan runs until the next document closes it, the latest one until the policy matures.
+void KeepEnds(const Rows& chain, QDate matures)
+{
+    for (size_t i = 0; i < chain.size(); ++i)
+        if (const QDate end = i + 1 < chain.size() ? chain[i + 1].Date("Date") : matures; end.isValid()) chain[i]["ToDate"] = end;
 }
 
 // Paid dues stay; of the others only those of the running loan.
@@ -101,6 +107,7 @@ void PostLoans(Database& db, const Keys& policies)
             Keys keys;
             for (int i = 0; i < loans.Count(); ++i) keys.insert(loans.At(i).Int("LoanInternalNo"));
             Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
+            const QHash<int, QDate> matures = loans.Count() || deposits.Count() ? ReadMaturityDates(db, some) : QHash<int, QDate>();
             for (const int policy : some) {
                 Rows stored;
                 for (const Row& loan : loans.Of(policy)) {
@@ -108,6 +115,7 @@ void PostLoans(Database& db, const Keys& policies)
                     stored.insert(stored.end(), its.begin(), its.end());
                 }
                 const Rows chain = Chain(loans, loans.Of(policy), deposits.Of(policy));
+                KeepEnds(chain, matures.value(policy));
                 KeepInterest(db, dues, stored, chain, deposits.Of(policy));
             }
             Write(db, {&loans, &dues});

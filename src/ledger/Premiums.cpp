@@ -1,3 +1,4 @@
+#include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
@@ -71,6 +72,17 @@ std::vector<Due> Stored(const Rows& rows)
                         .paid = due.Amount("AdjustAmount"),
                         .deposit = due.Int("PremiumDepositInternalNo")});
     return dues;
+}
+
+// The first unpaid premium that was entered. Where a single premium is turned back into regular ones, it comes after those that the deposits have
+// paid, and the dues begin before these.
+QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
+{
+    QDate unpaid = policy.Date("LastUnPaidPremium");
+    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [](const Due& due) { return !due.deposit && due.paid >= due.amount; });
+    for (const Entry& entry : entries)
+        for (int i = 0; wasSingle && i < entry.instalments; ++i) unpaid = SubtractOneInstalment(policy.Text("Mode"), unpaid);
+    return unpaid;
 }
 
 // Rows keep their numbers; an import may have begun higher than 1.
@@ -178,11 +190,12 @@ void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
     const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
     std::vector<Entry> entries = Entries(deposits, conversions);
     const Terms terms = OpeningTerms(policy, history, unpaid == stored.end() ? QDate() : unpaid->date, entries);
-    const Schedule made = MakeSchedule({.commencement = commencement,
-                                        .opening = OpeningDate(stored, !deposits.empty(), policy.Date("LastUnPaidPremium"), commencement, terms.mode),
-                                        .terms = terms,
-                                        .entries = std::move(entries)},
-                                       tax);
+    const Schedule made =
+        MakeSchedule({.commencement = commencement,
+                      .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),
+                      .terms = terms,
+                      .entries = std::move(entries)},
+                     tax);
     KeepDues(book.dues, key, rows, made.dues);
     KeepHistory(book.history, policy, history, conversions, made);
     policy["PlanInternalNo"] = made.terms.plan;
@@ -207,6 +220,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
         const auto tariff = tariffs.try_emplace(terms.plan, db, terms.plan).first;
         return tariff->second.On({terms.plan, WholeYears(commencement, due) + 1, terms.payingYears, due});
     };
+    Keys prolonged;    // or shortened, and the interest on their loans with them
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 200)) {
             Book book(db, some);
@@ -214,8 +228,11 @@ void spPostPremiumDue(Database& db, const Keys& policies)
                 const Row policy = book.policies.At(i);
                 Post(db, book, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
             }
+            for (const Row& policy : book.policies.Rows())
+                if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
             Write(db, {&book.history, &book.dues, &book.units, &book.policies});
         }
+        PostLoans(db, prolonged);
         SetStatus(db, policies);
     });
 }

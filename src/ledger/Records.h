@@ -11,6 +11,9 @@ inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; 
 Keys KeysOf(QSqlQuery rows);
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 
+// When these policies mature, on the terms that hold now.
+QHash<int, QDate> ReadMaturityDates(Database& db, const Keys& policies);
+
 // So many at a time that neither memory nor a statement grows too large.
 std::vector<Keys> InParts(const Keys& keys, size_t size);
 

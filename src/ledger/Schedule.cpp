@@ -14,7 +14,7 @@ public:
             made.dues.back().paid = made.dues.back().amount;
         } else {
             MoveTo(policy.opening);
-            paidUpTo = open.isValid() ? open : FirstUnpaid();
+            paidUpTo = policy.opening;
         }
     }
 
@@ -87,8 +87,7 @@ private:
 
     void Pay(const Entry& deposit)
     {
-        InstalmentCounter counter(Now().mode);
-        while (open.isValid() && counter.Next(open) <= deposit.instalments) Take(deposit);
+        for (int left = deposit.instalments; left > 0 && open.isValid(); --left) Take(deposit);
     }
 
     // A second premium that was still to come was meant for the mode before, and ends with it where the new one falls due more or less often.

@@ -15,7 +15,8 @@ const QString closingClaim = "(select c.MaturityType from Maturity c join Insura
 
 struct Status {
     int policy;
-    QString stored, letter;
+    QString stored, letter{};
+    QDate matures{};
 };
 
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
@@ -44,13 +45,14 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         const bool byNearBirthday = row.value(10).toBool();
         const QVariant isOwing = row.value(12);    // null: not asked
         int term = row.value(4).toInt();
+        if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(byNearBirthday, birth, commencement) : age);
+        status.matures = commencement.addYears(term);
         if (!claim.isEmpty()) {
             status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
             const bool owesNone = GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
-            if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(byNearBirthday, birth, commencement) : age);
             status.letter = plans::GetPolicyStatus(plans::StandingOf(plan), {.Mode = mode,
                                                                              .Term = term,
                                                                              .PremiumPayingTerm = payingTerm,
@@ -92,6 +94,13 @@ QString GetStatus(Database& db, int policy, QDate date)
     QString letter;
     ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Status& s) { letter = s.letter; });
     return letter;
+}
+
+QHash<int, QDate> ReadMaturityDates(Database& db, const Keys& policies)
+{
+    QHash<int, QDate> dates;
+    ForEach(db, Today(), "p.PolicyPropInternalNo in (:keys)", {{"keys", List(policies)}}, [&](const Status& s) { dates[s.policy] = s.matures; });
+    return dates;
 }
 
 void SetStatus(Database& db, const Keys& policies)

@@ -5,6 +5,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/AskOnce.h"
 #include "platform/data/RecordSet.h"
+#include "platform/system/Today.h"
 #include <QPointer>
 #include <unordered_map>
 
@@ -145,7 +146,7 @@ template<> const Source<PlanNAVReturn> from<PlanNAVReturn>{
 template<> const Source<InsurancePlanNAV> from<InsurancePlanNAV>{
     "InsurancePlanNAV",
     "Date = (select max(n.Date) from InsurancePlanNAV as n where n.PlanInternalNo = InsurancePlanNAV.PlanInternalNo "
-    "and n.FundInternalNo = InsurancePlanNAV.FundInternalNo) and PlanInternalNo",
+    "and n.FundInternalNo = InsurancePlanNAV.FundInternalNo and n.Date <= :today) and PlanInternalNo",
     "FundInternalNo, Date, NAV", [](Cells& c, InsurancePlanNAV& r) { c >> r.FundInternalNo >> r.Date >> r.NAV; }};
 template<> const Source<CommissionRate> from<CommissionRate>{
     "CommissionRate", "PlanInternalNo", "Mode, FromTerm, ToTerm, FromPolicyYear, ToPolicyYear, Percentage, BonusRate",
@@ -186,7 +187,10 @@ template<class Rate> static const std::vector<Rate>& Read(const typename Rate::O
     const Source<Rate>& source = SourceOf<Rate>(owner);
     forget.insert(QString(source.table).toLower(), [] { kept<Rate>.clear(); });
     ++reads;
-    QSqlQuery query = Db().Run(source.Query(), {{"owner", owner}});
+    const QString sql = source.Query();
+    Values values{{"owner", owner}};
+    if (sql.contains(":today")) values.emplace_back("today", Today());
+    QSqlQuery query = Db().Run(sql, values);
     std::vector<Rate> rows;
     while (query.next()) {
         Rate row{};

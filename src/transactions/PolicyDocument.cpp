@@ -3,6 +3,8 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
 #include "platform/data/Show.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Errors.h"
 
 using namespace entity;
 
@@ -84,6 +86,18 @@ void RefuseClosed(const TdmPolicy& policy)
     Refuse(status == "C", "This Policy is already claimed under " + codes::Text(codes::claimTypes, status == "C" && byAccident() ? "AD" : "DT"));
     Refuse(status == "M", "This Policy is Matured");
     Refuse(status == "S", "This Policy  is Surrendered  ");
+}
+
+void RefuseSettled(const TdmPolicy& policy)
+{
+    if (policy.GetCurrentStatus() != "M" || Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'MA'",
+                                                     {{"policy", policy.PolicyPropInternalNo}}))
+        RefuseClosed(policy);
+}
+
+void AskOfDayAhead(QDate day)
+{
+    if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};
 }
 
 void RefuseNegative(Row d, std::initializer_list<const char*> columns)

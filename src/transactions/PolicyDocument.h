@@ -29,6 +29,10 @@ void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);
 // Refuses a policy that a claim has closed, or whose term has ended.
 void RefuseClosed(const TdmPolicy& policy);
+// The same, but one that has matured by date still takes documents until its maturity is claimed.
+void RefuseSettled(const TdmPolicy& policy);
+// Asks whether a document shall bear a date that lies ahead, which may be a slip.
+void AskOfDayAhead(QDate day);
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);
 

@@ -351,8 +351,8 @@ TEST_P(HomeRows, Claims)
     AddDocument(61, {2019, 7, 1}, "CLA");
     Put(*db, "Maturity", {{"MaturityInternalNo", 61}, {"PolicyPropInternalNo", 4}, {"MaturityType", "SB"}});
     EXPECT_EQ(shown(30), month);
-    db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 61", {{"date", QDate(2024, 7, 1)}});
-    EXPECT_EQ(shown(30), month.mid(0, 2));
+    db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 61", {{"date", QDate(2024, 7, 20)}});
+    EXPECT_EQ(shown(30), month.mid(0, 2)) << "whenever the cheque came";
     db->Run("delete from Maturity where MaturityInternalNo = 61");
 
     // Plan 830 is worth something after two years already, though the policy counts as lapsed.

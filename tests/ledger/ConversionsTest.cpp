@@ -116,7 +116,7 @@ TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
     const QStringList untouched = Dues(policy);
     const int longer = Convert(policy, D("1.1.2021"), {{"PremiumPayingTerm", 25}, {"Premium", 1'800}});
     EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"1.1.2021 1800", "1.7.2021 1800", "1.1.2022 2500"}));
-    Deposit(policy, D("1.1.2022"), 3);
+    const int deposit = Deposit(policy, D("1.1.2022"), 3);
     const int dearer = Convert(policy, D("1.7.2022"), {{"Premium", 3'000}});
     EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(3'000));
@@ -132,7 +132,7 @@ TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
     ledger::spdConversion(*db, dearer);
     EXPECT_EQ(Open(policy).value(0), "1.7.2022 2500");
     EXPECT_EQ(Open(policy).size(), 45);
-    db->Run("delete from PremiumDeposit");
+    ledger::spdpremiumdeposit(*db, deposit);
     ledger::spdConversion(*db, longer);
     EXPECT_EQ(Dues(policy), untouched);
     EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), Money(2'000));
@@ -229,12 +229,16 @@ TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
     const QStringList dues = Dues(policy);
 
     const QString premiums = "More Premiums have been entered after this Date. So this ";
-    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), premiums + "Premium Deposit cannot be deleted");
-    EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"BounceDate", D("9.4.2024")}}); }), premiums + "Premium Deposit cannot be changed");
-    EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), premiums + "Conversion cannot be deleted");
-    EXPECT_EQ(Refused([&] { Change("Conversion", conversion, {{"Premium", 1'100}}); }), premiums + "Conversion cannot be saved");
+    const QString first = ". Please delete the Premium Deposit first: 02/04/2024";
+    EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), premiums + "Premium Deposit cannot be deleted" + first);
+    EXPECT_EQ(Refused([&] {
+                  Change("PremiumDeposit", deposit, {{"BounceDate", D("9.4.2024")}});
+              }),
+              premiums + "Premium Deposit cannot be changed" + first);
+    EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), premiums + "Conversion cannot be deleted" + first);
+    EXPECT_EQ(Refused([&] { Change("Conversion", conversion, {{"Premium", 1'100}}); }), premiums + "Conversion cannot be saved" + first);
     const Values yearly{{"PolicyPropInternalNo", policy}, {"ApplicableFrom", D("1.4.2024")}, {"Mode", "Y"}};
-    EXPECT_EQ(Refused([&] { Enter("Conversion", "CON", D("1.4.2024"), yearly, begun); }), premiums + "Conversion cannot be saved");
+    EXPECT_EQ(Refused([&] { Enter("Conversion", "CON", D("1.4.2024"), yearly, begun); }), premiums + "Conversion cannot be saved" + first);
     EXPECT_EQ(Dues(policy), dues);
 
     EXPECT_EQ(Refused([&] { Change("PremiumDeposit", deposit, {{"LateFee", 20}}); }), "done");
@@ -248,4 +252,34 @@ TEST_P(Conversions, NothingChangesBeforePremiumsPaidInAnotherMode)
     EXPECT_EQ(Refused([&] { ledger::spdConversion(*db, conversion); }), "done");
     EXPECT_EQ(Refused([&] { ledger::spdpremiumdeposit(*db, deposit); }), "done");
     EXPECT_EQ(Dues(policy).value(0), "1.1.2024 3000");
+}
+
+// Converted from next January on, with a slip in the premium. Those that are paid until then are on the old terms.
+TEST_P(Conversions, OnlyPremiumsOnItsTermsBindAConversion)
+{
+    const int policy = Old("M", 1'000, "1.9.2024"), ahead = Convert(policy, D("1.1.2025"), {{"Mode", "Y"}, {"Premium", 96'000}});
+    Deposit(policy, D("10.6.2024"), 4);
+    EXPECT_EQ(Refused([&] { Change("Conversion", ahead, {{"Premium", 9'600}}); }), "done");
+    EXPECT_EQ(Open(policy).value(0), "1.1.2025 9600");
+    Deposit(policy, D("11.6.2024"), 1);
+    EXPECT_TRUE(Refused([&] { Change("Conversion", ahead, {{"Premium", 9'700}}); }).endsWith("first: 11/06/2024"));
+
+    // The amount alone is on the receipt as well; the sum isn't.
+    const int other = Old("Y", 5'000, "1.1.2024"), dearer = Convert(other, D("1.1.2024"), {{"SumAssured", 2'00'000}, {"Premium", 91'200}});
+    Deposit(other, D("10.6.2024"), 1);
+    EXPECT_TRUE(Refused([&] {
+                    Change("Conversion", dearer, {{"Premium", 19'200}});
+                })
+                    .endsWith("cannot be saved. Please delete the Premium Deposit "
+                              "first: 10/06/2024"));
+    EXPECT_EQ(Refused([&] { Change("Conversion", dearer, {{"SumAssured", 3'00'000}}); }), "done");
+}
+
+// Four premiums are open, whatever each of them covers.
+TEST_P(Conversions, ADepositPaysAsManyPremiumsAsItSays)
+{
+    const int policy = Old("Q", 3'000, "1.4.2021");
+    Convert(policy, D("1.1.2022"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    Deposit(policy, D("10.6.2024"), 5);
+    EXPECT_EQ(Standing(policy).section(' ', 0, 0), "1.1.2024");
 }

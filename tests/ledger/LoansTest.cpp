@@ -134,3 +134,14 @@ TEST_P(Loans, InterestThatWasPaidAheadStaysPaid)
     ledger::spdLoan(*db, newer);
     EXPECT_EQ(Book(), QStringList{"50000, 1 paid, 22 open from 15.9.2023 of 2300, 2300"});
 }
+
+TEST_P(Loans, InterestFallsDueUntilThePolicyMaturesOnTheTermsThatHoldNow)
+{
+    Loan(D("1.10.2022"), 50'000);
+    const QString toTheEnd = "50000, 23 open from 15.3.2023 of 2100, 2300";
+    EXPECT_EQ(Book(), QStringList(toTheEnd));
+    const int shorter = Convert(policy, D("15.3.2025"), {{"Term", 15}, {"PremiumPayingTerm", 15}});
+    EXPECT_EQ(Book(), QStringList("50000, 13 open from 15.3.2023 of 2100, 2300"));
+    ledger::spdConversion(*db, shorter);
+    EXPECT_EQ(Book(), QStringList(toTheEnd));
+}

@@ -50,6 +50,15 @@ struct Premium {
     int paidBy = 0;
 };
 
+// The day nearest to this one on which a premium falls due when the policy has begun on another day than was entered.
+inline QDate Nearest(QDate day, QDate begun, int months)
+{
+    QDate nearest = begun;
+    for (int i = -1200 / months; i <= 1200 / months; ++i)
+        if (const QDate due = begun.addMonths(i * months); std::abs(due.daysTo(day)) < std::abs(nearest.daysTo(day))) nearest = due;
+    return nearest;
+}
+
 inline auto FirstUnpaid(std::vector<Premium>& sheet) { return std::ranges::find(sheet, 0, &Premium::paidBy); }
 
 // One premium after the other, until less than half a period is left.
@@ -60,17 +69,10 @@ inline void WriteFrom(std::vector<Premium>& sheet, QDate due, QDate begun, const
         sheet.push_back({due, terms.On(due), terms});
 }
 
-// The first unpaid premium is the first instalment, the next one the second. One that covers more than that stands for several.
 inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
 {
-    const auto first = FirstUnpaid(sheet);
-    int number = 0;
-    for (auto next = first; next != sheet.end(); ++next) {
-        const int months = 12 * (next->due.year() - first->due.year()) + next->due.month() - first->due.month();
-        number = std::max(number + 1, months / first->terms.Months() + 1);
-        if (number > deposit.instalments) return;
-        next->paidBy = deposit.key;
-    }
+    auto next = FirstUnpaid(sheet);
+    for (int i = 0; i < deposit.instalments && next != sheet.end(); ++i, ++next) next->paidBy = deposit.key;
 }
 
 // What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place. A paper that asks for
@@ -147,6 +149,17 @@ inline QString Status(const Policy& policy, QDate today)
     const QDate grace = now.mode != 'P' && now.Months() == 1 ? unpaid.addDays(15) : std::max(unpaid.addMonths(1), unpaid.addDays(30));
     if ((years < 3 ? grace : unpaid.addMonths(6)) >= today) return "I";
     return years < 3 ? "L" : years >= 5 && unpaid.addMonths(12) > today ? "E" : "R";
+}
+
+// What is owed on the loan when a day begins. Papers count by their dates, in whatever order they were entered.
+inline int Owed(const Policy& policy, QDate day)
+{
+    std::vector<Paper> papers = policy.papers;
+    std::ranges::stable_sort(papers, {}, &Paper::date);
+    int owed = 0;
+    for (const Paper& paper : papers)
+        if (paper.date < day && paper.amount) owed = paper.kind == Paper::Loan ? paper.amount : owed - paper.amount;
+    return owed;
 }
 
 // "30000, interest due 15.3.2024 15.9.2024": what is owed of the latest loan. Each includes the one before.

@@ -238,3 +238,15 @@ TEST_P(Premiums, ListsHearOfWhatFollowed)
     Deposit(policy, D("10.6.2024"), 1);
     EXPECT_TRUE(told.Touch("select LastUnPaidPremium from PolicyProposal") && told.Touch("select AdjustAmount from PremiumDue"));
 }
+
+// A slip in the mode, which deposits don't stand in the way of. The first unpaid premium is entered anew.
+TEST_P(Premiums, ASinglePremiumThatWasNoneGivesTheOthersBack)
+{
+    const int policy = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"));
+    Deposit(policy, D("10.6.2024"), 3);
+    const QStringList before = Dues(policy);
+    Change("PolicyProposal", policy, {{"Mode", "P"}});
+    EXPECT_EQ(Dues(policy).size(), 1);
+    Change("PolicyProposal", policy, {{"Mode", "Q"}, {"LastUnPaidPremium", D("15.6.2024")}});
+    EXPECT_EQ(Dues(policy), before);
+}

@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
 #include "ledger/PlainAccount.h"
@@ -5,13 +6,14 @@
 #include "ledger/TermsHeld.h"
 #include <random>
 
-// Documents at random, as the screens allow them, against a plain account of what was entered. POLICIES=100000 tries that many, and SEED
-// others.
+// Documents at random, as the screens allow them, against a plain account of what was entered: dated today, back and ahead, entered in any
+// order, corrected and deleted in the middle. POLICIES=100000 tries that many, and SEED others.
 class Random : public LedgerTest {
 protected:
     using Paper = plain::Paper;
     struct Policy : plain::Policy {
         int key = 0;
+        QDate slippedFrom{};    // The commencement date, while a wrong one stands in its place.
     };
     // What all policies get in one save, and what is deleted after it.
     struct Round {
@@ -24,6 +26,7 @@ protected:
 
     int Below(int n) { return int(dice() % unsigned(n)); }
     char AnyMode() { return "YHQM"[Below(4)]; }
+    QDate AnyDay(const Round& round) { return Below(2) ? round.day : round.day.addDays(Below(1'500) - 750); }
 
     Policy Draw(Round& round)
     {
@@ -62,7 +65,8 @@ protected:
 
     void PayPremiums(Round& round, Policy& policy)
     {
-        Paper paper{.kind = Paper::Deposit, .key = round.nextKey++, .date = round.day, .instalments = 1 + Below(Below(3) ? 4 : 30)};
+        Paper paper{
+            .kind = Paper::Deposit, .key = round.nextKey++, .date = std::min(round.day, AnyDay(round)), .instalments = 1 + Below(Below(3) ? 4 : 30)};
         Enter(round, "PremiumDeposit", "PDP", paper.key, paper.date,
               {{"PremiumDepositDetailInternalNo", paper.key}, {"PolicyPropInternalNo", policy.key}, {"NoOfInstallment", paper.instalments}});
         policy.papers.push_back(paper);
@@ -108,21 +112,35 @@ protected:
 
     void Lend(Round& round, Policy& policy)
     {
-        Paper paper{.kind = Paper::Loan, .key = round.nextKey++, .date = round.day, .amount = 1'000 * (1 + Below(50))};
+        Paper paper{.kind = Paper::Loan, .key = round.nextKey, .date = AnyDay(round), .amount = 1'000 * (1 + Below(50))};
+        if (IsRepaidLater(policy, paper)) return;
+        ++round.nextKey;
         paper.firstInterest = paper.date.addMonths(1 + Below(6));
         Enter(round, "Loan", "PLN", paper.key, paper.date,
               {{"PolicyPropInternalNo", policy.key},
                {"Amount", paper.amount},
                {"FirstUnpaidLoanInstallmentDate", paper.firstInterest},
-               {"ToDate", EndOfLoans(policy)}});
+               {"ToDate", policy.begun}});
         policy.papers.push_back(paper);
     }
-    static QDate EndOfLoans(const Policy& policy) { return policy.begun.addYears(20); }
+    // As long as the policy runs, on the terms that hold now.
+    static QDate EndOfLoans(const Policy& policy) { return policy.begun.addYears(Reckon(policy).Now().term); }
+
+    // Whoever repays a part of a loan has reckoned with all that came before.
+    static bool IsRepaidLater(const Policy& policy, const Paper& paper)
+    {
+        return std::ranges::any_of(policy.papers, [&](const Paper& other) {
+            return other.kind == Paper::Repayment && other.amount && std::pair(other.date, other.key) > std::pair(paper.date, paper.key);
+        });
+    }
 
     // The first dues, in their order, and perhaps some of the loan.
-    void Repay(Round& round, Policy& policy, int owed)
+    void Repay(Round& round, Policy& policy)
     {
-        Paper paper{.kind = Paper::Repayment, .key = round.nextKey++, .date = round.day};
+        Paper paper{.kind = Paper::Repayment, .key = round.nextKey, .date = AnyDay(round)};
+        const int owed = Owed(policy, paper.date.addDays(1));
+        if (!owed || IsRepaidLater(policy, paper)) return;
+        ++round.nextKey;
         std::vector<std::pair<QDate, int>>& dues = interest[policy.key];
         for (int count = std::min(Below(3), int(dues.size())); count > 0; --count) {
             const auto& [date, due] = dues[paper.interest.size()];
@@ -143,25 +161,42 @@ protected:
     void ClaimOn(Round& round, Policy& policy)
     {
         static constexpr std::array types{"SB", "SU", "DT", "AD", "MA"};
-        Paper paper{.kind = Paper::Claim, .key = round.nextKey++, .date = round.day, .claim = types[size_t(Below(5))]};
+        Paper paper{.kind = Paper::Claim, .key = round.nextKey++, .date = AnyDay(round), .claim = types[size_t(Below(5))]};
         Enter(round, "Maturity", "CLA", paper.key, paper.date, {{"PolicyPropInternalNo", policy.key}, {"MaturityType", paper.claim}});
         policy.papers.push_back(paper);
     }
 
-    // Only the latest conversion can change. Nothing can before premiums that were paid in another mode, nor before a later loan or repayment.
+    // Only the latest conversion can change, and not once premiums were paid on its terms. No deposit can before others that were paid in another
+    // mode, no loan once interest on it was paid, and nothing before a repayment.
     static bool IsBound(const Policy& policy, size_t at)
     {
         const Paper& paper = policy.papers[at];
-        bool hasOtherMode = paper.mode;
-        for (size_t i = at + 1; i < policy.papers.size(); ++i) {
-            const Paper& later = policy.papers[i];
-            hasOtherMode |= paper.kind == Paper::Deposit && later.mode;
-            if (later.kind == Paper::Deposit && hasOtherMode) return true;
-            if (later.kind == Paper::Conversion && paper.kind == Paper::Conversion) return true;
-            const bool isOfLoan = later.kind == Paper::Loan || later.kind == Paper::Repayment;
-            if (isOfLoan && (paper.kind == Paper::Loan || paper.kind == Paper::Repayment)) return true;
+        const std::vector<Paper> later(policy.papers.begin() + qsizetype(at) + 1, policy.papers.end());
+        if (paper.kind == Paper::Conversion) {
+            const std::vector<plain::Premium> premiums = Reckon(policy).premiums;
+            return std::ranges::count(later, Paper::Conversion, &Paper::kind) || std::ranges::any_of(premiums, [&](const plain::Premium& p) {
+                       return (paper.mode || paper.premium) && p.paidBy > paper.key && (p.due >= paper.date || plain::IsOneMonth(p.due, paper.date));
+                   });
         }
-        return false;
+        if (paper.kind == Paper::Deposit) {
+            const auto changed = std::ranges::find_if(later, &Paper::mode);
+            return std::any_of(changed, later.end(), [](const Paper& p) { return p.kind == Paper::Deposit && !p.isReturned; });
+        }
+        const auto isOnIt = [&](QDate interest) { return paper.kind == Paper::Loan && interest >= paper.firstInterest; };
+        return (paper.amount && IsRepaidLater(policy, paper)) ||
+               std::ranges::any_of(policy.papers, [&](const Paper& p) { return std::ranges::any_of(p.interest, isOnIt); });
+    }
+
+    // A slip in the commencement date, and the way back. Premiums keep to their days as near as they can.
+    void Recommence(Round& round, Policy& policy)
+    {
+        if (policy.terms.mode == 'P' || std::ranges::count(policy.papers, Paper::Conversion, &Paper::kind)) return;
+        const QDate slip = policy.begun.addYears(-Below(15)).addMonths(Below(12) - 6).addDays(Below(40) - 20);
+        const QDate right = std::exchange(policy.slippedFrom, policy.slippedFrom.isValid() ? QDate() : policy.begun);
+        policy.begun = right.isValid() ? right : slip;
+        round.changed["InsuranceTransaction"][policy.key] = {{"Date", policy.begun}};
+        for (QDate* day : {&policy.firstUnpaid, &policy.terms.laterFrom})
+            if (day->isValid()) *day = plain::Nearest(*day, policy.begun, policy.terms.Months());
     }
 
     void Correct(Round& round, Policy& policy)
@@ -187,6 +222,12 @@ protected:
         } else if (paper.kind == Paper::Conversion && paper.premium) {
             paper.premium = 4'000 + Below(100);
             round.changed["Conversion"][paper.key] = {{"Premium", paper.premium}};
+        } else if (paper.kind != Paper::Conversion && Below(2)) {
+            Paper moved = paper;
+            moved.date = AnyDay(round);
+            if (paper.amount && IsRepaidLater(policy, moved)) return;
+            paper = moved;
+            round.changed["InsuranceTransaction"][paper.key] = {{"Date", paper.date}};
         } else if (paper.kind == Paper::Claim) {
             paper.claim = paper.claim == "SU" ? "SB" : "SU";
             round.changed["Maturity"][paper.key] = {{"MaturityType", paper.claim}};
@@ -325,7 +366,7 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
             for (int i = 0; i < count; ++i) policies.push_back(Draw(round));
         else
             for (Policy& policy : policies) {
-                const int what = Below(14), owed = Loan(policy, EndOfLoans(policy)).section(',', 0, 0).toInt();
+                const int what = Below(15);
                 if (what < 4)
                     PayPremiums(round, policy);
                 else if (what < 7)
@@ -334,8 +375,10 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
                     Correct(round, policy);
                 else if (what < 12)
                     Lend(round, policy);
-                else if (what < 13 && owed)
-                    Repay(round, policy, owed);
+                else if (what < 13)
+                    Repay(round, policy);
+                else if (what < 14)
+                    Recommence(round, policy);
                 else if (!Below(3))
                     ClaimOn(round, policy);
             }
@@ -345,6 +388,15 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
             if (const QString expected = Expected(policy); stored[policy.key] != expected && ++wrong <= 3)
                 ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\nstored   "
                               << qPrintable(stored[policy.key]) << "\nexpected " << qPrintable(expected);
+        for (const Policy& policy : policies) {
+            if (policy.key % 10) continue;
+            const QDate day = AnyDay(round);
+            const QString told = GetLoanAmountOnDate(policy.key, day).ToText() + ' ' + ledger::GetStatus(*db, policy.key, day),
+                          expected = QString::number(Owed(policy, day)) + ' ' + plain::Status(policy, day);
+            if (told != expected && ++wrong <= 3)
+                ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\ntold     "
+                              << qPrintable(told + " on " + ::Shown(day)) << "\nexpected " << qPrintable(expected);
+        }
         QVariantList keys;
         for (const Policy& policy : policies) keys << policy.key;
         const QHash<int, ledger::TermsHeld> held = ledger::ReadTerms(*db, keys);

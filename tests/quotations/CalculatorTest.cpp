@@ -249,7 +249,7 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_GT(page("tsVestedBonus").Amount("VestedBonus"), 0);
     EXPECT_GT(page("tsSurrenderValue").Amount("SurrenderValue"), page("tsSurrenderValue").Amount("LoanAvailable"));
     EXPECT_GT(page("tsSurrenderValue").Amount("LoanAvailable"), 0);
-    EXPECT_EQ(page("tsLateFee").Int("InstallmentsDue"), policy.GetDueInstalmentCount(Today()));
+    EXPECT_EQ(page("tsLateFee").Int("InstallmentsDue"), policy.CountUpTo(Today()));
     EXPECT_EQ(page("tsYield").Lines("Year").Count(), policy.Term + 1);
     for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue", "tsLateFee"})
         EXPECT_NO_THROW(PageOf(pages, name).FormSave()) << name << qPrintable(answers.said.join('\n'));

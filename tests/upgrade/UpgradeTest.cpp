@@ -236,6 +236,50 @@ TEST_P(Upgrades, BringTheAgencyForOtherInsurers)
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others' and CompanyShortName is null"), 1);
 }
 
+// The policy was quarterly until 2025. Its deposit had been counted by months: two quarters, and two years of which each stood for four.
+TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
+{
+    const QDate begun(2020, 3, 15), yearly(2025, 3, 15);
+    for (const auto& [key, day, type] : {std::tuple{1, begun, "POL"}, {2, yearly, "CON"}, {3, QDate(2026, 4, 1), "PDP"}})
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", day}, {"Type", type}});
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 1}, {"PlanInternalNo", 14}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"Premium", 11'500}});
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", 2}, {"PolicyPropInternalNo", 1}, {"ApplicableFrom", yearly}, {"Mode", "Y"}, {"Premium", 11'500}});
+    Put(*db, "ConversionHistory",
+        {{"ConversionInternalNo", 2},
+         {"PolicyPropInternalNo", 1},
+         {"PlanInternalNo", 14},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20},
+         {"Mode", "Q"},
+         {"Premium", 3'000},
+         {"ApplicableTo", yearly.addDays(-1)}});
+    Put(*db, "PremiumDeposit",
+        {{"PremiumDepositInternalNo", 3},
+         {"PremiumDepositDetailInternalNo", 3},
+         {"PolicyPropInternalNo", 1},
+         {"DepositType", "P"},
+         {"NoOfInstallment", 7}});
+    int number = 0;
+    for (const QDate due : {QDate(2024, 9, 15), QDate(2024, 12, 15), yearly, yearly.addYears(1), yearly.addYears(2)}) {
+        const int premium = due < yearly ? 3'000 : 11'500;
+        const QVariant deposit = number < 4 ? QVariant(3) : QVariant();
+        Put(*db, "PremiumDue",
+            {{"PolicyPropInternalNo", 1},
+             {"PremiumDueInternalNo", ++number},
+             {"DueDate", due},
+             {"PremiumAmount", premium},
+             {"AdjustAmount", deposit.isNull() ? 0 : premium},
+             {"PremiumDepositInternalNo", deposit},
+             {"PremiumDepositDetailInternalNo", deposit}});
+    }
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(GetFirstUnpaidDueDate(1), yearly.addYears(2));
+    EXPECT_EQ(db->Int("select NoOfInstallment from PremiumDeposit"), 4);
+}
+
 // The step that a release after this one will have.
 TEST_P(Upgrades, ANextVersionBringsTablesPlansAndTheTextsThatTheUserHasNotChanged)
 {

@@ -21,8 +21,10 @@ const QStringList neededTerms{"Term", "SumAssured", "PremiumPayiTerm", "Mode", "
 // life may have other terms, is asked for in any case.
 QString ChangedKeyTerm(Row p)
 {
+    const bool hasOtherDate = p.In("InsuranceTransaction").Changed("Date");    // The only term of a plan may follow from the age on it.
     const auto changed = [&](const char* column) {
-        return !p.Before(column).isNull() && p.Changed(column) && !(p.Value(column).isNull() && neededTerms.contains(column));
+        return !p.Before(column).isNull() && p.Changed(column) && !(p.Value(column).isNull() && neededTerms.contains(column)) &&
+               !(hasOtherDate && p.IsSettled(column));
     };
     if (p.IsNew()) return {};
     const QVariant key = p.Value("PolicyPropInternalNo");
@@ -71,7 +73,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(lines::policyLine.Read(p)))
         objections.push_back(
             {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
-    const bool moved = p.Changed("LastUnPaidPremium") || p.Changed("Mode") || p.In("InsuranceTransaction").Changed("Date");
+    const bool moved = p.Changed("LastUnPaidPremium") || p.Changed("Mode");    // With the Comm. Date alone, the ledger moves it.
     if (moved && policy.FUP.isValid() && !IsDueDate(policy))
         objections.push_back(
             {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
@@ -163,6 +165,7 @@ void DeletePolicy(Database& db, const QVariant& key)
                   number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
     const QStringList asked = Dependents(db, key, mode);
     QStringList kinds = asked;
+    if (db.Int("select count(*) from CommissionDetail where PolicyPropInternalNo = :key", {{"key", key}})) kinds << "Commission Receipt";
     for (QString& kind : kinds) kind = Tr(kind);
     if (!kinds.isEmpty() && !ask->MayLose(kinds.join(",\n") + ", Details exists for Policy No : " + number +
                                           "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))

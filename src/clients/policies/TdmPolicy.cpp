@@ -1,6 +1,5 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
-#include "core/Modes.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
@@ -46,29 +45,11 @@ QDate TdmPolicy::GetMaturityDate() const
     return DOC.addYears(Term > 0 ? Term : 100 - age);
 }
 
-int TdmPolicy::GetDueInstalmentCount(QDate asOn) const
-{
-    InstalmentCounter counter(Mode);
-    int count = 0;
-    for (const plans::Flow& due : Dues)
-        if (due.Date <= asOn) count = counter.Next(due.Date);
-    return count;
-}
-
-int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 0 : GetDueInstalmentCount(asOn); }
-
-QDate TdmPolicy::GetLastDueDate(int count) const
-{
-    InstalmentCounter counter(Mode);
-    QDate last;
-    for (const plans::Flow& due : Dues)
-        if (counter.Next(due.Date) <= count) last = due.Date;
-    return last;
-}
+int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 0 : CountUpTo(asOn); }
 
 plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
 {
     plans::UnpaidPolicy then = *this;
     then.AsOnDate = paidOn;
-    return plans::GetPrice(then, count > 0 ? CountUpTo(GetLastDueDate(count)) : 0);
+    return plans::GetPrice(then, count);
 }

@@ -14,9 +14,7 @@ struct TdmPolicy : plans::UnpaidPolicy {
 
     QString GetCurrentStatus() const;
     QDate GetMaturityDate() const;
-    int GetDueInstalmentCount(QDate asOn) const;     // as a deposit counts them
     int GetOwedInstalmentCount(QDate asOn) const;    // 0 once nothing is owed any more
-    QDate GetLastDueDate(int count) const;           // that a deposit of so many instalments pays
     // What so many instalments cost on a day, with late fee and taxes.
     plans::Arrears GetPrice(int count, QDate paidOn) const;
 };

@@ -63,7 +63,11 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     return std::max(RoundAmount(grown - interest.Amount), Money());
 }
 
-Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo) { return GetPrice(policy, policy.IsOver(policy.AsOnDate) ? 0 : policy.CountUpTo(upTo)); }
+// A letter may be written for a day that lies ahead. What is owed today is owed until then.
+Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo)
+{
+    return GetPrice(policy, policy.IsOver(std::min(policy.AsOnDate, Today())) ? 0 : policy.CountUpTo(upTo));
+}
 
 Arrears GetPrice(const UnpaidPolicy& policy, int count)
 {

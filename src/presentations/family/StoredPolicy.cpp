@@ -1,4 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
+#include "ledger/SurvivalBenefits.h"
 #include "ledger/TermsHeld.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -82,10 +83,6 @@ void AddMember(StoredPolicy& policy, Row row)
 
 void AddClaim(StoredPolicy& policy, Row row)
 {
-    if (row.Text("MaturityType") == "SB") {
-        policy.benefitsPaid[row.Date("Date")] = row.Amount("Amount");
-        return;
-    }
     policy.claimDate = row.Date("Date");
     policy.claimType = row.Text("MaturityType");
     policy.claimAmount = row.Amount("Amount");
@@ -152,7 +149,12 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
     const auto riders = RidersOf(KeysOf(policies));
-    for (StoredPolicy& policy : policies) policy.args.Riders = riders.value(policy.key);
+    const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(policies));
+    for (StoredPolicy& policy : policies) {
+        policy.args.Riders = riders.value(policy.key);
+        for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
+            if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
+    }
     ForRowsOf(policies, R"(select x.*, m.BirthDate, m.Sex from PolicyProposalHolder as x
         left join Member as m on m.MemberInternalNo = x.HolderInternalNo
         where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo)",
@@ -161,7 +163,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
                   R"( as IsClosing, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
-        where x.PolicyPropInternalNo in (:policies) order by t.Date, x.MaturityInternalNo)",
+        where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     return policies;
 }

@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
+#include "platform/system/Today.h"
 
 using namespace entity;
 
@@ -65,6 +66,7 @@ void FollowDate(Row entry)
 void Check(Row entry)
 {
     Refuse(!entry.Has("Date"), "Date must have a value", "Date");
+    Refuse(entry.Date("Date") > Today(), "Please enter a date which is less than or equal to current date", "Date");
     std::set<std::pair<int, int>> seen;
     for (const Row& value : entry.Lines("values").Rows()) {
         if (value.IsUntouched() && !value.Has("PlanInternalNo")) continue;

@@ -1,3 +1,4 @@
+#include "ledger/SurvivalBenefits.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 
@@ -15,18 +16,22 @@ const QString benefitDate = "AddMonths(t.Date, s.Month)";
 BenefitRow WithAmount(Row benefit) { return {benefit, Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout()}; }
 
 // No benefit falls due after a claim of another kind.
-std::vector<BenefitRow> Benefits(Query& query, const QString& order)
+std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUnclaimed = false)
 {
     query.In("p.AgencyInternalNo", "agencies").In("p.PolicyPropInternalNo", "policies").Between(benefitDate);
     query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
                 "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType <> 'SB' and claim.Date < " +
                 benefitDate + ')');
-    return Worked(query.Rows("select s.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
-                             PolicyAddresses() + FromPolicy() + Worth::Joins() +
-                             "join SurvivalBenefit as s on s.PlanInternalNo = p.PlanInternalNo and s.Term in (0, p.Term) "
-                             "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) {where}" +
-                             order),
-                  WithAmount);
+    std::vector<Row> rows = query.Rows("select s.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                                       PolicyAddresses() + FromPolicy() + Worth::Joins() +
+                                       "join SurvivalBenefit as s on s.PlanInternalNo = p.PlanInternalNo and s.Term in (0, p.Term) "
+                                       "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) {where}" +
+                                       order);
+    if (onlyUnclaimed) {
+        const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
+        std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
+    }
+    return Worked(rows, WithAmount);
 }
 
 Column<Row> Begun() { return commencement.As("Comm. Date"); }
@@ -76,11 +81,8 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, sumAssured.Summed(), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
-    query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
-                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'SB' and claim.Date = " +
-                benefitDate + ')');
-    return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
-                       [&](const std::vector<BenefitRow>& own) {
+    return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month", true),
+                       byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,
                                                    {&BenefitRow::amount});
                        });

@@ -15,11 +15,12 @@ struct InterestRow : Row {
 // Only a policy's running loan has unpaid instalments; u sums them up.
 QString Sql(const QString& order)
 {
-    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Pending, " + PolicyColumns() +
-           ", " + PolicyAddresses() +
+    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Overdue, u.OverdueAmount, " +
+           PolicyColumns() + ", " + PolicyAddresses() +
            R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
         join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount,
-                count(*) as Pending
+                count(case when DueDate <= :today then 1 end) as Overdue,
+                sum(case when DueDate <= :today then unpaid.Amount else 0 end) as OverdueAmount
             from LoanInterestDue as unpaid join Loan on Loan.LoanInternalNo = unpaid.LoanInternalNo
             join InsuranceTransaction on TransactionInternalNo = Loan.LoanInternalNo
             where unpaid.InterestPaymentInternalNo is null and DueDate <= :to group by PolicyPropInternalNo) as u
@@ -27,16 +28,16 @@ QString Sql(const QString& order)
            JoinPolicy("n") + "{where}" + (order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(order) + ", d.DueDate");
 }
 
-// As the deposit of today asks for it.
+// The late fee is that of the instalments due today, as the deposit of today asks for it; others of the period carry none yet.
 InterestRow WithInterest(Row due)
 {
     const Money pending = due.Amount("InterestAmount"), lateFee = plans::CalcLoanLateFee({.PlanInternalNo = due.Int("PlanInternalNo"),
                                                                                           .DOC = due.Date("DOC"),
                                                                                           .LoanDate = due.Date("LoanDate"),
                                                                                           .FirstDue = due.Date("FUP"),
-                                                                                          .Count = due.Int("Pending"),
+                                                                                          .Count = due.Int("Overdue"),
                                                                                           .Principal = due.Amount("Principal"),
-                                                                                          .Amount = pending},
+                                                                                          .Amount = due.Amount("OverdueAmount")},
                                                                                          Today());
     return {due, lateFee, pending + lateFee};
 }
@@ -69,7 +70,7 @@ Report Make(Row settings)
     Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
     query.Where("d.InterestPaymentInternalNo is null");
     const bool saving = settings.Text("layout") == "S";
-    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order)), WithInterest), Columns(settings, saving),
+    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
     const QHash<QString, QString> words{{"F", "Family"}, {"H", "Holder"}, {"P", "Policy No"}, {"A", "Area"}, {"D", "Date"}};
     if (saving) return NarrowList(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", settings, list);

@@ -1,6 +1,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -16,24 +17,23 @@ using namespace document;
 namespace {
 bool IsOfType(Row claim, const char* type) { return claim.Text("MaturityType") == type; }
 
-// The days on which the plan pays a part of the sum back.
-std::vector<QDate> SurvivalBenefitDates(const TdmPolicy& policy)
+// After these the policy goes on.
+bool LeavesPolicyRunning(Row claim) { return IsOfType(claim, "SB") || IsOfType(claim, "PD") || IsOfType(claim, "NI"); }
+
+// What the checks of a claim go by. A stored one that has them still can have its cheque corrected, whatever was entered since.
+bool IsMoved(Row claim) { return claim.Changed(policyKey) || claim.Changed("MaturityType") || claim.In("InsuranceTransaction").Changed("Date"); }
+
+std::vector<ledger::SurvivalBenefit> BenefitsBeside(Row claim)
 {
-    std::vector<QDate> dates;
-    if (policy.plan)
-        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy)) dates.push_back(policy.DOC.addMonths(month));
-    return dates;
+    return ledger::ReadSurvivalBenefits(Db(), {claim.Int(policyKey)}, claim.Value("MaturityInternalNo")).value(claim.Int(policyKey));
 }
 
-// The latest that has fallen due and was not claimed yet; no date when there is none.
-QDate DueSurvivalBenefit(const TdmPolicy& policy)
+// The latest benefit that has fallen due and was not claimed yet; no date when there is none.
+QDate DueSurvivalBenefit(Row claim)
 {
-    RecordSet claimed(Db(), "select Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-                            "where PolicyPropInternalNo = :policy and MaturityType = 'SB'");
-    claimed.Open({{"policy", policy.PolicyPropInternalNo}});
     QDate latest;
-    for (const QDate day : SurvivalBenefitDates(policy))
-        if (day <= Today() && !claimed.Find({{"Date", day}})) latest = latest.isValid() ? std::max(latest, day) : day;
+    for (const ledger::SurvivalBenefit& benefit : BenefitsBeside(claim))
+        if (benefit.due <= Today() && !benefit.IsClaimed()) latest = benefit.due;
     return latest;
 }
 
@@ -43,7 +43,7 @@ void FollowType(Row claim)
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
     const QDate matures = policy.GetMaturityDate(), day = DateOf(claim), before = claim.Date("ProposedDate");
-    const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(policy) : QDate();
+    const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(claim) : QDate();
     claim["ProposedDate"] = proposed;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
@@ -62,9 +62,12 @@ void Check(Row claim)
     RequirePolicyAndDate(claim);
     Refuse(!claim.Has("MaturityType"), "Claim Type must have a value", "MaturityType");
     RefuseNegative(claim, {"Amount"});
-    // It may be another policy that has matured. This one would close, and nobody would be reminded of its premiums.
-    if (IsOfType(claim, "MA") && DateOf(claim) > Today() && (claim.Changed(policyKey) || claim.Changed("MaturityType")) &&
-        !ask->MayLose("This policy matures only on " + FormatDate(DateOf(claim)) + ". Do you want to close it now?"))
+    // A slip in the date would close the policy, and nobody would be reminded of its premiums.
+    const QDate day = DateOf(claim);
+    if (day <= Today() || !IsMoved(claim)) return;
+    if (LeavesPolicyRunning(claim)) return AskOfDayAhead(day);
+    if (!ask->MayLose(IsOfType(claim, "MA") ? "This policy matures only on " + FormatDate(day) + ". Do you want to close it now?"
+                                            : "The date " + FormatDate(day) + " lies ahead. Do you want to close the policy now?"))
         throw Abort{};
 }
 
@@ -84,30 +87,34 @@ void CheckOtherClaims(Row claim, const TdmPolicy& policy)
     if (claim.Changed(policyKey)) CheckStatus(claim, policy, others);
     if (!IsOfType(claim, "SB")) return;
     const QDate day = DateOf(claim);
-    Refuse(!std::ranges::count(SurvivalBenefitDates(policy), day), "Claim date is  not a valid survival benefit date", date);
-    Refuse(bool(others.Find({{"MaturityType", "SB"}, {"Date", day}})), "Survival benefit is  already claimed on " + FormatDate(day), date);
+    const std::vector<ledger::SurvivalBenefit> benefits = BenefitsBeside(claim);
+    if (!IsMoved(claim) || ledger::BenefitToClaim(benefits, day)) return;
+    Refuse(benefits.empty() || !benefits[0].IsClaimed(), "Claim date is  not a valid survival benefit date", date);
+    const auto last = std::ranges::find_if(benefits.rbegin(), benefits.rend(), &ledger::SurvivalBenefit::IsClaimed);
+    Refuse(true, "Survival benefit is  already claimed on " + FormatDate(last->claimedOn), date);
 }
 
-// Only a survival benefit leaves the policy running, so no other claim may lie before its later documents.
+// A claim that ends the policy leaves no premium to fall due later, and no terms to change.
 void CheckLaterDocuments(Row claim)
 {
-    if (IsOfType(claim, "SB")) return;
-    QStringList kinds;
-    for (const auto& [table, kind] :
-         {std::pair{"PremiumDeposit", "Premium Deposit"}, {"Conversion", "Conversion"}, {"Loan", "Loan"}, {"InterestPayment", "Interest Payment"}})
-        if (Db().Int(QString("select count(*) from %1 join InsuranceTransaction on TransactionInternalNo = %1InternalNo "
-                             "where PolicyPropInternalNo = :policy and Date >= :day")
-                         .arg(table),
-                     {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}))
-            kinds << Tr(kind);
-    Refuse(!kinds.isEmpty(), kinds.join(",\n") + ", Details exists for this Policy No  .Claim can't be Saved.", date);
+    if (LeavesPolicyRunning(claim) || !IsMoved(claim)) return;
+    QStringList found;
+    for (const auto& [kind, latest] :
+         {std::pair{"Premium Deposit",
+                    "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                    "where PolicyPropInternalNo = :policy and DueDate > :day"},
+          {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and "
+                         "(Mode <> '' or coalesce(PlanInternalNo, Term, PremiumPayingTerm, SumAssured, AccidentAmount, Premium) is not null)"}})
+        if (const QDate day = Db().Date(latest, {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}); day.isValid())
+            found << Tr(kind) + ' ' + FormatDate(day);
+    Refuse(!found.isEmpty(), found.join(",\n") + ", Details exists for this Policy No  .Claim can't be Saved.", date);
 }
 
 void Recheck(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     CheckOtherClaims(claim, policy);
-    Refuse(IsOfType(claim, "MA") && DateOf(claim) != policy.GetMaturityDate(), "Claim date is not same as Maturity Date", date);
+    Refuse(IsOfType(claim, "MA") && IsMoved(claim) && DateOf(claim) != policy.GetMaturityDate(), "Claim date is not same as Maturity Date", date);
     CheckLaterDocuments(claim);
 }
 

@@ -25,8 +25,30 @@ namespace {
 const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
-// Until a date is entered, the one proposed is the policy's first unpaid premium; a single premium that is paid has none, and today stands
-// in for it. If a conversion is stored for that day, it opens.
+// Terms change with the first unpaid premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.
+QDate ProposedDate(Row c, const TdmPolicy& policy)
+{
+    const bool hasTerms = std::ranges::any_of(terms, [&](const char* column) { return c.Has(column); });
+    if ((hasTerms || !c.Has("Nominee")) && !(policy.Mode == "P" && policy.Dues.empty())) return policy.FUP;
+    const QDate latest = Db().Date("select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key",
+                                   {{"policy", policy.PolicyPropInternalNo}, {"key", c.Value("ConversionInternalNo")}});
+    return latest.isValid() ? std::max(Today(), latest.addDays(1)) : Today();
+}
+
+void ProposeDate(Row c, const TdmPolicy& policy)
+{
+    const QDate day = ProposedDate(c, policy);
+    c["ProposedDate"] = day;
+    c.In("InsuranceTransaction")["Date"] = day;
+}
+
+// Until another date is entered, the proposed one follows what changes.
+void FollowChange(Row c)
+{
+    if (c.IsNew() && c.Has(policyKey) && !c.Woke(policyKey) && DateOf(c) == c.Date("ProposedDate")) ProposeDate(c, TdmPolicy(c.Int(policyKey)));
+}
+
+// If a conversion is stored for the day proposed, it opens.
 void FollowPolicy(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
@@ -41,11 +63,9 @@ void FollowPolicy(Row c)
     c["CashOption"] = policy.CashOption;
     if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
     if (c.Has("ApplicableFrom") && c.Value("ApplicableFrom") != c.Value("ProposedDate")) return;
-    const QDate day = policy.Mode == "P" && policy.Dues.empty() ? Today() : policy.FUP;
-    c["ProposedDate"] = day;
-    c.In("InsuranceTransaction")["Date"] = day;
+    ProposeDate(c, policy);
     const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
-                                     {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
+                                     {{"policy", policy.PolicyPropInternalNo}, {"day", DateOf(c)}});
     if (!same.isNull()) c.OpenOther(same);
 }
 
@@ -126,6 +146,7 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day)
 std::vector<Rule> Rules()
 {
     return {{{policyKey}, FollowPolicy},
+            {{"Nominee", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}, FollowChange},
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, date}, ShowAges},
             {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
@@ -156,6 +177,7 @@ void Recheck(Row c)
         CheckDate(c);
     }
     Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c)), later + "edited");
+    if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)));
 }
 
 void Delete(Database& db, const QVariant& key)

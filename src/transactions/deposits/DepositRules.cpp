@@ -77,10 +77,20 @@ void FollowType(Row d)
     for (const char* amount : {"PremiumAmount", "LateFee", "ServiceTax", "LateFeeServiceTax"}) d[amount] = Money();
 }
 
+// Where a receipt of a later day was entered first, that has taken the premiums which this one has paid.
 void CheckAdvance(const TdmPolicy& policy, int count, QDate paidOn)
 {
-    if (!policy.plan || policy.plan->traits.advance || policy.GetDueInstalmentCount(paidOn) >= count) return;
-    Refuse(policy.GetLastDueDate(count) > paidOn.addMonths(2), "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
+    const int paid = std::min(count, int(policy.Dues.size()));
+    if (!policy.plan || policy.plan->traits.advance || paid <= policy.CountUpTo(paidOn.addMonths(2))) return;
+    const QDate later =
+        Db().Date("select min(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                  "where PolicyPropInternalNo = :policy and DepositType = 'P' and BounceDate is null and Date > :day",
+                  {{"policy", policy.PolicyPropInternalNo}, {"day", paidOn}});
+    Refuse(later.isValid(),
+           "The Premium Deposit of " + FormatDate(later) +
+               " was entered first and has paid this premium. Please delete it, and enter both in the order of their dates",
+           "NoOfInstallment");
+    Refuse(true, "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
 }
 
 // The premiums due until the day of the deposit are proposed; what they cost follows from their number and that day. A stored deposit
@@ -136,7 +146,7 @@ void AddUp(Row d)
 
 void AskOfFutureDues(Row d)
 {
-    if (TdmPolicy(d.Int(policyKey)).GetDueInstalmentCount(Today()) >= d.Int("NoOfInstallment")) return;
+    if (TdmPolicy(d.Int(policyKey)).CountUpTo(Today()) >= d.Int("NoOfInstallment")) return;
     const QDate next = Db().Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and DueDate > :date "
                                  "and PremiumAmount > AdjustAmount",
                                  {{"policy", d.Value(policyKey)}, {"date", DateOf(d)}});
@@ -175,12 +185,6 @@ void Check(Row d)
     RequirePolicy(d);
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
-    if (d.Changed(policyKey)) {
-        const TdmPolicy policy(d.Int(policyKey));
-        const QString status = policy.GetCurrentStatus();
-        const bool isPaid = !IsTopUp(d) && (status == "M" || policy.Dues.empty());
-        Refuse(isPaid || status == "S" || status == "C", "No payment pending", policyKey);
-    }
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
     if (!d.IsNew()) return;
     Recheck(d);    // else the question would be of premiums that another desk has left to pay
@@ -189,10 +193,13 @@ void Check(Row d)
 
 void Recheck(Row d)
 {
-    if (IsTopUp(d) || !d.Has("PricedOn")) return;
-    const TdmPolicy policy = PolicyBefore(d);
-    RefuseOutdated(Standing(policy) != d.Text("PricedOn"),
+    RefuseOutdated(!IsTopUp(d) && d.Has("PricedOn") && Standing(PolicyBefore(d)) != d.Text("PricedOn"),
                    "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
+    if (!d.Changed(policyKey)) return;
+    const TdmPolicy policy(d.Int(policyKey));
+    const QString status = policy.GetCurrentStatus();
+    const bool isPaid = !IsTopUp(d) && (status == "M" || policy.Dues.empty());
+    Refuse(isPaid || status == "S" || status == "C", "No payment pending", policyKey);
 }
 
 }

@@ -11,7 +11,7 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
     // False if the policy is not behind, or has a deposit of today already.
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
-        const int count = policy.GetDueInstalmentCount(update.NewFUPDate.addDays(-1));
+        const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
         if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0) return false;
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();

@@ -6,6 +6,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
@@ -104,7 +105,8 @@ void Check(Row loan)
     Refuse(loan.Amount("FirstInstallment") <= 0, "Invalid 1st Installment", "FirstInstallment");
     Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
-    if (loan.Date("ToDate") < DateOf(loan)) loan["ToDate"] = TdmPolicy(loan.Int(policyKey)).GetMaturityDate();
+    // The loan before it is closed at once, and its interest is asked for no more.
+    if (DateOf(loan) > Today() && loan.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(loan));
     // The amount granted includes the loan before, which the new one closes.
     const Money before = loan.Amount("PreviousAmount"), owed = before + loan.Amount("Interest");
     if (loan.IsNew() && before > 0 && loan.Amount("Amount") < owed &&
@@ -117,9 +119,7 @@ void Check(Row loan)
 void CheckPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
-    if (policy.GetCurrentStatus() != "M" || Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'MA'",
-                                                     {{"policy", policy.PolicyPropInternalNo}}))
-        RefuseClosed(policy);
+    RefuseSettled(policy);
     Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 

@@ -490,3 +490,22 @@ TEST_P(PolicyPlans, AnOutsideAgentHasCodesOfHisOwn)
     EXPECT_TRUE(p.Bit("IsOutsideAgent"));
     EXPECT_EQ(p.Text("AgencyCode"), "77X");
 }
+
+// Plan 845 runs to the age of 100, so the year of commencement decides on the term.
+TEST_P(PolicyPlans, ATermThatFollowsFromTheAgeFollowsACorrectedCommencement)
+{
+    QStringList rates{"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount"};
+    for (const int age : {29, 30}) rates << QString("845\t%1\t%2\t20\t0\t1900-01-01\t0\t999999999\t50").arg(age).arg(100 - age);
+    Load("BasicPremium", rates);
+    const Row p = Begin(845);
+    for (const auto& [column, value] : Values{{"PremiumPayiTerm", 20}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 12'000}})
+        p[column] = value;
+    ASSERT_EQ(Save(), "");
+    const int term = module.Set().Current().Int("Term");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
+    Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"NoOfInstallment", 1}});
+    module.FormShowRecord(module.Key());
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2015, 6, 10);
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(module.Set().Current().Int("Term"), term + 1);
+}

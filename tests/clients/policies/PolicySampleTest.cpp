@@ -23,7 +23,7 @@ TEST_P(PolicySample, EveryPolicyOpensAsItIs)
             EXPECT_FALSE(module.Changed()) << name;
             const TdmPolicy policy(p.Int("PolicyPropInternalNo"));
             EXPECT_EQ(policy.GetCurrentStatus(), p.Text("PolicyStatus")) << name;
-            policy.GetPrice(policy.GetDueInstalmentCount(Today()), Today());
+            policy.GetPrice(policy.CountUpTo(Today()), Today());
         } catch (const DatabaseError& error) {
             ADD_FAILURE() << name << ": " << error.what();
         }

@@ -197,14 +197,12 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
         module.FormSave();
         EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << number;
     }
-    // The first unpaid premium of a stored policy stays when its commencement is corrected.
-    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 8, 27);
+    // That of a stored policy moves along when its commencement is corrected.
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 8, 30);
     answers.said.clear();
     module.FormSave();
     EXPECT_FALSE(answers.said.join(' ').contains("F. U. P. is no due date"));
-    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 8, 30);
-    module.FormSave();
-    EXPECT_TRUE(answers.said.join(' ').contains("F. U. P. is no due date"));
+    EXPECT_EQ(module.Set().Current().Date("LastUnPaidPremium"), QDate(2025, 8, 30));
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
@@ -312,12 +310,13 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(change("PolicyNo", "958999010"), "") << "a slip in the number can be corrected nowhere else";
     EXPECT_EQ(change("PolicyNo", "958999001"), "");
     Put(*db, "Maturity", {{"MaturityInternalNo", 901}, {"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
+    Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}});
 
     answers.said.clear();
     answers.yes = false;
     module.FormShowRecord(policy);
     EXPECT_EQ(RefusalOf([&] { module.FormDelete(); }), "stopped");
-    EXPECT_EQ(answers.said, QStringList("Maturity,\nLoan, Details exists for Policy No : 958999001\n"
+    EXPECT_EQ(answers.said, QStringList("Maturity,\nLoan,\nCommission Receipt, Details exists for Policy No : 958999001\n"
                                         "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
     answers.yes = true;
     module.FormDelete();

@@ -1,4 +1,5 @@
 #include "presentations/funds/FundValues.h"
+#include "plans/units/FundPrice.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/grid/Grid.h"
@@ -40,6 +41,18 @@ protected:
     Answers answers;
 };
 BOTH_ENGINES(FundValues);
+
+TEST_P(FundValues, NoPriceOfADayStillToComeIsTaken)
+{
+    EntityModule entry(*db, DayEntry());
+    entry.FormRefresh();
+    entry.Set().Current()["Date"] = Day(27);
+    EXPECT_EQ(RefusalOf([&] { entry.FormSave(); }), "Please enter a date which is less than or equal to current date");
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 1}, {"Date", Day(27)}, {"NAV", 99}});
+    plans::ForgetTariff();
+    EXPECT_EQ(plans::Rows<plans::tariff::InsurancePlanNAV>(802, 1).front().NAV, 12);
+    plans::ForgetTariff();
+}
 
 TEST_P(FundValues, ADownloadReplacesItsRangeAndNothingElse)
 {

@@ -52,6 +52,17 @@ TEST_P(Letters, TheReminderOfOneClient)
     EXPECT_THAT(Printed(reports::MemberReminder(1).body[0], "PolicyNo"), ElementsAre("101")) << "nothing is asked for a surrendered policy";
 }
 
+TEST_P(Letters, RemindOfArrearsThoughThePolicyMaturesBeforeTheirLastDay)
+{
+    db->Run("update PolicyProposal set Term = 2 where PolicyNo = '102'");    // until 10 June 2027
+    const auto numbers = [](QDate to) {
+        const print::Report letters =
+            Make(reports::PremiumReminder(), {{"agencies", "1,2"}, {"from", QDate(2026, 6, 1)}, {"to", to}, {"order", "F"}});
+        return Printed(letters.body.at(1), "PolicyNo");
+    };
+    for (const QDate to : {QDate(2027, 5, 31), QDate(2027, 6, 30)}) EXPECT_THAT(numbers(to), ElementsAre("101", "102", "103")) << to.toJulianDay();
+}
+
 TEST_P(Letters, ToFamiliesAndHolders)
 {
     const Values all{{"agencies", "1,2"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 12, 31)}};

@@ -142,6 +142,7 @@ TEST_P(PremiumLists, LateLoanInterestGrowsAndWhatIsPaidIsNotDue)
         return Column(Print(LoanReminder(), "1.1.2023", "10.6.2024", {{"order", order}}), "Total Pending");
     };
     EXPECT_EQ(pending("F"), "1,539 1,539 1,539 1,539");
+    EXPECT_EQ(Total(Print(LoanReminder(), "1.1.2023", "31.12.2025"), "Late Fee"), 114) << "as much as today, however far the list reaches";
     db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate = :first", {{"first", D("1.2.2023")}});
     for (const char* order : {"F", "D"}) EXPECT_EQ(pending(order), "1,006 1,006 1,006") << order;
 }

@@ -46,23 +46,29 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
     EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "SB")), "This Policy is not eligible for survival benefit");
     for (const int day : {14, 16})
         EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "MA", {2036, 3, day})), "Claim date is not same as Maturity Date") << day;
-    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 3, 15})), "");
-    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 16})), "Claim date is  not a valid survival benefit date");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 4, 2})), "") << "the day of the cheque";
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2009, 3, 15})), "Survival benefit is  already claimed on 02/04/2011");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 5, 2})), "Survival benefit is  already claimed on 02/04/2011");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 15})), "");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "MA")), "") << "though the policy has matured by date and has other claims";
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"),
-              QStringList({"15/03/2011", "15/03/2016", "15/03/2026"}));
+              QStringList({"02/04/2011", "15/03/2016", "15/03/2026"}));
 }
 
-TEST_P(Claims, AMaturityStillToComeClosesThePolicyOnlyAfterAQuestion)
+TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
 {
     const int policy = AddPolicy();
     EntityModule claim(*db, Claim());
-    Begin(claim, ClaimOf(policy, "MA"));
     answers.yes = false;
-    EXPECT_THROW(claim.FormSave(), Abort);
-    EXPECT_EQ(answers.said.last(), "This policy matures only on 15/03/2036. Do you want to close it now?");
-    EXPECT_EQ(Status(), "I");
+    for (const auto& [type, question] : {std::pair{"MA", "This policy matures only on 15/03/2036. Do you want to close it now?"},
+                                         {"DT", "The date 12/01/2027 lies ahead. Do you want to close the policy now?"},
+                                         {"SU", "The date 12/01/2027 lies ahead. Do you want to close the policy now?"},
+                                         {"PD", "The date 12/01/2027 lies ahead. Do you want to save the record all the same?"}}) {
+        Begin(claim, ClaimOf(policy, type, QString(type) == "MA" ? QDate() : QDate(2027, 1, 12)));
+        EXPECT_THROW(claim.FormSave(), Abort);
+        EXPECT_EQ(answers.said.last(), question);
+        EXPECT_EQ(Status(), "I");
+    }
 }
 
 TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
@@ -99,14 +105,31 @@ TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
     EXPECT_EQ(chooseAnew(), QDate(2026, 12, 1));
 }
 
-TEST_P(Claims, CannotLieBeforeLaterDocuments)
+// A premium that fell due before the death may have been entered later, and a new nominee is no reason to hold back a claim.
+TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
 {
     const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
     Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
-    Add(Conversion(), {{"Date", QDate(2026, 5, 1)}, {policyKey, policy}, {"Nominee", "Sunita Patil"}});
-    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 4, 1})),
-              "Premium Deposit,\nConversion, Details exists for this Policy No  .Claim can't be Saved.");
-    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 5, 2})), "");
+    Add(Conversion(), {{policyKey, policy}, {"SumAssured", 3'00'000}, {"Premium", 14'000}});
+    Add(Conversion(), {{"Date", QDate(2027, 5, 1)}, {policyKey, policy}, {"Nominee", "Sunita Patil"}});
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 14})),
+              "Premium Deposit 01/04/2026,\nConversion 15/03/2027, Details exists for this Policy No  .Claim can't be Saved.");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})),
+              "Conversion 15/03/2027, Details exists for this Policy No  .Claim can't be Saved.");
+    db->Run("delete from Conversion where SumAssured > 0");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})), "");
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"Nominee", "Asha"}}), "This Policy is already claimed under Normal Death");
+}
+
+TEST_P(Claims, ANewNomineeCountsFromTodayOn)
+{
+    const auto conversion = MakeModule(*db, Conversion());
+    const Row c = Begin(*conversion, {{policyKey, AddPolicy()}});
+    EXPECT_EQ(document::DateOf(c), QDate(2027, 3, 15));
+    c["Nominee"] = "Sunita Patil";
+    EXPECT_EQ(document::DateOf(c), Today());
+    c["SumAssured"] = 3'00'000;
+    EXPECT_EQ(document::DateOf(c), QDate(2027, 3, 15)) << "new terms begin with the first unpaid premium";
 }
 
 // Both desks have the dialog filled in before either saves.

@@ -326,6 +326,18 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     EXPECT_EQ(refusal([&](Row) { deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 1); }), "No payment pending");
 }
 
+TEST_P(Deposits, NameTheLaterReceiptThatWasEnteredFirst)
+{
+    const int policy = AddPolicy({2025, 12, 26});
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy)["NoOfInstallment"] = 2;
+    deposit.FormSave();
+    PayOn(Begin(deposit, policy), {2025, 12, 26});
+    EXPECT_EQ(RefusalOf([&] { deposit.Set().Current()["NoOfInstallment"] = 1; }),
+              "The Premium Deposit of 26/12/2026 was entered first and has paid this premium. Please delete it, and enter both in the order of their "
+              "dates");
+}
+
 TEST_P(Deposits, ListAMonthWithTheChequesThatCameBackInIt)
 {
     const int policy = AddPolicy();
@@ -351,7 +363,7 @@ TEST_P(Deposits, KnowTheirPolicy)
     const int quarterly = AddPolicy({2026, 3, 26}, "Q");
     const TdmPolicy policy(quarterly);
     for (const auto& [asOn, count] : {std::pair{QDate(2026, 3, 25), 0}, {QDate(2026, 3, 26), 1}, {QDate(2026, 6, 25), 1}, {QDate(2026, 6, 26), 2}})
-        EXPECT_EQ(policy.GetDueInstalmentCount(asOn), count) << asOn.toString().toStdString();
+        EXPECT_EQ(policy.CountUpTo(asOn), count) << asOn.toString().toStdString();
     EXPECT_EQ(policy.GetMaturityDate(), QDate(2036, 12, 26));
     EXPECT_EQ(policy.GetPrice(2, Today()).Premiums, policy.Premium * 2);
     EXPECT_GT(policy.GetPrice(2, Today()).ServiceTax, Money());

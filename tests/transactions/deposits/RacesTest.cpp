@@ -1,6 +1,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "ledger/Deletes.h"
 #include "support/Desk.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include <atomic>
 #include <sys/mman.h>
@@ -91,6 +92,27 @@ TEST_P(Races, APremiumIsPaidOnce)
     for (size_t round = 0; round < rounds; ++round) {
         ASSERT_NE(saved[round][0], saved[round][1]) << round;
         ASSERT_EQ(Count("PremiumDeposit", "PolicyPropInternalNo", policies[round]), 1) << round;
+    }
+}
+
+TEST_P(Races, NothingIsPaidOnASurrenderedPolicy)
+{
+    AddPolicies();
+    const Outcomes saved = Race(Pay(Today()), [this](Database& own, int round) {
+        const auto claim = std::make_shared<EntityModule>(own, Claim());
+        claim->FormRefresh();
+        const Row c = claim->Set().Current();
+        c["PolicyPropInternalNo"] = policies[size_t(round)];
+        c["MaturityType"] = "SU";
+        c["Amount"] = Money(90'000);
+        return [claim] { claim->FormSave(); };
+    });
+    for (size_t round = 0; round < rounds; ++round) {
+        ASSERT_TRUE(saved[round][1]) << round;
+        const int after = db->Int("select count(*) from PremiumDeposit d join Maturity m on m.PolicyPropInternalNo = d.PolicyPropInternalNo "
+                                  "where d.PolicyPropInternalNo = :policy and d.PremiumDepositInternalNo > m.MaturityInternalNo",
+                                  {{"policy", policies[round]}});
+        ASSERT_EQ(after, 0) << round;
     }
 }
 

@@ -30,6 +30,14 @@ TEST_P(PolicyLoans, TakeTheirInstalmentsFromThePolicy)
     EXPECT_EQ(Texts(row, columns), "15/09/2025 1900 1900 15/03/2036 40000") << "on the anniversary, and typed in another order";
 }
 
+TEST_P(PolicyLoans, OfADayStillToComeAreTakenOnlyAfterAQuestion)
+{
+    Begin(loan, {{policyKey, policy}, {"Date", QDate(2027, 1, 5)}, {"Amount", 40'000}});
+    answers.yes = false;
+    EXPECT_EQ(Save(loan), "stopped");
+    EXPECT_EQ(answers.said, QStringList("The date 05/01/2027 lies ahead. Do you want to save the record all the same?"));
+}
+
 TEST_P(PolicyLoans, IncludeTheLoanBefore)
 {
     Lend({2025, 3, 15}, 40'000);

@@ -1,0 +1,61 @@
+#include "core/Modes.h"
+#include "ledger/Follow.h"
+#include "ledger/TermsHeld.h"
+
+namespace ledger {
+namespace {
+const QString owner = "PolicyPropInternalNo";
+
+bool ChangesTerms(Row conversion)
+{
+    const auto columns = {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
+    return std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
+}
+
+// Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
+// premiums keep to their days as near as they can, not to their numbers: a corrected year would else count as paid, or as open. Those that fell
+// due between the policy's anniversaries, as after a change of mode, stay there.
+QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
+{
+    const QString mode = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
+    const bool isRegular = std::abs(GetNearestDueDate(mode, before, due).daysTo(due)) <= 3;    // A February may have cut its day.
+    return GetNearestDueDate(isRegular ? mode : "M", now, due);
+}
+}
+
+void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
+{
+    const int policy = header.Int("TransactionInternalNo");
+    const QDate before = header.Before("Date").toDate(), now = header.Date("Date");
+    if (!before.isValid() || !now.isValid()) return;
+    const TermsHeld held = ReadTerms(db, {policy}).value(policy);
+    const auto move = [&](Row row, const char* column) {
+        if (row.Has(column)) row[column] = Moved(row.Date(column), before, now, held);
+    };
+    Belongings policies(db, "PolicyProposal", owner, {policy}), dues(db, "PremiumDue", owner, {policy}),
+        conversions(db, "Conversion", owner, {policy}), lines(db, "CommissionDetail", owner, {policy}),
+        recoveries(db, "CommissionRecovery", owner, {policy});
+    for (const Row& row : policies.Rows()) {
+        if (!keepsUnpaid) move(row, "LastUnPaidPremium");
+        move(row, "Premium2DOC");
+    }
+    for (const Row& row : dues.Rows()) move(row, "DueDate");
+    for (const Row& row : conversions.Rows()) {
+        if (!ChangesTerms(row)) continue;
+        move(row, "ApplicableFrom");
+        db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
+               {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
+    }
+    // The first premium falls due with the commencement, whichever year that is in.
+    const bool hasFirst = bool(lines.Find({{"DueDate", now}}));
+    for (RecordSet* set : {static_cast<RecordSet*>(&lines), static_cast<RecordSet*>(&recoveries)})
+        for (const Row& row : set->Rows()) {
+            if (row.Date("DueDate") == before && !hasFirst)
+                row["DueDate"] = now;
+            else
+                move(row, "DueDate");
+        }
+    Write(db, {&policies, &dues, &conversions, &lines, &recoveries});
+}
+
+}

@@ -1,0 +1,58 @@
+#include "ledger/SurvivalBenefits.h"
+
+namespace ledger {
+namespace {
+// Older benefits may have been paid before the policy was entered, so a claim settles the latest one. Where two cheques have come late, the first
+// one was for the earlier benefit.
+void Settle(std::vector<SurvivalBenefit>& benefits, const std::vector<Row>& claims)
+{
+    std::vector<Row> paid;
+    for (const Row& claim : claims) {
+        if (const SurvivalBenefit* settled = BenefitToClaim(benefits, claim.Date("Date"))) {
+            benefits[size_t(settled - benefits.data())].claimedOn = claim.Date("Date");
+            paid.push_back(claim);
+        }
+    }
+    auto claim = paid.begin();
+    for (SurvivalBenefit& benefit : benefits) {
+        if (!benefit.IsClaimed()) continue;
+        benefit.claimedOn = claim->Date("Date");
+        benefit.paid = (claim++)->Amount("Amount");
+    }
+}
+}
+
+bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due)
+{
+    return std::ranges::any_of(benefits, [&](const SurvivalBenefit& benefit) { return benefit.due == due && benefit.IsClaimed(); });
+}
+
+const SurvivalBenefit* BenefitToClaim(const std::vector<SurvivalBenefit>& benefits, QDate day)
+{
+    const SurvivalBenefit* found = nullptr;
+    for (const SurvivalBenefit& benefit : benefits)
+        if (!benefit.IsClaimed() && benefit.due <= day.addMonths(found ? 1 : 6)) found = &benefit;
+    return found;
+}
+
+QHash<int, std::vector<SurvivalBenefit>> ReadSurvivalBenefits(Database& db, const QVariantList& policies, const QVariant& exceptClaim)
+{
+    RecordSet due(db, "select distinct p.PolicyPropInternalNo, AddMonths(t.Date, s.Month) as DueDate from PolicyProposal p "
+                      "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                      "join SurvivalBenefit s on s.PlanInternalNo = p.PlanInternalNo and coalesce(s.Term, 0) in (0, p.Term) "
+                      "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) where p.PolicyPropInternalNo in (:policies) order by 2"),
+        paid(db, "select c.PolicyPropInternalNo, t.Date, c.Amount from Maturity c join InsuranceTransaction t "
+                 "on t.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType = 'SB' and t.Date is not null and c.PolicyPropInternalNo in "
+                 "(:policies) "
+                 "and c.MaturityInternalNo <> :except order by t.Date, c.MaturityInternalNo");
+    due.Open({{"policies", policies}});
+    paid.Open({{"policies", policies}, {"except", exceptClaim.toInt()}});
+    QHash<int, std::vector<SurvivalBenefit>> benefits;
+    QHash<int, std::vector<Row>> claims;
+    for (const Row& benefit : due.Rows()) benefits[benefit.Int("PolicyPropInternalNo")].push_back({benefit.Date("DueDate")});
+    for (const Row& claim : paid.Rows()) claims[claim.Int("PolicyPropInternalNo")].push_back(claim);
+    for (auto [policy, own] : claims.asKeyValueRange()) Settle(benefits[policy], own);
+    return benefits;
+}
+
+}

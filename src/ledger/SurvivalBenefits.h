@@ -1,0 +1,26 @@
+#pragma once
+#include "platform/data/Money.h"
+#include "platform/data/RecordSet.h"
+
+namespace ledger {
+
+// A part of the sum that a policy pays back during its term, and what settled it.
+struct SurvivalBenefit {
+    QDate due;
+    QDate claimedOn{};    // None: it is still to be claimed.
+    Money paid{};
+
+    bool IsClaimed() const { return claimedOn.isValid(); }
+};
+
+// The survival benefits of policies in the order in which they fall due. A claim bears the date of the cheque, so nothing but this order tells
+// which benefit it has settled: everybody who wants to know asks here. The claim named last is left out.
+QHash<int, std::vector<SurvivalBenefit>> ReadSurvivalBenefits(Database& db, const QVariantList& policies, const QVariant& exceptClaim = {});
+
+bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due);
+
+// The benefit that a claim of this day would settle: the latest open one that has fallen due by then. A cheque may come some weeks early, and
+// where nothing else is open, a claim may be entered with its papers, up to half a year ahead.
+const SurvivalBenefit* BenefitToClaim(const std::vector<SurvivalBenefit>& benefits, QDate day);
+
+}

@@ -1,0 +1,62 @@
+#include "ledger/Book.h"
+
+// What follows when a commencement date is corrected. Today is 10 June 2024.
+class Commencement : public LedgerTest {
+protected:
+    void BeginsOn(int policy, const char* day) { Change("InsuranceTransaction", policy, {{"Date", D(day)}}); }
+    void Bill(int policy, const char* due)
+    {
+        const int key = db->GetNextId("CommissionDetail");
+        Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", key}, {"PolicyPropInternalNo", policy}, {"DueDate", D(due)}});
+    }
+    QStringList Billed()
+    {
+        QStringList days;
+        QSqlQuery line = db->Run("select DueDate from CommissionDetail order by CommissionDetailInternalNo");
+        while (line.next()) days << ::Shown(Normal(Type::Date, line.value(0)).toDate());
+        return days;
+    }
+};
+BOTH_ENGINES(Commencement);
+
+TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
+{
+    const int policy = Policy("Q", D("15.3.2022"), 3, 3'000, D("15.6.2023"));
+    Deposit(policy, D("20.6.2023"), 3);
+    const int dearer = Convert(policy, D("15.3.2024"), {{"Premium", 3'300}});
+    for (const char* due : {"15.3.2022", "15.6.2023"}) Bill(policy, due);
+    const QStringList before = Dues(policy);
+
+    BeginsOn(policy, "2.4.2022");
+    EXPECT_EQ(Open(policy), (QStringList{"2.4.2024 3300", "2.7.2024 3300", "2.10.2024 3300", "2.1.2025 3300"}));
+    EXPECT_EQ(Settled(policy).value(0).section(' ', 0, 0), "2.7.2023");
+    EXPECT_EQ(Billed(), (QStringList{"2.4.2022", "2.7.2023"}));
+    EXPECT_EQ(db->Date("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", dearer}}), D("2.4.2024"));
+
+    BeginsOn(policy, "15.3.2022");
+    EXPECT_EQ(Dues(policy), before);
+    EXPECT_EQ(Billed(), (QStringList{"15.3.2022", "15.6.2023"}));
+}
+
+// Begun in 2006 and unpaid since 2018. With 1996 typed for a while no premium falls due any more.
+TEST_P(Commencement, ASlipInTheYearReopensNoPremium)
+{
+    for (const int deposits : {0, 8}) {
+        const int policy = Policy("Y", D("15.3.2006"), 20, 5'000, D("15.3.2018"));
+        if (deposits) Deposit(policy, D("10.6.2024"), deposits);
+        const QStringList before = Dues(policy);
+        BeginsOn(policy, "15.3.1996");
+        EXPECT_EQ(Dues(policy), QStringList());
+        BeginsOn(policy, "15.3.2006");
+        EXPECT_EQ(Dues(policy), before) << deposits;
+    }
+}
+
+TEST_P(Commencement, TheFirstPremiumGoesWithItIntoAnotherYear)
+{
+    const int policy = Policy("Y", D("15.3.2022"), 20, 5'000, D("15.3.2025"));
+    Bill(policy, "15.3.2022");
+    BeginsOn(policy, "15.3.2021");
+    EXPECT_EQ(Billed(), QStringList("15.3.2021"));
+    EXPECT_EQ(Standing(policy).section(' ', 0, 0), "15.3.2025") << "as the insurer's paper has it";
+}
