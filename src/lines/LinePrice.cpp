@@ -63,6 +63,12 @@ void DropPlanned(const LineTable& table, Row row, PlanLine& line)
     if (table.isQuotation && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};
 }
 
+// With another sum, the accident cover is the largest possible. A mode that allows none doesn't count.
+Money AccidentOfSum(const PlanLine& line)
+{
+    return line.AccidentAmount > 0 || line.Plan()->Row().AccidentDeathBenefit < 1 ? line.AccidentAmount : line.SumAssured;
+}
+
 // Accident cover and bonus go by the sum assured.
 void FollowSum(const LineTable& table, Row row, PlanLine& line, TypedFigures& typed)
 {
@@ -74,7 +80,7 @@ void FollowSum(const LineTable& table, Row row, PlanLine& line, TypedFigures& ty
     const int objection = table.isQuotation && line.SumAssured > 0 ? plan.CheckSumAssured(line) : 0;
     if (objection) Refuse(true, GetUnderwritingRemark(objection), "SumAssured");
     SetSum(line, line.SumAssured);
-    typed.accident = line.AccidentAmount > 0 || plan.Row().AccidentDeathBenefit < 1 ? line.AccidentAmount : line.SumAssured;
+    typed.accident = AccidentOfSum(line);
     if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
 }
 
@@ -186,10 +192,12 @@ void PriceLine(const LineTable& table, Row row)
     const std::optional<Given> given = WhatLeads(table, row, line, typed);
     // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
     const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
-    if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, typed, line) : std::nullopt)
+    if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, typed, line) : std::nullopt) {
+        if (!IsPension(*line.Plan()) && priced->SumAssured != line.SumAssured) typed.accident = AccidentOfSum(*priced);
         line = *priced;
-    else
+    } else {
         termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
+    }
     typed.lackedTerms = !HasTerms(line);
     typed.Keep(row);
     Store(table, row, line);

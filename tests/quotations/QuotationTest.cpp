@@ -191,6 +191,39 @@ TEST_P(Quotations, RidersBelongToTheirLine)
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailRider"), 0);
 }
 
+TEST_P(Quotations, ARiderIsPaidAsLongAsItsCorrectedTerm)
+{
+    LoadRates();
+    const Row line = Post(814, 20, 20'00'000);
+    desk.user = [&](EntityModule& dialog) {
+        const Row rider = dialog.Set("Rider").Find({{"RiderInternalNo", termRider}});
+        rider["Selected"] = true;
+        rider["SumAssured"] = Money(10'00'000);
+        const QVariant years = rider.Value("PremiumPayingTerm"), premium = rider.Value("Premium");
+        for (const int term : {6, 20}) rider["Term"] = term;
+        EXPECT_EQ(rider.Value("PremiumPayingTerm"), years);
+        EXPECT_EQ(rider.Value("Premium"), premium);
+        rider["PremiumPayingTerm"] = 0;
+        EXPECT_EQ(rider.Amount("Premium"), 0);
+        return true;
+    };
+    EXPECT_EQ(RefusalOf([&] { EditOptions(quotationLines, line, desk); }), "Premium must have a value");
+}
+
+TEST_P(Quotations, AccidentCoverIsThatOfTheSumFoundForAPremium)
+{
+    LoadRates();
+    const Row line = Type(814, 20, 3'00'000);
+    line["Premium"] = Money(30'000);
+    const Money sum = line.Amount("SumAssured");
+    ASSERT_GT(sum, 3'00'000);
+    for (const char* mode : {"Q", "Y"}) {
+        line["Mode"] = mode;
+        EXPECT_EQ(line.Amount("SumAssured"), sum);
+        EXPECT_EQ(line.Amount("AccidentAmount"), sum) << mode;
+    }
+}
+
 TEST_P(Quotations, AWaiverOfPremiumsGoesWithAProposerWhoCanHaveIt)
 {
     LoadRates();

@@ -14,12 +14,14 @@ using namespace entity;
 namespace {
 constexpr int oldest = 120;
 
+// A prospect may be a client's namesake, or the client himself.
 void CheckName(Row member)
 {
-    if (!member.Woke("Name") || !member.Has("Name")) return;
-    Refuse(member.In().Base().Int("select count(*) from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo where Name = :name",
-                                  {{"name", member.Value("Name")}}),
-           "Name already defined in Family Member", "Name");
+    if (!member.Woke("Name") || !member.Has("Name") || !member.Changed("Name")) return;
+    const bool isClient =
+        member.In().Base().Int("select count(*) from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo where Name = :name",
+                               {{"name", member.Value("Name")}});
+    if (isClient && !ask->Yes(member.Text("Name") + " is a family member already. Do you want to enter another one of this name?")) throw Abort{};
 }
 
 // Whoever knows only the age gets a birth date all the same.

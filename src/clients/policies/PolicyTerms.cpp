@@ -56,7 +56,17 @@ void FollowMode(Row p)
         p["LastUnPaidPremium"] = next;
     else if (p.IsNew())
         FillIn(p, "LastUnPaidPremium", next);
-    if (p.Woke("Mode") && (p.IsNew() || GetModeMonths(mode) == 1)) p["ECS"] = ledger::IsCollected(mode);
+}
+
+// The bank or the employer pays by some modes, and nobody does by the month. A tick that the mode has set goes with it; one of the user's comes back.
+void FollowCollection(Row p)
+{
+    const bool isCollected = ledger::IsCollected(p.Text("Mode"));
+    if (!p.Woke("Mode")) return FillIn(p, "ECS", isCollected);
+    RecordSet::Host& host = *p.In().host;
+    const QVariant ticked = host.TypedValue(p, "ECS");
+    p["ECS"] = ticked.isNull() || GetModeMonths(p.Text("Mode")) == 1 ? QVariant(isCollected) : ticked;
+    host.NoteTyped(p, "ECS", ticked);
 }
 
 }
@@ -81,5 +91,6 @@ std::vector<Rule> TermRules()
     std::vector<Rule> rules{{{"PlanInternalNo", "JointHolderInternalNo", date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
     for (const Rule& rule : lines::OfferRules(lines::policyLine)) rules.push_back(rule);
     rules.push_back({{"Mode", date}, FollowMode});
+    rules.push_back({{"Mode"}, FollowCollection});
     return rules;
 }

@@ -122,6 +122,7 @@ void Show(const PlanLine& line, Row o)
                      {"RiderName", Tr(kind.Text("Name"))},
                      {"Term", rider->RiderTerm},
                      {"PremiumPayingTerm", rider->RiderPremiumPayingTerm},
+                     {"PayingTermWanted", rider->RiderPremiumPayingTerm},
                      {"SumAssured", QVariant::fromValue(rider->RiderSumAssured)},
                      {"Premium", QVariant::fromValue(rider->RiderPremium)},
                      {"HolderInternalNo", life},
@@ -159,7 +160,9 @@ void FollowTick(const PlanLine& line, Row r)
 void Price(const PlanLine& line, Row r)
 {
     if (!r.Woke("Selected") && !r.Woke("Term") && !r.Woke("PremiumPayingTerm") && !r.Woke("SumAssured")) return;
-    if (r.Int("PremiumPayingTerm") > r.Int("Term")) r["PremiumPayingTerm"] = r.Int("Term");
+    // It is paid no longer than it lasts. With a longer term it is paid as long as was wanted again.
+    if (r.Woke("Selected") || r.Woke("PremiumPayingTerm")) r["PayingTermWanted"] = r.Value("PremiumPayingTerm");
+    r["PremiumPayingTerm"] = std::min(r.Int("PayingTermWanted"), r.Int("Term"));
     if (r.Amount("SumAssured") <= 0) r["SumAssured"] = Money();
     r["Premium"] = PremiumOf(line, Seen(line, RiderOf(r), &r.In()));
 }
@@ -169,7 +172,11 @@ void Check(const PlanLine& line, Row r)
     if (!r.Bit("Selected")) return;
     const Seen seen(line, RiderOf(r), &r.In());
     WarnOfUnderwriting(line.Plan()->ValidateRider(seen.policy, seen.rider, true));
-    Refuse(r.Amount("SumAssured") <= 0 && !IsWaiver(r.Int("RiderInternalNo")), "Sum Assured must have a value", "SumAssured");
+    const int no = r.Int("RiderInternalNo");
+    Refuse(r.Amount("SumAssured") <= 0 && !IsWaiver(no), "Sum Assured must have a value", "SumAssured");
+    // Where its rates are not loaded, the premium may be missing. Else it is these terms that have no price.
+    Refuse(r.Amount("SumAssured") > 0 && r.Amount("Premium") <= 0 && PremiumOf(line, Seen(line, Largest(line, r.Int("HolderInternalNo"), no))) > 0,
+           "Premium must have a value", "Premium");
 }
 }
 
@@ -193,6 +200,7 @@ std::optional<Grid> RiderGrid(PlanLine& line)
                                {"PPT", "PremiumPayingTerm", ticked},
                                {"Sum Assured", "SumAssured", Format{"#,0"}, ticked},
                                {"Premium", "Premium", ticked},
+                               {"", "PayingTermWanted", Hidden, Start{0}},
                                {"", "HolderInternalNo", Hidden},
                                {"", "RiderInternalNo", Hidden}}},
               .fill = [&line](Row o) { Fill(line, o); },

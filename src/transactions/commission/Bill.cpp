@@ -44,15 +44,27 @@ void RefuseLinesOfOthers(Row receipt)
            "The deductions entered belong to another agency. Please remove them first.", "AgencyInternalNo");
 }
 
+QString NameOf(Row line) { return line.Text("PolicyPropInternalNo") + '/' + line.Date("DueDate").toString(Qt::ISODate); }
+
 // The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
 void RefillLines(Row receipt)
 {
     if (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year")) return;
-    std::vector<Row> filled = receipt.Lines("CommissionDetail").Rows();
+    RecordSet& lines = receipt.Lines("CommissionDetail");
+    std::vector<Row> filled = lines.Rows();
     std::erase_if(filled, [](Row line) { return !IsAsFilled(line); });
-    if (filled.empty()) return;
-    for (const Row& line : filled) line.In().Remove(line);
+    if (filled.empty() && !receipt.Bit("AwaitsLines")) return;
+    const QString leftOut = receipt.Text("LeftOut");
+    for (const Row& line : filled) {
+        line["IsFilled"] = false;    // It goes with the month, not by the user's wish.
+        lines.Remove(line);
+    }
     if (receipt.Has("AgencyInternalNo") && BillMonth(receipt).isValid()) FillPendingCommission(receipt);
+    const QStringList names = leftOut.split(' ', Qt::SkipEmptyParts);
+    for (const Row& line : names.isEmpty() ? std::vector<Row>() : lines.Rows())
+        if (line.Bit("IsFilled") && names.contains(NameOf(line))) lines.Remove(line);
+    receipt["LeftOut"] = leftOut;
+    receipt["AwaitsLines"] = lines.Find({{"IsFilled", true}}) == Row();    // The month may be a slip for one that has some.
 }
 
 // Bills of a month are numbered from 1. Choosing the agency last opens its first bill of that month, unless lines would be lost.
@@ -153,6 +165,12 @@ std::vector<Rule> BillRules()
             {{"AgencyInternalNo", "Month", "Year", "BillNo"}, SetBillDate},
             {{"AgencyInternalNo", "Month", "Year"}, RefillLines},
             {{"ReceivedOn"}, [](Row receipt) { receipt.Woke("ReceivedOn") ? CheckReceivedOn(receipt) : void(); }}};
+}
+
+void LeaveOut(Row line)
+{
+    const Row receipt = line.In("Commission");
+    if (line.Bit("IsFilled")) receipt["LeftOut"] = receipt.Text("LeftOut") + ' ' + NameOf(line);
 }
 
 Rule Totals()

@@ -138,7 +138,7 @@ List CommissionReceiptRegister()
 
 Figures ReceiptFigures()
 {
-    Figures figures{{"NoOfRecords", Type::Text}};
+    Figures figures{{"NoOfRecords", Type::Text}, {"LeftOut", Type::Text}, {"AwaitsLines", Type::Bit}};
     for (const char* total :
          {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned", "CurrentMonthBonus",
           "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission", "AmountAsPerBill"})
@@ -161,7 +161,8 @@ Entity CommissionReceipt(Screens& screens)
                                     {"PolicyInYear", Type::Int},
                                     {"PremiumAmount", Type::Money},
                                     {"IsFilled", Type::Bit}},
-                        .check = [&screens](Row line) { commission::CheckLine(line, screens); }},
+                        .check = [&screens](Row line) { commission::CheckLine(line, screens); },
+                        .checkRemove = commission::LeaveOut},
                        {.name = "CommissionDeduction", .figures = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
                        {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},
             .document = "COM",

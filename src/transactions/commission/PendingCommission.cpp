@@ -48,6 +48,7 @@ void FillPendingCommission(Row receipt)
     Refuse(!BillMonth(receipt).isValid(), "Please enter a valid month", "Month");
     RecordSet& lines = receipt.Lines("CommissionDetail");
     for (const Row& line : BilledElsewhere(receipt)) lines.Remove(line);
+    receipt["LeftOut"] = QVariant();    // The user asks for all of it.
     std::set<std::pair<int, QDate>> entered;
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 

@@ -70,12 +70,26 @@ TEST_P(ProspectRecord, TheListShowsTheAgeOfTheDialog)
     }
 }
 
-TEST_P(ProspectRecord, AClientIsNoProspect)
+TEST_P(ProspectRecord, MayBeAClientsNamesake)
 {
     Put(*db, "Member", {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}});
     Put(*db, "Client", {{"MemberInternalNo", 900}});
-    EXPECT_THROW(member()["Name"] = "anu patil", DatabaseError);
+    answers.yes = false;
+    EXPECT_EQ(RefusalOf([this] { member()["Name"] = "anu patil"; }), "stopped");
     EXPECT_FALSE(member().Has("Name") || member().Has("PrintName"));
+    answers.yes = true;
+    member()["Name"] = "Anu Patil";
+    member()["Age"] = 30;
+    member()["Sex"] = "F";
+    module.FormSave();
+    EXPECT_EQ(answers.said,
+              QStringList({"anu patil", "Anu Patil"})
+                  .replaceInStrings(QRegularExpression("$"), " is a family member already. Do you want to enter another one of this name?"));
+    answers.said.clear();
+    module.FormShowRecord(module.Key());
+    member()["Name"] = "Anu Pawar";
+    member()["Name"] = "Anu Patil";
+    EXPECT_EQ(answers.said, QStringList()) << "it is her own name";
 }
 
 TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)

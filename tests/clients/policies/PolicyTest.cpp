@@ -381,6 +381,21 @@ TEST_P(PolicyEntry, ABankOrderStaysWhenTheModeIsCorrected)
     }
 }
 
+TEST_P(PolicyEntry, ATickThatTheModeHasSetGoesWithIt)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26}, {2026, 12, 26});
+    module.Set().Current()["Mode"] = "S";
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    const Row p = module.Set().Current();
+    EXPECT_TRUE(p.Bit("ECS"));
+    for (const auto& [mode, isByBank] : {std::pair{"H", false}, {"E", true}, {"Y", false}}) {
+        p["Mode"] = mode;
+        EXPECT_EQ(p.Bit("ECS"), isByBank) << mode;
+    }
+}
+
 TEST_P(PolicyEntry, AnAgencyBringsItsCodesAndItsHelpers)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "0456B"}});

@@ -148,6 +148,23 @@ TEST_P(Commissions, WhatWasFilledInIsThatOfTheBillsAgencyAndMonth)
               "The deductions entered belong to another agency. Please remove them first.");
 }
 
+TEST_P(Commissions, ALineThatWasRemovedStaysOutWhenTheMonthIsCorrected)
+{
+    for (const int day : {15, 16}) Add(PremiumDeposit(), {{"Date", QDate(2026, 10, day)}, {policyKey, AddPolicy({2024, 10, day}, {2026, 10, day})}});
+    const Row receipt = BeginBill("NOV");
+    FillPendingCommission(receipt);
+    ASSERT_EQ(Lines().size(), 2);
+    RecordSet& lines = bill.Set("CommissionDetail");
+    lines.Remove(lines.At(0));
+    const QStringList received = Lines();
+    for (const char* month : {"OCT", "SEP", "NOV"}) {
+        receipt["Month"] = month;
+        EXPECT_EQ(Lines(), month == QString("SEP") ? QStringList() : received) << month;
+    }
+    FillPendingCommission(receipt);
+    EXPECT_EQ(Lines().size(), 2) << "the user has asked for all of them again";
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});
