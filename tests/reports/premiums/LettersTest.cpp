@@ -120,6 +120,17 @@ TEST_P(Letters, WhomReportsCanBeMailedTo)
     EXPECT_THAT(book, ElementsAre("Anil Shah ", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
 }
 
+TEST_P(Letters, AReturnedChequeIsMarkedAndNotAddedUp)
+{
+    Deposit(504, 102, {2025, 8, 1}, 5'000);
+    Deposit(505, 102, {2025, 9, 1}, 6'000, 0, QDate(2025, 9, 20));
+    const print::Block list =
+        Make(reports::PremiumDepositRegister(), {{"agencies", "1"}, {"from", QDate(2025, 8, 1)}, {"to", QDate(2025, 9, 30)}, {"order", "P"}})
+            .body.at(0);
+    EXPECT_THAT(Printed(list, "Net Amount"), ElementsAre("5,000.00", "6,000.00", "5,000.00"));
+    EXPECT_TRUE(Printed(list, "Mode of Payment").at(1).endsWith("returned 20/09/2025"));
+}
+
 TEST_P(Letters, CertificatesOfAYear)
 {
     Deposit(501, 101, {2026, 3, 31}, 12'000, 50);
