@@ -151,6 +151,13 @@ TEST_P(Letters, CertificatesOfAYear)
     // His first premium went with the proposal.
     Put(*db, "Proposal", {{"ProposalInternalNo", 600}, {"PolicyPropInternalNo", 103}, {"Premium", 7'001}, {"DepositDate", QDate(2025, 4, 2)}});
     EXPECT_THAT(Printed(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Premium Paid"), ElementsAre("14,001.50"));
+    // A child's premiums are paid by the proposer.
+    db->Run("update PolicyProposal set ProposerInternalNo = 3");
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2008, 4, 1)}});
+    const print::Report certificates = Make(reports::PremiumCertificate(), {{"year", 2025}});
+    EXPECT_TRUE(Says(certificates.body[0], "certify that  Anil Shah  has paid"));
+    EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
+
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
 }
