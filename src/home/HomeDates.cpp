@@ -17,7 +17,7 @@ const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"
 // died. A prospect who became a client keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
-    coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
+    f.Name as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
     Letter.Phone1, Letter.Phone2, )" +
                        MobileOfMember() + R"( as Mobile
 from (
@@ -93,6 +93,9 @@ HomeList WishingList()
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         const QDate today = Today();
         set.Open({{"year", today.year()}, {"from", today}, {"to", today.addDays(chosen["Wishing"].toInt())}});
+    };
+    list.complete = [](Row row) {
+        if (!row.Has("FamilyName")) row["FamilyName"] = Tr("Prospective Client");
     };
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},

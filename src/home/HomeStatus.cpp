@@ -76,10 +76,12 @@ std::optional<HomeTable> TargetTable(Database& db, const HomeChosen& chosen)
 Chart YearlyChart(const std::vector<reports::AgencyYear>& rows, bool sums)
 {
     Chart chart{.series = sums ? amounts : counts};
-    const size_t agencies = rows.size() / years;
-    for (size_t first = 0; first < rows.size(); first += agencies) {
+    bool hasSeveral = false;
+    for (auto first = rows.begin(), end = first; first != rows.end(); first = end) {
+        end = std::find_if(first, rows.end(), [&](const reports::AgencyYear& year) { return year.YearNo != first->YearNo; });
+        hasSeveral |= end - first > 1;
         reports::AgencyYear all;
-        for (const reports::AgencyYear& year : std::span(rows).subspan(first, agencies)) {
+        for (const reports::AgencyYear& year : std::span(first, end)) {
             all.Lives.insert(year.Lives.begin(), year.Lives.end());
             all.NoOfPolicy += year.NoOfPolicy;
             all.TotalSumAssured += year.TotalSumAssured;
@@ -87,11 +89,11 @@ Chart YearlyChart(const std::vector<reports::AgencyYear>& rows, bool sums)
             all.SumComm2 += year.SumComm2;
         }
         if (sums)
-            chart.Add(rows[first].YearNo, {all.TotalSumAssured, all.SumComm1, all.SumComm2});
+            chart.Add(first->YearNo, {all.TotalSumAssured, all.SumComm1, all.SumComm2});
         else
-            chart.Add(rows[first].YearNo, {all.NoOfPolicy, all.Lives.size()});
+            chart.Add(first->YearNo, {all.NoOfPolicy, all.Lives.size()});
     }
-    if (!sums && agencies > 1) chart.title = Tr("A life that is insured through several agencies counts once");
+    if (!sums && hasSeveral) chart.title = Tr("A life that is insured through several agencies counts once");
     return chart;
 }
 

@@ -258,7 +258,7 @@ void HomeView::FormSearch(bool again)
 
 void HomeView::FormPrint()
 {
-    if (ShownGrid().isVisible()) return void(Try([&] { PrintGrid(ShownGrid(), title->text(), screens); }));
+    if (ShownGrid().isVisible()) return void(Try([&] { PrintGrid(ShownGrid(), title->text(), screens, footer->text()); }));
     const print::Report report{.name = title->text(),
                                .page = print::A4(QPageLayout::Landscape),
                                .body = {{.text = title->text(), .role = print::Role::Title}, {.height = 4}, print::ChartBlock(chart->Shown(), 160)}};

@@ -56,6 +56,20 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
         found = at(sum = std::max(least, std::min(sum - step, inProportion)));
     }
     if (!found) return false;
+    // A rebate begins at a round sum, which may cost less than those below it.
+    constexpr Money round = 25'000;
+    const auto affords = [&](Money larger) {
+        const std::optional<PlanLine> tried = at(larger);
+        if (!tried || tried->Premium > budget || plan.CheckSumAssured(*tried)) return false;
+        found = tried;
+        sum = larger;
+        return true;
+    };
+    const Money most = found->Premium > budget ? Money() : Money::MulDiv(sum, 115, 100);
+    for (Money next = plans::CutTo(sum, round) + round; next <= most; next += round)
+        if (next > sum && affords(next))
+            for (plans::Rounds rounds; rounds.Go(sum) && affords(sum + step);) {
+            }
     Refuse(
         found->Premium > budget,
         QString("The least sum assured of this plan, %1, costs %2").arg(FormatAmount("#,0", found->SumAssured), FormatAmount("#,0", found->Premium)),

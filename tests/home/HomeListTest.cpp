@@ -5,6 +5,7 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/look/Look.h"
 #include "platform/print/Chart.h"
+#include "platform/system/Tr.h"
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
 #include "support/Answers.h"
@@ -269,6 +270,11 @@ TEST_P(HomeRows, Wishes)
     EXPECT_EQ(shown(7).mid(2),
               (QStringList{"11/6/24 Prospect Prospective Client Wedding Anniversary  phone4 77", "17/6/24 Soon Patil Birthday 24 phone2 98 1"}));
 
+    {
+        const InLanguage speaking("GUJ");
+        EXPECT_TRUE(shown(7).at(2).contains("સંભવિત ગ્રાહક"));
+    }
+
     // Both come round in the new year.
     const ClockAt yearEnd(QDate(2024, 12, 20));
     db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 4", {{"date", QDate(2000, 1, 5)}});
@@ -421,6 +427,26 @@ TEST_P(HomeRows, GraphsCountALifeOnceAndReachOverTheNewYear)
         const Chart months = *list.chart(*db, Chosen(list, {{"Agency Status", 4}}));
         EXPECT_EQ(months.groups.at(0).label + months.groups.at(2).label, "Dec23Jan24");
     }
+}
+
+TEST_P(HomeRows, GraphsReachBackSevenYearsAndKeepEachAgencysOwn)
+{
+    AddPolicy({2017, 6, 1}, "Y", 20, 1'000, {2024, 6, 1});
+    AddPolicy({2017, 5, 31}, "Y", 20, 1'000, {2024, 5, 31});
+    const HomeList list = AgencyStatusList();
+    EXPECT_EQ(list.chart(*db, Chosen(list, {{"Agency Status", 4}}))->groups.at(0).label, "Jun17");
+
+    // Rao's year 2024-25 has begun on 1 May, Kulkarni's begins on 15 June.
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Rao"}, {"AgencyCode", "3"}, {"AgentSince", QDate(2012, 5, 1)}});
+    AddPolicy({2024, 5, 20}, "Y", 20, 1'000, {2025, 5, 20}, {{"AgencyInternalNo", 3}});
+    AddPolicy({2024, 5, 20}, "Y", 20, 1'000, {2025, 5, 20});
+    QStringList years;
+    for (const QString& row : Rows(*db, list, {"YearNo", "AgencyName", "NoOfPolicy"}, {{"Agency StatusOrder", true}}))
+        if (!row.endsWith(" 0")) years << row;
+    EXPECT_EQ(years, (QStringList{"2023-24 Kulkarni 1", "2024-25 Rao 1"}));
+    const Chart chart = *list.chart(*db, Chosen(list, {{"Agency Status", 1}, {"Agency StatusOrder", true}}));
+    EXPECT_EQ(chart.groups.back().label, "2024-25");
+    EXPECT_EQ(chart.groups.back().values[0].amount, 1);
 }
 
 TEST_P(HomeSample, AMaturityHasTheAmountOfTheRegister)

@@ -262,6 +262,26 @@ TEST_P(LineRulesTest, WhatAnExtraRiskCostsBuysNoAnnuity)
     EXPECT_EQ(Priced(risky, Given::Premium).Annuity, Priced(usual, Given::Premium).Annuity);
 }
 
+TEST_P(LineRulesTest, ThePremiumOfASumFindsThatSumAgain)
+{
+    // Rebates begin at some of these sums, which cost less than those just below them.
+    int compared = 0;
+    for (const auto& [plan, term] : {std::pair{814, 21}, {820, 20}, {832, 20}, {836, 25}})
+        for (const Money sum : {1'00'000, 2'00'000, 5'00'000, 10'00'000}) {
+            PlanLine line = OfPlan(plan, term, sum);
+            if (plan == 820) line.PremiumPayingTerm = 15;
+            if (plan == 836) line.PremiumPayingTerm = 16;
+            const std::optional<PlanLine> priced = Price(line);
+            if (!priced || line.Plan()->CheckSumAssured(line)) continue;
+            const Money premium = line.Premium = priced->Premium;
+            ++compared;
+            const PlanLine found = Priced(line, Given::Premium);
+            EXPECT_GE(found.SumAssured, sum) << plan;
+            EXPECT_LE(found.Premium, premium) << plan << ", " << sum.ToDouble();
+        }
+    EXPECT_GT(compared, 8);
+}
+
 TEST_P(LineRulesTest, TheSumForAMaturityAmountIsFoundWithItsOwnBonusRate)
 {
     db->Run("update Bonus set SumAssuredFrom = 1500000");    // A smaller sum earns nothing.

@@ -35,6 +35,7 @@ struct Pages {
         const Block* block;
         Place place;
         std::vector<int> columns{};    // of a table: where they end
+        int entry = 0;                 // The same number for all that stands in one block of those that fill columns of the page; 0: in none.
     };
     struct Face : Style {
         int ascent, height;

@@ -1,4 +1,5 @@
 #include "platform/print/Reader.h"
+#include <span>
 
 namespace print {
 namespace {
@@ -41,10 +42,36 @@ public:
         } else {
             if (!isText || !last || item.box.top() >= bottom) Begin(item);
             all.back().parts.push_back({item.text, &item, item.align});
+            if (!isText) all.back().picture = SizeOfPicture(item.box.size());
         }
         if (!isCell) row.reset();
         last = isText ? &item : nullptr;
         bottom = std::max(bottom, item.box.bottom());
+    }
+    // Blocks that stand beside each other in columns of the page are the cells of a row, whichever way the columns were filled.
+    void TakeEntries(std::span<const Item> items)
+    {
+        const auto isText = [](const Item& item) { return item.kind == Item::Fill || (item.kind == Item::Text && item.line < 0); };
+        if (!std::ranges::all_of(items, isText)) return TakeLines(items);
+        std::map<int, std::vector<Texts>> columns;    // By their left edges.
+        Texts* entry = nullptr;
+        for (const Item& item : items) {
+            if (item.kind == Item::Fill) continue;
+            if (!entry || EntryOf(*entry->front()) != EntryOf(item)) entry = &columns[item.box.left()].emplace_back();
+            entry->push_back(&item);
+        }
+        const auto longest = std::ranges::max_element(columns, {}, [](const auto& column) { return column.second.size(); });
+        for (size_t row = 0; longest != columns.end() && row < longest->second.size(); ++row) {
+            bool begins = true;
+            for (const auto& [left, entries] : columns) {
+                if (row >= entries.size()) continue;
+                if (std::exchange(begins, false)) Begin(*entries[row].front());
+                all.back().parts.push_back(CellOf(entries[row]));
+                bottom = std::max(bottom, entries[row].back()->box.bottom());
+            }
+        }
+        row.reset();
+        last = nullptr;
     }
     std::vector<Passage> All()
     {
@@ -64,6 +91,37 @@ public:
     }
 
 private:
+    using Texts = std::vector<const Item*>;
+
+    // That of a cover reaches from edge to edge, and has its texts above it here: both fit on the page if it gets smaller.
+    QSize SizeOfPicture(QSize onPaper) const
+    {
+        const int room = paint.width() * int(unitsPerPoint);
+        return onPaper.width() > room ? onPaper * (0.75 * room / onPaper.width()) : onPaper;
+    }
+    int EntryOf(const Item& item) const { return pages.sources[size_t(item.source)].entry; }
+    // Lists beside each other have their lines at the same heights.
+    void TakeLines(std::span<const Item> items)
+    {
+        Texts lines;
+        for (const Item& item : items) lines.push_back(&item);
+        std::ranges::stable_sort(lines, {}, [](const Item* item) { return std::pair(item->box.top(), item->box.left()); });
+        for (const Item* item : lines) Take(*item);
+    }
+    Passage::Part CellOf(const Texts& texts) const
+    {
+        Passage::Part cell{.like = texts.front(), .align = texts.front()->align};
+        const Item* before = nullptr;
+        for (const Item* text : texts) {
+            if (before && before->source == text->source)
+                Append(cell.runs.back().first, text->text, pages.BlockOf(*text).text);
+            else
+                cell.runs.emplace_back((before ? "\n" : "") + text->text, text->style);
+            before = text;
+        }
+        for (const auto& [text, style] : cell.runs) cell.text += text;
+        return cell;
+    }
     void Begin(const Item& item)
     {
         constexpr int most = 800;    // room to sign in; running text has no foot of the page
@@ -165,7 +223,14 @@ private:
 std::vector<Passage> Read(const Pages& pages, int page)
 {
     Reader reader(pages);
-    for (const Item& item : pages.pages[size_t(page)].items) reader.Take(item);
+    const std::span<const Item> items = pages.pages[size_t(page)].items;
+    const auto isInEntry = [&](const Item& item) { return pages.sources[size_t(item.source)].entry > 0; };
+    for (auto item = items.begin(); item != items.end();) {
+        const auto end = std::find_if_not(item, items.end(), isInEntry);
+        if (end != item) reader.TakeEntries({item, end});
+        if (end != items.end()) reader.Take(*end);
+        item = end == items.end() ? end : end + 1;
+    }
     return reader.All();
 }
 

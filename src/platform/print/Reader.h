@@ -20,6 +20,7 @@ struct Passage {
     int table = -1;    // the source whose row it is, or between whose rows it stands
     int space = 0;     // above it
     QColor rule{};     // the line above it
+    QSize picture{};
 
     bool IsPicture() const { return parts[0].like && parts[0].like->kind != Item::Text; }
 };

@@ -58,16 +58,35 @@ Column<Row> Blank(const QString& caption, int blanks)
     return {caption, [room = QString(blanks, QChar::Nbsp)](Row) { return room; }};
 }
 
-Column<Row> AddressedHolder(Row settings, bool bold)
+Column<Row> AddressedHolder(Row settings)
 {
     if (!IsTicked(settings, "address")) return holder.Once();
-    const auto addressed = [bold](Row policy) {
+    const auto addressed = [](Row policy) {
         Cell cell(policy.Text("HolderName"));
-        cell.bold = bold;
+        cell.bold = true;
         cell.under = AddressLines(policy, "Letter").join(", ");
         return cell;
     };
     return Column<Row>{holder.caption, addressed}.Once();
+}
+
+Column<Row> HolderInArea(Row settings)
+{
+    struct Before {
+        int holder = 0;
+        QString address{};
+        bool isShared = false;
+    };
+    Column<Row> column = AddressedHolder(settings);
+    column.value = [plain = column.value, before = std::make_shared<Before>()](Row policy) {
+        Cell cell = plain(policy);
+        const int holder = policy.Int("HolderInternalNo");
+        if (holder != before->holder) *before = {holder, cell.under, cell.under == before->address};
+        if (before->isShared) cell.under.clear();
+        cell.bold = false;
+        return cell;
+    };
+    return column;
 }
 
 }

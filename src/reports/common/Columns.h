@@ -20,7 +20,9 @@ Column<Row> Amount(const QString& caption, const char* name, const QString& form
 // A column that is filled in by hand: room for so many blanks.
 Column<Row> Blank(const QString& caption, int blanks = 8);
 // The holder's name, once; below it the address where he gets letters, if the settings ask for addresses.
-Column<Row> AddressedHolder(Row settings, bool bold = true);
+Column<Row> AddressedHolder(Row settings);
+// The same in a list by areas, where an address that several holders share stands below the first of them.
+Column<Row> HolderInArea(Row settings);
 }
 
 // Groups show addresses and begin new pages as the fields `address` and `newPage` of the settings say, where there are such.

@@ -5,11 +5,14 @@
 #include "platform/system/IniText.h"
 #include "reports/common/Address.h"
 #include <QBuffer>
+#include <QFontMetricsF>
 
 namespace reports {
 namespace {
 using print::Block, print::Blocks, print::Role;
 constexpr double inch = 25.4;
+// Among the texts of a design a bar ends a line, and one that the user typed has a backslash before it.
+const QString typedBar = "\\|", bar(QChar(0xE000));
 
 struct Heading {
     QString name, subHeading, address, design;
@@ -45,14 +48,29 @@ bool Is(const LetterHeadObject& object, std::initializer_list<const char*> names
 // "rplblName" keeps its font as lblNameFont.
 QString Key(const LetterHeadObject& object, const char* what) { return object.name.mid(object.name.startsWith("rp") ? 2 : 0) + what; }
 
+// A label has one line: a long name gets smaller letters, since it would wrap over what stands below it.
+void FitLabel(LetterHeadObject& label)
+{
+    const double room = label.place.width() * print::unitsPerMm;
+    for (int size = label.style.font.pixelSize(); room > 0 && size > 1 && QFontMetricsF(label.style.font).horizontalAdvance(label.text) > room;)
+        label.style.font.setPixelSize(size = size * 29 / 30);
+}
+
 Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
 {
     Block letterhead{.name = "Letterhead"};
+    // A logo in the middle has an address at its right, which reaches to the margin of any paper.
+    const auto isInTheMiddle = [objects](const LetterHeadObject& logo) {
+        return std::ranges::any_of(objects, [&](const LetterHeadObject& o) {
+            return !o.hidden && !o.text.isEmpty() && o.place.left() > logo.place.left() && o.place.width() == 0;
+        });
+    };
     for (LetterHeadObject& o : objects) {
         const bool isLine = o.name.startsWith("ppLine", Qt::CaseInsensitive), isRight = o.place.left() > 3.666 * inch;
-        if (wide && isRight && Is(o, {"rpimgLeftImage", "rpimgLogo"})) o.place.moveLeft(9.5 * inch);
+        if (wide && isRight && Is(o, {"rpimgLeftImage", "rpimgLogo"}) && !isInTheMiddle(o)) o.place.moveLeft(9.5 * inch);
         if (wide && isRight && Is(o, {"rplblName", "rplblSubHeading"})) o.place.moveLeft(8 * inch);
-        if (wide && Is(o, {"rplblName"})) o.text = name;
+        if (Is(o, {"rplblName"}) && (wide || o.text.trimmed().isEmpty())) o.text = name;
+        if (Is(o, {"rplblName", "rplblSubHeading"})) FitLabel(o);
         if (isLine) {
             letterhead.rule |= !o.hidden;
             continue;
@@ -108,7 +126,7 @@ QString LetterHeadText(const LetterHeadObjects& letterhead)
     for (const LetterHeadObject& o : letterhead) {
         ini.Set(o.name, "Place", QString("%1 %2 %3 %4").arg(o.place.x()).arg(o.place.y()).arg(o.place.width()).arg(o.place.height()));
         ini.Set(o.name, "Align", o.align & Qt::AlignRight ? "R" : o.align & Qt::AlignHCenter ? "C" : o.align & Qt::AlignJustify ? "J" : "L");
-        ini.Set(o.name, "Text", QString(o.text).replace('\n', '|'));
+        ini.Set(o.name, "Text", QString(o.text).replace("|", typedBar).replace('\n', '|'));
         ini.Set(o.name, "Hidden", o.hidden ? "1" : "0");
         ini.Set("Font", Key(o, "Font"), FontText(o.style));
         if (o.style.ground.isValid()) ini.Set("Color", Key(o, "Color"), o.style.ground.name());
@@ -131,7 +149,7 @@ LetterHeadObjects ReadLetterHead(const QString& stored)
         o.place = {place.value(0).toDouble(), place.value(1).toDouble(), place.value(2).toDouble(), place.value(3).toDouble()};
         const QString align = ini.Value(name, "Align");
         o.align = align == "R" ? Qt::AlignRight : align == "C" ? Qt::AlignHCenter : align == "J" ? Qt::AlignJustify : Qt::AlignLeft;
-        o.text = ini.Value(name, "Text").replace('|', '\n');
+        o.text = ini.Value(name, "Text").replace(typedBar, bar).replace('|', '\n').replace(bar, "|");
         o.hidden = ini.Value(name, "Hidden") == "1";
         o.style = ReadFont(ini.Value("Font", Key(o, "Font")));
         if (const QColor ground(ini.Value("Color", Key(o, "Color"))); ground.isValid()) o.style.ground = ground;
@@ -167,7 +185,7 @@ QString LetterHeadName(Database& db)
 {
     const Heading heading = ReadHeading(db);
     for (const LetterHeadObject& o : ReadLetterHead(heading.design))
-        if (Is(o, {"rplblName"})) return o.text.trimmed();
+        if (Is(o, {"rplblName"}) && !o.text.trimmed().isEmpty()) return o.text.trimmed();
     return heading.name;
 }
 

@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "platform/data/Show.h"
 #include "reports/common/Columns.h"
 #include "reports/premiums/Reports.h"
 
@@ -29,13 +30,34 @@ Order OrderFor(Row settings)
     return {"Month", OrderOf({}, "dt.Date, h.Name"), {holder, policyNo}, {month, group::Day("PaidOn")}};
 }
 
+bool IsReturned(Row deposit) { return deposit.Has("BounceDate"); }
+
+// What a cheque that came back would have brought is struck out, and no total counts it.
+Column<Row> Received(const QString& caption, const char* name)
+{
+    Column<Row> column = Amount(caption, name);
+    column.value = [name](Row deposit) {
+        Cell cell(deposit.Amount(name));
+        cell.strike = IsReturned(deposit);
+        return cell;
+    };
+    column.adds = [name](Row deposit) { return IsReturned(deposit) ? Money() : deposit.Amount(name); };
+    return column;
+}
+
+QString PaymentText(Row deposit)
+{
+    const QString payment = codes::Text(codes::depositPayments, deposit.Int("ChequeNo"));
+    return IsReturned(deposit) ? payment + ", returned " + FormatDate(deposit.Date("BounceDate")) : payment;
+}
+
 Report Make(Row settings)
 {
     const Order order = OrderFor(settings);
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").Between("dt.Date");
     const std::vector<Row> deposits = query.Rows(
-        R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, d.ChequeNo, d.ReceiptNo,
+        R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, d.ChequeNo, d.ReceiptNo, d.BounceDate,
             d.PremiumAmount + d.OtherAmount + d.LateFee + coalesce(d.ServiceTax, 0) as NetAmount, )" +
         PolicyColumns() + ", " + PolicyAddresses() +
         " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") +
@@ -46,12 +68,12 @@ Report Make(Row settings)
                                    mode,
                                    premium,
                                    {"No of Inst.", Of("NoOfInstallment")},
-                                   Amount("Total Premium", "PremiumAmount"),
-                                   Amount("Late Fee", "LateFee"),
-                                   Amount("Others", "OtherAmount"),
-                                   Amount("Service Tax", "ServiceTax"),
-                                   Amount("Net Amount", "NetAmount"),
-                                   {"Mode of Payment", [](Row deposit) { return codes::Text(codes::depositPayments, deposit.Int("ChequeNo")); }},
+                                   Received("Total Premium", "PremiumAmount"),
+                                   Received("Late Fee", "LateFee"),
+                                   Received("Others", "OtherAmount"),
+                                   Received("Service Tax", "ServiceTax"),
+                                   Received("Net Amount", "NetAmount"),
+                                   {"Mode of Payment", PaymentText},
                                    {"Receipt No", TextOf("ReceiptNo")},
                                    {"Deposit Date", Of("PaidOn")}});
     return ListReport(order.title + " wise Premium Deposit Register" + Period(settings), Landscape,

@@ -49,7 +49,7 @@ std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
     const QHash<QString, Columns> leading{{"F", {holder.Once(), policyNo}},
                                           {"H", {AddressedHolder(settings), policyNo}},
                                           {"P", {policyNo.Once(), holder}},
-                                          {"A", {area.Once(), AddressedHolder(settings, false), policyNo}},
+                                          {"A", {area.Once(), HolderInArea(settings), policyNo}},
                                           {"D", {due::Day(settings), policyNo, holder}}};
     Columns columns = leading[order];
     const auto add = [&](bool wanted, const Columns& more) { columns.insert(columns.end(), more.begin(), wanted ? more.end() : more.begin()); };

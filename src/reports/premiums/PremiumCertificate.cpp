@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
@@ -22,33 +23,46 @@ QString Sql()
             join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo where x.BounceDate is null
             union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
                          PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
-    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName, gb.BranchInternalNo, gb.BranchNo, " +
-           AddressColumns("Home", "Holder") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") + R"(
+    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName as HolderName, h.BirthDate, "
+           "y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
+           AddressColumns("Home", "Holder") + ", " + AddressColumns("ya", "Proposer") + ", " + AddressColumns("ga", "Branch") + " from " + paid +
+           JoinPolicy("s") + R"(
+        left join Member as y on y.MemberInternalNo = p.ProposerInternalNo
+        left join Family as yf on yf.FamilyInternalNo = y.FamilyInternalNo
+        left join Address as ya on ya.AddressInternalNo = yf.AddressInternalNo
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
         left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
         order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.PolicyNo)";
 }
 
-Block Certificate(const std::vector<Row>& paid, const QString& period)
+// The premiums of a minor are paid by the proposer, whose tax they lower.
+QString PayerOf(Row paid, QDate until)
+{
+    const bool isMinor = paid.Has("BirthDate") && GetAgeOnDate(false, paid.Date("BirthDate"), until) < 18;
+    return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
+}
+
+Block Certificate(const std::vector<Row>& paid, QDate from, QDate to)
 {
     const Row first = paid.front();
-    const QString holder = first.Text("PrintName");
-    const Block list =
-        MakeTable<Row>(paid,
-                       {{"Policy No", Of("PolicyNo")},
-                        Column<Row>{"Premium", Of("Premium")}.Once(),
-                        {"Sum Assured", Of("SumAssured")},
-                        {"Mode", [](Row policy) { return GetModeName(policy.Text("Mode")); }},
-                        {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
-                       {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = TextOf("PrintName"), .total = "Total", .headline = false}});
+    const QString payer = PayerOf(first, to), name = first.Text(payer + "Name");
+    const Block list = MakeTable<Row>(
+        paid,
+        {{"Policy No", Of("PolicyNo")},
+         Column<Row>{"Premium", Of("Premium")}.Once(),
+         {"Sum Assured", Of("SumAssured")},
+         {"Mode", [](Row policy) { return GetModeName(policy.Text("Mode")); }},
+         {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
+        {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = [name](Row) { return name; }, .total = "Total", .headline = false}});
     const QString branch = first.Has("BranchNo") ? ", Branch No " + first.Text("BranchNo") : QString();
     return {.blocks = {{.text = "L.I.C of India" + branch, .role = Role::Title, .align = Qt::AlignHCenter},
                        {.text = AddressLines(first, "Branch", false).join('\n'), .align = Qt::AlignHCenter, .rule = true},
                        Boxed("Premium Certificate"),
                        Dated(),
                        {.text = "Issued To :"},
-                       Addressed(holder, AddressLines(first, "Holder", false)),
-                       {.text = "This is to certify that  " + holder + "  has paid the premiums as detailed below during the period  " + period + '.',
+                       Addressed(name, AddressLines(first, payer, false)),
+                       {.text = "This is to certify that  " + name + "  has paid the premiums as detailed below during the period  " +
+                                FormatDate(from) + " to " + FormatDate(to) + '.',
                         .space = 6},
                        list,
                        {.text = "For L.I.C of India", .align = Qt::AlignRight, .space = 12},
@@ -64,11 +78,10 @@ Report Make(Row settings)
     Query query(settings);
     query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
-    const QString period = FormatDate(from) + " to " + FormatDate(to);
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, period); }),
+            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, from, to); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 

@@ -43,9 +43,9 @@ Order PolicyNoWise(Row)
 Order AreaWise(Row settings)
 {
     return {"Area Wise Premium Due",
-            {AddressedHolder(settings, false), policyNo, commencement, plan, mode, sumAssured, instalment, fup, dueDate, pending.As("Pend Prem"),
-             lateFee, validUpto, tax.As("G.S.T.|Premium"), feeTax.As("G.S.T.|L.Fee"), amount, agency, mobile},
-            {area.Once(), AddressedHolder(settings, false), policyNo, plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto}};
+            {HolderInArea(settings), policyNo, commencement, plan, mode, sumAssured, instalment, fup, dueDate, pending.As("Pend Prem"), lateFee,
+             validUpto, tax.As("G.S.T.|Premium"), feeTax.As("G.S.T.|L.Fee"), amount, agency, mobile},
+            {area.Once(), HolderInArea(settings), policyNo, plan, mode, instalment, fup, dueDate, lateFee, taxes, validUpto}};
 }
 
 Order DateWise(Row settings)

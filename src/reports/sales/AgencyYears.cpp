@@ -51,6 +51,8 @@ public:
         std::vector<AgencyYear> rows;
         for (int y = 0; y < shown; ++y)
             for (const Record* record : order) rows.push_back(record->years[y]);
+        // An agency whose year begins later is still in the one before.
+        std::ranges::stable_sort(rows, {}, &AgencyYear::YearNo);
         return rows;
     }
 

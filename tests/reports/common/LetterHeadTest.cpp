@@ -49,12 +49,12 @@ TEST_P(LetterHeads, ADesignedOneStaysWhereItWasPut)
     QImage logo(20, 10, QImage::Format_RGB32);
     logo.fill(Qt::blue);
     const reports::LetterHeadObjects designed = {{"rplblName", {20, 2, 60, 8}, "Kulkarni & Sons", Qt::AlignLeft, bold},
-                                                 {"rplblSubHeading", {100, 2, 60, 8}, "Advisors\nNashik", Qt::AlignLeft, bold},
+                                                 {"rplblSubHeading", {100, 2, 60, 8}, "Advisors\nLife | Health", Qt::AlignLeft, bold},
                                                  {"rpImgLogo", {0, 0, 15, 10}, {}, Qt::AlignLeft, {}, logo},
                                                  {"rpmleaddress1", {0, 0, 50, 5}, "Secret", Qt::AlignRight, {}, {}, true}};
     const reports::LetterHeadObjects read = reports::ReadLetterHead(reports::LetterHeadText(designed));
     ASSERT_EQ(read.size(), designed.size());
-    EXPECT_EQ(read[1].text, "Advisors\nNashik");
+    EXPECT_EQ(read[1].text, "Advisors\nLife | Health");
     EXPECT_EQ(read[0].place, designed[0].place);
     EXPECT_EQ(read[0].style.ink, QColor(Qt::red));
     EXPECT_EQ(read[0].style.font.pixelSize(), bold.font.pixelSize());
@@ -67,4 +67,40 @@ TEST_P(LetterHeads, ADesignedOneStaysWhereItWasPut)
     EXPECT_NEAR(LeftOf("Advisors", QPageLayout::Portrait), 100, 0.5);
     EXPECT_NEAR(LeftOf("Kulkarni", QPageLayout::Landscape), 20, 0.5) << "wide paper names the letterhead as it is now";
     EXPECT_NEAR(LeftOf("Advisors", QPageLayout::Landscape), 8 * 25.4, 0.5) << "what stood right goes on standing there";
+}
+
+TEST_P(LetterHeads, NothingCoversWhatStandsBesideIt)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "S. V. Kulkarni"}});
+    QImage logo(220, 160, QImage::Format_RGB32);
+    logo.fill(Qt::blue);
+    const print::Style large{print::PaperFont(15, true)}, small{print::PaperFont(8)};
+    const QString longName = "Venkatanarasimha Subrahmanyam & Sons";
+    reports::LetterHeadObjects classic{{"rpImgLogo", {96, 0, 22, 16}, {}, Qt::AlignLeft, {}, logo},
+                                       {"rplblName", {0, 0, 94, 7}, longName, Qt::AlignLeft, large},
+                                       {"rplblSubHeading", {0, 7.5, 94, 4}, "Advisors", Qt::AlignLeft, small},
+                                       {"rpmleAddress1", {120, 1, 0, 4}, "House 1", Qt::AlignRight, small}};
+    const auto store = [&] {
+        db->Run("update LetterHead set LetterHeadTemplate = :design", {{"design", reports::LetterHeadText(classic).toUtf8()}});
+    };
+    store();
+    db->Run("update LetterHead set Name = :name", {{"name", longName}});
+    for (const auto orientation : {QPageLayout::Portrait, QPageLayout::Landscape}) {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", orientation, {})));
+        int picture = 0, names = 0;
+        for (const print::Item& item : pages.pages[0].items) {
+            if (item.kind == print::Item::Picture) picture = item.box.left();
+            names += item.text.contains("Venkata") || item.text.contains("Sons");
+        }
+        EXPECT_NEAR(picture / print::unitsPerMm - 8, 96, 0.5) << "the address stands at its right";
+        EXPECT_EQ(names, 1) << "a long name stays on its line";
+    }
+
+    // Emptied, the name is the agency's on every paper, and below every letter.
+    classic[1].text.clear();
+    store();
+    db->Run("update LetterHead set Name = ''");
+    EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Portrait), 0, 0.5);
+    EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Landscape), 0, 0.5);
+    EXPECT_EQ(reports::LetterHeadName(*db), "S. V. Kulkarni");
 }

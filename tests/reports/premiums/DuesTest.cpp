@@ -98,6 +98,12 @@ TEST_P(Dues, AreasAreWhereClientsGetLetters)
     db->Run("update Address set City = 'nashik' where AddressInternalNo = 12");
     EXPECT_THAT(areas(), ElementsAre("Nashik", "Nashik", "nashik", "Unknown"));
     EXPECT_EQ(ListIn(Report("A").body[0]).groups[0].last, 2) << "one town, however it was typed";
+
+    db->Run("update Client set CommunicateAt = 'R'");    // Both holders of the first family get their letters at home now.
+    std::vector<bool> hasAddress;
+    const print::Report report = Report("A", {{"address", true}});
+    for (const auto& row : ListIn(report.body[0]).rows) hasAddress.push_back(!row[0].under.isEmpty());
+    EXPECT_THAT(hasAddress, ElementsAre(true, true, false, true)) << "a common address stands below the first of them";
 }
 
 TEST_P(Dues, EachUnpaidPremiumInTheOrderOfDates)

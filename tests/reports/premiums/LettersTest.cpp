@@ -131,6 +131,17 @@ TEST_P(Letters, WhomReportsCanBeMailedTo)
     EXPECT_THAT(book, ElementsAre("Anil Shah ", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
 }
 
+TEST_P(Letters, AReturnedChequeIsMarkedAndNotAddedUp)
+{
+    Deposit(504, 102, {2025, 8, 1}, 5'000);
+    Deposit(505, 102, {2025, 9, 1}, 6'000, 0, QDate(2025, 9, 20));
+    const print::Block list =
+        Make(reports::PremiumDepositRegister(), {{"agencies", "1"}, {"from", QDate(2025, 8, 1)}, {"to", QDate(2025, 9, 30)}, {"order", "P"}})
+            .body.at(0);
+    EXPECT_THAT(Printed(list, "Net Amount"), ElementsAre("5,000.00", "6,000.00", "5,000.00"));
+    EXPECT_TRUE(Printed(list, "Mode of Payment").at(1).endsWith("returned 20/09/2025"));
+}
+
 TEST_P(Letters, CertificatesOfAYear)
 {
     Deposit(501, 101, {2026, 3, 31}, 12'000, 50);
@@ -151,6 +162,13 @@ TEST_P(Letters, CertificatesOfAYear)
     // His first premium went with the proposal.
     Put(*db, "Proposal", {{"ProposalInternalNo", 600}, {"PolicyPropInternalNo", 103}, {"Premium", 7'001}, {"DepositDate", QDate(2025, 4, 2)}});
     EXPECT_THAT(Printed(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Premium Paid"), ElementsAre("14,001.50"));
+    // A child's premiums are paid by the proposer.
+    db->Run("update PolicyProposal set ProposerInternalNo = 3");
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2008, 4, 1)}});
+    const print::Report certificates = Make(reports::PremiumCertificate(), {{"year", 2025}});
+    EXPECT_TRUE(Says(certificates.body[0], "certify that  Anil Shah  has paid"));
+    EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
+
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
 }

@@ -23,12 +23,27 @@ std::vector<int> Written(const Grid& grid)
     return columns;
 }
 
-// Amounts and dates keep their type; what stands for something else (codes, ticks) is written as it reads.
+// Amounts and dates keep their type; what stands for something else (codes, ticks, an amount that is not known) is written as it reads.
 QVariant Typed(const Lines& lines, int row, int column)
 {
     const QVariant& value = lines.Value(row, column);
     const bool isText = value.typeId() == QMetaType::Bool || value.typeId() == QMetaType::QString || !lines.Columns()[size_t(column)].codes.empty();
-    return isText ? lines.Text(row, column) : value;
+    if (isText) return lines.Text(row, column);
+    const QString unknown = value.isNull() ? lines.Text(row, column) : QString();
+    return unknown.isEmpty() ? value : unknown;
+}
+
+// What a file has from top to bottom: the heads of groups, rows of the set, and the footers of groups by their lines. A group that is closed on
+// the screen is open there, since the totals count its rows.
+void EachLine(const Lines& lines, const std::function<void(Lines::Kind, int)>& write)
+{
+    for (int line = 0; line < lines.Count(); ++line) {
+        const Lines::Line& shown = lines.At(line);
+        write(shown.kind, shown.kind == Lines::Record ? shown.index : line);
+        if (lines.IsOpen(line)) continue;
+        for (const int row : lines.RowsBelow(line)) write(Lines::Record, row);
+        if (lines.Has(GroupCount) || lines.Has(GroupSum)) write(Lines::Foot, line);
+    }
 }
 
 QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title)
@@ -40,13 +55,12 @@ QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QStr
         sheet.rows.push_back(row);
     };
     add([&](int c) { return lines.Caption(c); });
-    for (int line = 0; line < lines.Count(); ++line) {
-        const Lines::Line& shown = lines.At(line);
-        if (shown.kind == Lines::Head)
-            sheet.rows.push_back({lines.HeadText(line)});
+    EachLine(lines, [&](Lines::Kind kind, int at) {
+        if (kind == Lines::Head)
+            sheet.rows.push_back({lines.HeadText(at)});
         else
-            add([&](int c) { return shown.kind == Lines::Foot ? lines.FootValue(line, c) : Typed(lines, shown.index, c); });
-    }
+            add([&](int c) { return kind == Lines::Foot ? lines.FootValue(at, c) : Typed(lines, at, c); });
+    });
     sheet.totals = lines.Has(Count) || lines.Has(Sum);
     if (sheet.totals) add([&](int c) { return lines.TotalValue(c); });
     return XlsWorkbook({sheet});
@@ -72,15 +86,14 @@ QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QS
     };
     add({}, "th", [&](int c) { return lines.Caption(c); });
     page += "</thead>\n";
-    for (int line = 0; line < lines.Count(); ++line) {
-        const Lines::Line& shown = lines.At(line);
-        if (shown.kind == Lines::Head)
-            page += QString("<tr class=\"head\"><td colspan=\"%1\">%2</td></tr>\n").arg(columns.size()).arg(lines.HeadText(line).toHtmlEscaped());
-        else if (shown.kind == Lines::Foot)
-            add("foot", "td", [&](int c) { return lines.FootText(line, c); });
+    EachLine(lines, [&](Lines::Kind kind, int at) {
+        if (kind == Lines::Head)
+            page += QString("<tr class=\"head\"><td colspan=\"%1\">%2</td></tr>\n").arg(columns.size()).arg(lines.HeadText(at).toHtmlEscaped());
+        else if (kind == Lines::Foot)
+            add("foot", "td", [&](int c) { return lines.FootText(at, c); });
         else
-            add({}, "td", [&](int c) { return lines.Text(shown.index, c); });
-    }
+            add({}, "td", [&](int c) { return lines.Text(at, c); });
+    });
     if (lines.Has(Count) || lines.Has(Sum)) add("foot", "td", [&](int c) { return lines.Total(c); });
     return (page + "</table></body></html>\n").toUtf8();
 }

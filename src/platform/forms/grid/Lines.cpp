@@ -217,6 +217,12 @@ void Lines::Toggle(int line)
 
 bool Lines::IsOpen(int line) const { return At(line).kind != Head || !closed.contains(groups[size_t(At(line).index)].path); }
 
+std::span<const int> Lines::RowsBelow(int head) const
+{
+    const Group& group = groups[size_t(At(head).index)];
+    return std::span(rows).subspan(size_t(group.first), size_t(group.last - group.first));
+}
+
 Row Lines::RowAt(int line) const { return line >= 0 && line < Count() && At(line).kind == Record ? set->At(At(line).index) : Row(); }
 
 int Lines::LineOf(int row) const

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/forms/editors/Values.h"
+#include <span>
 
 // What a list shows of a record set: its rows in the order the user wants, under the heads and above the footers of their groups.
 // No row is copied: a line only says what stands there, and all lines are built anew whenever something changes.
@@ -44,6 +45,7 @@ public:
     int LineOf(int row) const;                               // -1: not shown
     const std::vector<int>& Rows() const { return rows; }    // of the set, all that pass the filters, in their order
     bool IsOpen(int line) const;
+    std::span<const int> RowsBelow(int head) const;    // of the set, all that the group holds
 
     // For cells that need more than the field to tell what stands in them.
     std::function<QString(const Field&, Row)> textOf;

@@ -86,6 +86,7 @@ bool Composer::Shows(const Block& block) const { return !block.hidden && (block.
 
 void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
 {
+    const bool beginEntries = std::exchange(areEntries, false);
     const FieldWidths outer = std::move(aligned);
     FieldWidths common = outer;
     for (size_t i = 0; i < blocks.size() && outer.empty(); ++i)
@@ -95,6 +96,7 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
         const Block& block = blocks[i];
         const Place place = PlaceOf(blocks, i, around);
         if (!Shows(block)) continue;
+        if (beginEntries) entry = ++entries;
         aligned = FieldsOf(block, place).first ? common : FieldWidths();
         Lay(block, place, left, width);
         if (block.role == Role::Title && !block.text.isEmpty()) {
@@ -112,7 +114,7 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
 void Composer::Lay(const Block& block, Place place, int left, int width)
 {
     const int source = int(pages.sources.size());
-    pages.sources.push_back({&block, place});
+    pages.sources.push_back({&block, place, {}, entry});
     next.start = std::max(next.start, block.start);
     next.space += Units(block.space);
     next.room = std::max(next.room, Units(block.room));
@@ -304,7 +306,9 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     const int count = int(starts.size()), share = (count > 1 ? starts[1] - gap : width) - starts[0];
     if (!block.rowByRow) {
         const auto around = std::exchange(tracks, std::make_shared<const std::vector<int>>(starts));
+        areEntries = true;
         Lay(block.blocks, place, left, share);
+        entry = 0;
         tracks = around;
         return;
     }
@@ -314,12 +318,14 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     for (size_t first = 0; first < shown.size(); first += size_t(count)) {
         Strip row;
         for (size_t i = first; i < std::min(shown.size(), first + size_t(count)); ++i) {
+            entry = ++entries;
             Strip one = Joined([&] { Lay(*shown[i], qHashMulti(place, shown[i]->name), left + starts[i - first], share); });
             row.items.insert(row.items.end(), std::make_move_iterator(one.items.begin()), std::make_move_iterator(one.items.end()));
             row.height = std::max(row.height, one.height);
         }
         Emit(std::move(row));
     }
+    entry = 0;
 }
 
 void Composer::LayPlaced(const Block& block, Place place, int left, int width)

@@ -69,6 +69,8 @@ private:
     Ruler& ruler;
     Out out;
     std::shared_ptr<const std::vector<int>> tracks;
+    int entry = 0, entries = 0;             // the one being laid of the blocks in columns of the page, and how many there were
+    bool areEntries = false;                // The next blocks are such.
     std::shared_ptr<const Strip> header;    // of the block being laid
     bool beginsBlock = false;               // The next strip is the first of that block.
     FieldWidths aligned;                    // of the fields around the next ones

@@ -45,10 +45,10 @@ QString TableTag(const std::vector<int>& ends, const QRect& paint)
     return table + "</colgroup>\n";
 }
 
-QString ImageTag(const Pages& pages, const Item& item)
+QString ImageTag(const Pages& pages, const Item& item, int width)
 {
     return QString("<p><img alt=\"\" style=\"width:%1pt\" src=\"data:image/png;base64,%2\"></p>\n")
-        .arg(item.box.width() / unitsPerPoint)
+        .arg(width / unitsPerPoint)
         .arg(QString::fromLatin1(Png(pages, item).toBase64()));
 }
 
@@ -59,7 +59,8 @@ QString PageTag(const Pages& pages, int page, const QRect& paint)
     for (size_t i = 0; i < passages.size(); ++i) {
         const Passage& passage = passages[i];
         if (passage.table < 0 && passage.parts.size() == 1) {
-            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like) : Element("p", passage, passage.parts[0]) + '\n';
+            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like, passage.picture.width())
+                                        : Element("p", passage, passage.parts[0]) + '\n';
             continue;
         }
         const auto goesOn = [&](size_t other) { return passage.table >= 0 && other < passages.size() && passages[other].table == passage.table; };
@@ -85,13 +86,11 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
                 .arg(pages.paper.height() / unitsPerPoint)
                 .arg(paint.left())
                 .arg(paint.width());
-    html += "p{margin:0}table{border-collapse:collapse}\n";
+    // Only sheets break pages: at a paragraph that does, LibreOffice may never come to an end of laying out its web view.
+    html += "p{margin:0}table{border-collapse:collapse}div+div{page-break-before:always}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
-    for (size_t i = 0; i < chosen.size(); ++i) {
-        if (i) html += "<p style=\"page-break-before:always;font-size:1pt\">&nbsp;</p>\n";    // word processors break pages only at paragraphs
-        html += PageTag(pages, chosen[i], paint);
-    }
+    for (const int page : chosen) html += PageTag(pages, page, paint);
     return (html + "</body></html>\n").toUtf8();
 }
 

@@ -25,28 +25,34 @@ public:
         head += "\\paperw" + QByteArray::number(pages.paper.width()) + "\\paperh" + QByteArray::number(pages.paper.height());
         if (pages.paper.width() > pages.paper.height()) head += "\\landscape";
         for (const char* side : {"\\margl", "\\margr"}) head += side + QByteArray::number(left);
-        for (const char* side : {"\\margt", "\\margb"}) head += side + QByteArray::number(top);
+        // Room for a line that breaks all the same: a page then stays one page.
+        head += "\\margt" + QByteArray::number(top) + "\\margb" + QByteArray::number(top / 2);
         return head + "\\fs2\n" + body + '}';
     }
 
 private:
     void Add(const Passage& passage)
     {
-        if (passage.IsPicture()) return AddPicture(*passage.parts[0].like);
+        if (passage.IsPicture()) return AddPicture(*passage.parts[0].like, passage.picture);
         const QByteArray rule = passage.rule.isValid() ? "\\brdrs\\brdrw10\\brdrcf" + QByteArray::number(ColourOf(passage.rule)) : QByteArray();
         if (passage.parts.size() == 1 && passage.table < 0)
-            return AddText(passage.parts[0], "\\par\n", rule.isEmpty() ? rule : "\\brdrt" + rule, passage.space);
+            return AddText(passage.parts[0], "\\par\n", Ground("\\cbpat", passage.parts[0]) + (rule.isEmpty() ? rule : "\\brdrt" + rule),
+                           passage.space);
         body += "\\trowd\\trgaph" + QByteArray::number(cellMargin);
         for (const Passage::Part& part : passage.parts) {
             if (!rule.isEmpty()) body += "\\clbrdrt" + rule;
-            if (part.like && pages.styles[size_t(part.like->style)].ground.isValid())
-                body += "\\clcbpat" + QByteArray::number(ColourOf(pages.styles[size_t(part.like->style)].ground));
-            body += "\\cellx" + QByteArray::number(part.end - paint.left() * 20);
+            body += Ground("\\clcbpat", part) + "\\cellx" + QByteArray::number(part.end - paint.left() * 20);
         }
         body += '\n';
         for (const Passage::Part& part : passage.parts)
             part.like ? AddText(part, "\\cell\n", "\\intbl", passage.space) : void(body += "\\pard\\intbl\\fs2\\cell\n");
         body += "\\row\n";
+    }
+    // What is painted behind a text: pale letters can't be read without it.
+    QByteArray Ground(const char* word, const Passage::Part& part)
+    {
+        const QColor ground = part.like ? pages.styles[size_t(part.like->style)].ground : QColor();
+        return ground.isValid() ? word + QByteArray::number(ColourOf(ground)) : QByteArray();
     }
     void AddText(const Passage::Part& part, const char* end, const QByteArray& kind, int space)
     {
@@ -64,6 +70,8 @@ private:
         // Said twice: Indian scripts have a font and a size of their own.
         const QByteArray font = QByteArray::number(FontOf(face.font)), size = QByteArray::number(qRound(face.font.pixelSize() / unitsPerPoint * 2));
         const bool isBold = face.font.weight() > QFont::Medium;
+        // Other programs have no semibold. Bold is wider, and would break lines that are whole on paper.
+        if (isBold) body += "{\\charscalex96";
         body += "{\\rtlch\\af" + font + "\\afs" + size + (isBold ? "\\ab" : "") + "\\ltrch\\f" + font + "\\fs" + size + (isBold ? "\\b" : "");
         body += "\\cf" + QByteArray::number(ColourOf(InkOnWhite(face)));
         if (face.font.italic()) body += "\\i";
@@ -80,12 +88,12 @@ private:
             else
                 body += "\\u" + QByteArray::number(qint16(c.unicode())) + '?';
         }
-        body += '}';
+        body += isBold ? "}}" : "}";
     }
-    void AddPicture(const Item& item)
+    void AddPicture(const Item& item, QSize size)
     {
-        body += "\\pard{\\pict\\pngblip\\picwgoal" + QByteArray::number(item.box.width()) + "\\pichgoal" + QByteArray::number(item.box.height()) +
-                ' ' + Png(pages, item).toHex() + "}\\par\n";
+        body += "\\pard{\\pict\\pngblip\\picwgoal" + QByteArray::number(size.width()) + "\\pichgoal" + QByteArray::number(size.height()) + ' ' +
+                Png(pages, item).toHex() + "}\\par\n";
     }
     int ColourOf(const QColor& colour)
     {

@@ -90,7 +90,7 @@ private:
             while (plain.endsWith(':') || plain.endsWith(' ')) plain.chop(1);
             if (std::ranges::count(about, plain, &std::pair<QString, QString>::first)) continue;    // It leads the row already.
             captions << plain;
-            values << cell.value;
+            values << XlsValue(cell.value, {});
         }
         if (IsShown(block, 0)) AddRow(ListWith(captions), values);
     }
@@ -132,9 +132,13 @@ private:
         list.sheet.totals = before == 1 && all && !table.grandTotal.isEmpty() && list.sheet.rows.size() > 1;
         if (!list.sheet.totals) return;
         list.totals = QVariantList(qsizetype(about.size() + levels.size()));
+        list.sheet.units = QStringList(list.totals.size());
         for (size_t c = 0; c < table.columns.size(); ++c) {
             list.totals << XlsValue(table.totals[qsizetype(c)], table.columns[c].format);
-            if (addressed.contains(c)) list.totals << QVariant();
+            list.sheet.units << table.columns[c].unit;
+            if (!addressed.contains(c)) continue;
+            list.totals << QVariant();
+            list.sheet.units << QString();
         }
         if (list.totals[0].isNull()) list.totals[0] = table.grandTotal.trimmed();
     }

@@ -3,22 +3,52 @@
 #include "platform/print/writers/Bytes.h"
 #include <QDateTime>
 #include <QHash>
+#include <numeric>
 
 namespace {
 constexpr int mostRows = 65'536, mostLetters = 32'767, mostInRecord = 8'224;
-constexpr auto grouped = "[>=10000000]##\\,##\\,##\\,##0%1;[>=100000]##\\,##\\,##0%1;##,##0%1";
 
 using print::Bytes;
 
 void Record(Bytes& stream, int kind, const QByteArray& content) { stream.Words({kind, int(content.size())}).Plus(content); }
 
-// How a cell looks: its number is that of the format in the workbook.
-enum Style { Plain = 15, Strong, Amount, StrongAmount, Whole, StrongWhole, Date, Time };
-struct Format {
-    int number;
-    bool strong;
+// The looks of cells, each once. The first one is that of everything without a look of its own.
+class Looks {
+public:
+    static constexpr int first = 15;    // The numbers before belong to looks that the format itself wants.
+
+    int Number(const QString& picture, bool strong)
+    {
+        const std::pair look(picture, strong);
+        const auto found = std::ranges::find(all, look);
+        if (found != all.end()) return first + int(found - all.begin());
+        all.push_back(look);
+        return first + int(all.size()) - 1;
+    }
+    void Write(Bytes& book) const
+    {
+        constexpr int own = 164;    // Pictures of one's own are numbered from here; 0 is the general one.
+        for (size_t i = 0; i < all.size(); ++i)
+            if (const QString& picture = all[i].first; !picture.isEmpty())
+                Record(book, 0x41E, Bytes().Words({own + int(i), int(picture.size())}).Add(quint8(1)).Letters(picture));
+        for (int i = 0; i < first; ++i) Record(book, 0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
+        for (size_t i = 0; i < all.size(); ++i)
+            Record(book, 0xE0,
+                   Bytes().Words({all[i].second ? 5 : 0, all[i].first.isEmpty() ? 0 : own + int(i), 1, 0x20, 0x0C00, 0, 0, 0, 0, 0x20C0}));
+    }
+
+private:
+    std::vector<std::pair<QString, bool>> all{{QString(), false}};    // The picture of its number, and whether it is semibold.
 };
-constexpr Format formats[] = {{0, false}, {0, true}, {164, false}, {164, true}, {165, false}, {165, true}, {166, false}, {167, false}};
+
+// Indian grouping goes by size, and a picture has room for three sizes. They would lose the minus of a number below 0: it gets the one picture
+// that it needs.
+QString Grouped(double number, const QString& end)
+{
+    const QString thousands = "##,##0" + end, lakhs = "##\\,##\\,##0" + end, crores = "##\\,##\\,##\\,##0" + end;
+    if (number < 0) return number > -1e5 ? thousands : number > -1e7 ? lakhs : crores;
+    return "[>=10000000]" + crores + ";[>=100000]" + lakhs + ';' + thousands;
+}
 
 // All texts of the workbook, each once.
 class Texts {
@@ -68,28 +98,43 @@ double Serial(const QDateTime& time)
     return double(start.daysTo(time.date())) + double(time.time().msecsSinceStartOfDay()) / 86'400'000;
 }
 
-void WriteCell(Bytes& sheet, int row, int column, const QVariant& value, bool strong, Texts& texts)
-{
-    const auto number = [&](double n, Style style) {
-        Record(sheet, 0x203, Bytes().Words({row, column, style + (strong && style <= Whole ? 1 : 0)}).Add(std::bit_cast<quint64>(n)));
-    };
-    switch (value.isNull() ? int(QMetaType::UnknownType) : value.typeId()) {
-    case QMetaType::UnknownType: return;
-    case QMetaType::Int:
-    case QMetaType::LongLong: return number(value.toDouble(), Whole);
-    case QMetaType::Double: return number(value.toDouble(), Plain);
-    case QMetaType::QDate: return number(Serial(value.toDate().startOfDay()), Date);
-    case QMetaType::QDateTime: return number(Serial(value.toDateTime()), Time);
-    default:
-        if (value.typeId() == qMetaTypeId<Money>()) return number(value.value<Money>().ToDouble(), Amount);
-        if (const QString text = value.toString().left(mostLetters); !text.trimmed().isEmpty())    // On paper, blanks make room for a pen.
-            Record(sheet, 0xFD, Bytes().Words({row, column, strong ? Strong : Plain}).Add(texts.Number(text)));
+class CellWriter {
+public:
+    CellWriter(Bytes& sheet, Looks& looks, Texts& texts) : sheet(sheet), looks(looks), texts(texts) {}
+
+    void Write(int row, int column, const QVariant& value, bool strong, const QString& unit = {})
+    {
+        const auto number = [&](double n, const QString& picture) {
+            Record(sheet, 0x203, Bytes().Words({row, column, looks.Number(picture, strong)}).Add(std::bit_cast<quint64>(n)));
+        };
+        const QString after = unit.isEmpty() ? unit : "\" " + unit + '"';
+        switch (value.isNull() ? int(QMetaType::UnknownType) : value.typeId()) {
+        case QMetaType::UnknownType: return;
+        case QMetaType::Int:
+        case QMetaType::LongLong: return number(value.toDouble(), Grouped(value.toDouble(), after));
+        case QMetaType::Double: return number(value.toDouble(), {});
+        case QMetaType::QDate: return number(Serial(value.toDate().startOfDay()), "dd/mm/yyyy");
+        case QMetaType::QDateTime: return number(Serial(value.toDateTime()), "dd/mm/yyyy hh:mm");
+        default:
+            if (value.typeId() == qMetaTypeId<Money>()) {
+                const double amount = value.value<Money>().ToDouble();
+                return number(amount, Grouped(amount, ".00" + after));
+            }
+            const QString text = value.toString().left(mostLetters);
+            if (text.trimmed().isEmpty()) return;    // On paper, blanks make room for a pen.
+            Record(sheet, 0xFD, Bytes().Words({row, column, looks.Number({}, strong)}).Add(texts.Number(text)));
+        }
     }
-}
+
+private:
+    Bytes& sheet;
+    Looks& looks;
+    Texts& texts;
+};
 
 void Begin(Bytes& stream, int kind) { Record(stream, 0x809, Bytes().Words({0x600, kind, 0x0DBB, 0x07CC}).Add(quint32(0)).Add(quint32(6))); }
 
-Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet, Texts& texts)
+Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet, Looks& looks, Texts& texts)
 {
     Bytes stream;
     Begin(stream, 0x10);
@@ -98,14 +143,22 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
         for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c) {
             if (size_t(c) >= letters.size()) letters.resize(size_t(c) + 1, 6);
             const QVariant& value = sheet.rows[size_t(i)][c];
-            const int length = value.typeId() == QMetaType::QString ? int(value.toString().size()) : value.isNull() ? 0 : 12;
+            const int unit = int(sheet.units.value(c).size());
+            const int length = value.typeId() == QMetaType::QString ? int(value.toString().size()) : value.isNull() ? 0 : 12 + unit;
             letters[size_t(c)] = std::clamp(length, letters[size_t(c)], 60);
         }
-    for (size_t c = 0; c < letters.size(); ++c) Record(stream, 0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Plain, 0, 0}));
+    // On paper a sheet is one page wide, and lies if it is wider than a page that stands.
+    const bool isWide = std::accumulate(letters.begin(), letters.end(), 2 * int(letters.size())) > 95;
+    Record(stream, 0x81, Bytes().Words({0x5C1}));
+    for (const int side : {0x26, 0x27, 0x28, 0x29}) Record(stream, side, Bytes().Add(std::bit_cast<quint64>(0.4)));    // margins in inches
+    Record(stream, 0xA1, Bytes().Words({9, 100, 1, 1, 0, isWide ? 0 : 2, 600, 600}).Plus(QByteArray(16, 0)).Words({1}));
+    for (size_t c = 0; c < letters.size(); ++c) Record(stream, 0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Looks::first, 0, 0}));
     Record(stream, 0x200, Bytes().Add(quint32(0)).Add(quint32(last - first)).Words({0, int(letters.size()), 0}));
+    CellWriter cells(stream, looks, texts);
     for (int i = first; i < last; ++i) {
-        const bool strong = i < sheet.headings || (sheet.totals && i + 1 == int(sheet.rows.size()));
-        for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c) WriteCell(stream, i - first, int(c), sheet.rows[size_t(i)][c], strong, texts);
+        const bool isTotal = sheet.totals && i + 1 == int(sheet.rows.size());
+        for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c)
+            cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings, isTotal ? sheet.units.value(c) : QString());
     }
     const bool frozen = first == 0 && sheet.headings > 0;
     Record(stream, 0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));
@@ -114,8 +167,26 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
     return stream;
 }
 
+// On paper the headings stand on each page: a name that Excel knows says which rows they are.
+void RepeatHeadings(Bytes& book, const std::vector<int>& headings)
+{
+    Record(book, 0x1AE, Bytes().Words({int(headings.size()), 0x401}));
+    Bytes sheets;
+    for (int i = 0; i < int(headings.size()); ++i) sheets.Words({0, i, i});
+    Record(book, 0x17, Bytes().Words({int(headings.size())}).Plus(sheets));
+    for (int i = 0; i < int(headings.size()); ++i)
+        if (headings[size_t(i)])
+            Record(book, 0x18,
+                   Bytes()
+                       .Words({0x20})
+                       .Small({0, 1})
+                       .Words({11, 0, i + 1})
+                       .Small({0, 0, 0, 0, 0, 7, 0x3B})
+                       .Words({i, 0, headings[size_t(i)] - 1, 0, 255}));
+}
+
 // Fonts, formats and the list of sheets: what comes before them in the stream.
-Bytes BookStream(const QStringList& names, const std::vector<Bytes>& sheets, const Texts& texts)
+Bytes BookStream(const QStringList& names, const std::vector<int>& headings, const std::vector<Bytes>& sheets, const Looks& looks, const Texts& texts)
 {
     Bytes book;
     Begin(book, 0x05);
@@ -124,11 +195,7 @@ Bytes BookStream(const QStringList& names, const std::vector<Bytes>& sheets, con
     const QString font = "Arial";
     for (int i = 0; i < 5; ++i)    // the fifth is number 5: there is no 4
         Record(book, 0x31, Bytes().Words({200, 0, 0x7FFF, i == 4 ? 700 : 400, 0, 0, 0}).Add(quint8(font.size())).Add(quint8(1)).Letters(font));
-    const QStringList pictures = {QString(grouped).arg(".00"), QString(grouped).arg(""), "dd/mm/yyyy", "dd/mm/yyyy hh:mm"};
-    for (int i = 0; i < pictures.size(); ++i)
-        Record(book, 0x41E, Bytes().Words({164 + i, int(pictures[i].size())}).Add(quint8(1)).Letters(pictures[i]));
-    for (int i = 0; i < Plain; ++i) Record(book, 0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
-    for (const Format& f : formats) Record(book, 0xE0, Bytes().Words({f.strong ? 5 : 0, f.number, 1, 0x20, 0x0C00, 0, 0, 0, 0, 0x20C0}));
+    looks.Write(book);
     Record(book, 0x293, Bytes().Words({0x8000, 0xFF00}));
 
     std::vector<qsizetype> places;
@@ -136,6 +203,7 @@ Bytes BookStream(const QStringList& names, const std::vector<Bytes>& sheets, con
         places.push_back(book.size() + 4);
         Record(book, 0x85, Bytes().Add(quint32(0)).Words({0}).Add(quint8(name.size())).Add(quint8(1)).Letters(name));
     }
+    RepeatHeadings(book, headings);
     texts.Write(book);
     Record(book, 0x0A, {});
     for (size_t i = 0, start = size_t(book.size()); i < sheets.size(); start += size_t(sheets[i++].size()))
@@ -202,21 +270,25 @@ QString SheetName(QString name, const QStringList& taken)
 
 QVariant XlsValue(const QVariant& value, const QString& format)
 {
+    if (format.isEmpty() && (value.typeId() == QMetaType::Int || value.typeId() == QMetaType::LongLong)) return value.toDouble();
     const qint64 units = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().Units() : 1, one = Money(1).Units();
     return format.isEmpty() || format.contains('.') || units % one ? value : QVariant(units / one);
 }
 
 QByteArray XlsWorkbook(const std::vector<XlsSheet>& sheets)
 {
+    Looks looks;
     Texts texts;
     QStringList names;
+    std::vector<int> headings;    // Only the first part of a list has them.
     std::vector<Bytes> streams;
     for (const XlsSheet& sheet : sheets) {
         const int count = int(sheet.rows.size());
         for (int first = 0; first == 0 || first < count; first += mostRows) {
             names << SheetName(sheet.name, names);
-            streams.push_back(SheetStream(sheet, first, std::min(first + mostRows, count), streams.empty(), texts));
+            headings.push_back(first ? 0 : sheet.headings);
+            streams.push_back(SheetStream(sheet, first, std::min(first + mostRows, count), streams.empty(), looks, texts));
         }
     }
-    return Container(BookStream(names, streams, texts));
+    return Container(BookStream(names, headings, streams, looks, texts));
 }

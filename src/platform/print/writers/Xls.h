@@ -9,9 +9,11 @@ struct XlsSheet {
     std::vector<QVariantList> rows{};
     int headings = 1;       // of the rows, semibold and always in sight
     bool totals = false;    // the last row is semibold too
+    QStringList units{};    // what stands after its amounts, such as "p.a."
 };
 
-// An amount whose format shows no paise is a whole number where it has none.
+// A value as a column of this format shows it: an amount without paise is a whole number, and a number without a format has no grouping,
+// such as a year.
 QVariant XlsValue(const QVariant& value, const QString& format);
 
 // The bytes of an Excel workbook, .xls as all versions read it. A sheet with more rows than Excel takes goes on in the next one.

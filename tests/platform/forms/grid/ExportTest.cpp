@@ -71,6 +71,27 @@ TEST_F(ExportOf, WebPageAndXml)
     EXPECT_FALSE(QFile::exists(folder.filePath("a.txt")));
 }
 
+TEST_F(ExportOf, AClosedGroupHasItsRowsThere)
+{
+    const QString page = Write("open.htm");
+    const auto cells = XlsReader(Write("open.xls")).sheets.at(0).cells;
+    grid.findChild<Lines*>()->Toggle(0);
+    EXPECT_EQ(Write("closed.htm"), page);
+    EXPECT_EQ(XlsReader(Write("closed.xls")).sheets.at(0).cells, cells);
+}
+
+TEST_F(ExportOf, WhatIsNotKnownReadsAsOnTheScreen)
+{
+    RecordSet claims(*db, "select PolicyNo, SumAssured from PolicyProposal where 1 = 0 union all select '101', null", "PolicyProposal");
+    claims.Open();
+    Grid list({{"Policy No", "PolicyNo"}, {"Claim Amount", "SumAssured", entity::Format{"#,0.00;n/a"}}});
+    list.Show(&claims);
+    Export(list, "Claims", folder.filePath("claims.xls"));
+    QFile file(folder.filePath("claims.xls"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(XlsReader(file.readAll()).sheets.at(0).cells.at(1), (std::vector<QString>{"101", "n/a"}));
+}
+
 TEST_F(ExportOf, PagesAsShown)
 {
     ScreenWindows screens;

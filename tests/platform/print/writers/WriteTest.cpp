@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QImageReader>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QtEndian>
 #include <csignal>
@@ -131,7 +132,7 @@ TEST_F(Written, TextsOfAllScriptsAndSigns)
     EXPECT_TRUE(html.contains(">Due Amount</th>"));
     EXPECT_THAT(html.toStdString(), testing::ContainsRegex("colspan=\"4\"[^>]*>Family 1<")) << "a headline doesn't end its table";
     EXPECT_EQ(html.count("<table"), html.count("</table>"));
-    EXPECT_EQ(html.count("page-break-before"), 1);
+    EXPECT_EQ(html.count("<div>"), 2) << "the pages";
     EXPECT_TRUE(html.contains("Thanking you,<br>Sincerely"));
     EXPECT_TRUE(html.contains("data:image/png;base64,"));
 
@@ -142,6 +143,30 @@ TEST_F(Written, TextsOfAllScriptsAndSigns)
     EXPECT_EQ(rtf.count('{') - rtf.count("\\{"), rtf.count('}') - rtf.count("\\}"));
     EXPECT_EQ(rtf.count("\\pagebb"), 1);
     EXPECT_THAT(rtf.toStdString(), testing::ContainsRegex(R"(\\li[0-9]{3,}[^ ]* 0950000001)")) << "the air between columns stays";
+}
+
+TEST_F(Written, WhatFillsColumnsOfThePageStandsInTheCellsOfRows)
+{
+    Block columns{.tracks = {0, 60, 120}};
+    for (const char* name : {"Anil", "Bela", "Chetan", "Dina", "Esha"})
+        columns.blocks.push_back({.blocks = {{.text = name, .role = Role::Total}, {.text = "House\nNashik"}}, .height = 100});
+    for (const bool rowByRow : {false, true}) {    // An address book, and labels.
+        columns.rowByRow = rowByRow;
+        Write(LayOut(std::make_shared<Report>(Report{.name = "Book", .page = A4(), .body = {columns}})), File("book.htm"));
+        QString html = Read("book.htm");
+        html = html.mid(html.indexOf("<body>"))
+                   .replace("</td>", " | ")
+                   .replace("</tr>", "\n")
+                   .replace("<br>", " ")
+                   .remove(QRegularExpression("<[^>]*>"));
+        QStringList rows;
+        for (const QString& row : html.split('\n'))
+            if (!row.trimmed().isEmpty()) rows << row.simplified();
+        EXPECT_EQ(rows,
+                  rowByRow
+                      ? QStringList({"Anil House Nashik | Bela House Nashik | Chetan House Nashik |", "Dina House Nashik | Esha House Nashik |"})
+                      : QStringList({"Anil House Nashik | Chetan House Nashik | Esha House Nashik |", "Bela House Nashik | Dina House Nashik |"}));
+    }
 }
 
 TEST_F(Written, PicturesOfEachPage)
