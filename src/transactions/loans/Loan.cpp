@@ -120,7 +120,8 @@ void CheckPolicy(Row loan)
     if (policy.GetCurrentStatus() != "M" || Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'MA'",
                                                      {{"policy", policy.PolicyPropInternalNo}}))
         RefuseClosed(policy);
-    Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
+    const bool livesOn = policy.plan && policy.plan->traits.surrenderToAge;
+    Refuse(policy.GetMaturityDate() <= DateOf(loan) && !livesOn, "This Policy is Matured", policyKey);
 }
 
 void Recheck(Row loan)
