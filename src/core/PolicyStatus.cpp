@@ -10,6 +10,8 @@ QString FirstUnpaid()
     return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
+QString IsRunning() { return " p.PolicyStatus not in ('M', 'C', 'S') and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) "; }
+
 bool HasStoppedPaying(const QString& status) { return status == "L" || status == "R" || status == "E"; }
 
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate)

@@ -8,6 +8,8 @@ inline const QString closingClaims = "('SU', 'MA', 'DT', 'ND', 'AD')";
 inline const QString deathClaims = "('DT', 'ND', 'AD')";
 // For a query on the policy p: the date of its first unpaid premium, null when all are paid.
 QString FirstUnpaid();
+// The condition that it has neither ended nor matured by :today, on its header t. A policy that is paid up for less keeps that status to its end.
+QString IsRunning();
 // Its premiums ended before their time: it has lapsed or is paid up for less.
 bool HasStoppedPaying(const QString& status);
 

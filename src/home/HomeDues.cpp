@@ -104,7 +104,8 @@ const QString interest = WithHolders(R"(
     join Loan l on l.LoanInternalNo = g.LoanInternalNo
     join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
-    where p.PolicyStatus not in ('M', 'C', 'S'))",
+    join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    where )" + IsRunning(),
                                      "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
 
 void CompleteInterest(Row row)

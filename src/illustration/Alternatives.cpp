@@ -66,14 +66,17 @@ void FillOtherModePremiums(LineRow& line, const Options& options)
         const ModePremium premium = PremiumIn(line, mode.Letter, options);
         if (premium.FirstYear) line.OtherModes[mode.Letter == "E" ? "S" : mode.Letter] = premium;
     }
-    if (line.plan->Row().PlanType == "H")
-        for (const plans::THolderDetail& member : line.Members) {
-            TPolicyDetail alone = line;
-            alone.Members = {member};
-            const Money premium = line.plan->CalcPremiumWithWorking(alone);
-            line.MemberPremiums.push_back(premium > 0 ? premium : Figure());
-        }
     if (line.Mode != "P") line.PerDayPremium = GetAnnualisedAmount(line.Mode, line.Premium + line.ServiceTax) / 365;
+}
+
+void FillMemberPremiums(LineRow& line)
+{
+    for (const plans::THolderDetail& member : line.Members) {
+        TPolicyDetail alone = line;
+        alone.Members = {member};
+        const Money premium = line.plan->CalcPremiumWithWorking(alone);
+        line.MemberPremiums.push_back(premium > 0 ? premium : Figure());
+    }
 }
 
 void FillCommission(LineRow& line)

@@ -77,6 +77,7 @@ void SetShownYears(LineRow& line, const Options& options)
     if (!line.Term && !plan.IsAnnuity())
         line.ShownTerm = line.IsPrevious || options.ReportUpto <= line.DOC ? 100 - line.EntryAge : WholeYears(line.DOC, options.ReportUpto);
     line.ShownPPT = line.Mode == "P" ? 1 : line.PremiumPayingTerm ? line.PremiumPayingTerm : line.ShownTerm;
+    if (line.Mode == "P" && line.Terms.HaveChanged()) line.ShownPPT = WholeYears(line.DOC, line.Terms.LastChange()) + 1;
     if (plan.traits.stopPremium && line.StopPremiumPayment > 0) line.ShownPPT = std::min(line.ShownPPT, line.StopPremiumPayment);
     if (line.SurrenderAtAge <= line.EntryAge) line.SurrenderAtAge = 0;
     if (!plan.traits.unitLinked || !line.SurrenderAtAge) return;
@@ -180,6 +181,7 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);
     if (options.OtherPremiums && !line.IsPrevious) FillOtherModePremiums(line, options);    // Of what is on offer.
+    if (line.plan->traits.switches.FMultiMember && !line.plan->traits.unitLinked && !line.IsPrevious) FillMemberPremiums(line);
     if (options.CommissionDetail && !line.StoppedOn.isValid()) FillCommission(line);
     if (options.BackDating && line.plan->AllowsBackdating() && !line.IsPrevious) FillBackDating(line);
     if (options.BenefitIllustration) FillBenefitIllustration(line, result);

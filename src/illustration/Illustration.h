@@ -1,5 +1,6 @@
 #pragma once
 #include "illustration/Rows.h"
+#include "ledger/TermsHeld.h"
 #include "lines/PlanLine.h"
 #include <map>
 
@@ -15,11 +16,13 @@ namespace illustration {
 struct Line : lines::PlanLine {
     Money IncomeTaxSlab{};    // Of who pays the premium. His highest slab counts for all his lines.
     int SurrenderAtAge = 0;
-    QString GoalName{};         // Stands beside the line's returns.
-    bool IsPrevious = false;    // A policy that the holder has already.
-    QDate StoppedOn{};          // Its first unpaid premium, if it is paid up for less.
-    QDate FirstUnpaid{};        // The units that it has are those of the premiums due before this day.
-    Money FirstPrice{};         // Of its fund, on the day on which it began; 0 if the book has none.
+    QString GoalName{};           // Stands beside the line's returns.
+    bool IsPrevious = false;      // A policy that the holder has already.
+    ledger::TermsHeld Terms{};    // On which that has stood, year by year.
+    QString Status{};             // Of it, today.
+    QDate StoppedOn{};            // Its first unpaid premium, if it is paid up for less.
+    QDate FirstUnpaid{};          // The units that it has are those of the premiums due before this day.
+    Money FirstPrice{};           // Of its fund, on the day on which it began; 0 if the book has none.
 };
 
 struct Options {

@@ -33,18 +33,49 @@ Money TaxOn(const LineRow& line, Money paid, int months, const Options& options)
     return Percent(paid, line.plan->GetPlanTaxPercent(months / 12 + 1, line.PremiumPayingTerm, line.DOC.addMonths(months)));
 }
 
-std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
+namespace {
+struct Instalment {
+    int months;    // since the commencement
+    Money due, paid;
+};
+
+std::vector<Instalment> Offered(const LineRow& line, const plans::BenefitArgs& args)
 {
     const std::vector<Money> due = Schedule(line, args, {});
     const std::vector<Money> paid = line.AdvanceInstallment.isEmpty() ? due : Schedule(line, args, line.AdvanceInstallment);
+    std::vector<Instalment> instalments;
+    for (size_t i = 0; i < due.size(); ++i) instalments.push_back({int(i) * GetModeMonths(line.Mode), due[i], paid[i]});
+    return instalments;
+}
+
+// Those of a policy on record, on the terms of their days.
+std::vector<Instalment> OnRecord(const LineRow& line)
+{
+    std::vector<Instalment> instalments;
+    for (QDate due = line.DOC; due < PremiumsEnd(line);) {
+        const ledger::Terms& terms = line.Terms.On(due);
+        const Money premium = terms.PremiumOn(due);
+        const int months = WholeMonths(line.DOC, due);
+        instalments.push_back({months, premium, premium});
+        if (terms.mode == "P" || !GetModeMonths(terms.mode)) break;
+        const QDate next = line.DOC.addMonths(months + GetModeMonths(terms.mode)), change = line.Terms.ChangeAfter(due);
+        due = change.isValid() ? std::min(next, change) : next;
+    }
+    return instalments;
+}
+}
+
+std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
+{
     std::vector<YearPremium> years(size_t(std::max(line.ShownPPT, 0)));
-    for (size_t i = 0; i < due.size(); ++i) {
-        const int months = int(i) * GetModeMonths(line.Mode), year = months / 12;
+    const bool hasChanged = line.Terms.HaveChanged() || line.Terms.First().premium2From.isValid();
+    for (const auto& [months, due, paid] : hasChanged ? OnRecord(line) : Offered(line, args)) {
+        const int year = months / 12;
         if (year >= line.ShownPPT || line.DOC.addMonths(months) >= PremiumsEnd(line)) break;
         YearPremium& premium = years[size_t(year)];
-        premium.due += due[i];
-        premium.paid += paid[i];
-        premium.tax += TaxOn(line, paid[i], months, options);
+        premium.due += due;
+        premium.paid += paid;
+        premium.tax += TaxOn(line, paid, months, options);
     }
     for (YearPremium& premium : years) premium.tax = RoundAmount(premium.tax);
     return years;

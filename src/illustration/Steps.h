@@ -54,6 +54,7 @@ void FindBreakEven(Illustration& result, const Options& options);
 
 // Alternatives.cpp
 void FillOtherModePremiums(LineRow& line, const Options& options);
+void FillMemberPremiums(LineRow& line);
 void FillCommission(LineRow& line);
 void FillBackDating(LineRow& line);
 // Funds.cpp, Annuities.cpp, Health.cpp

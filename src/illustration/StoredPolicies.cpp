@@ -45,6 +45,9 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
                 where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in )" +
                                  closingClaims + ")) order by t.Date, p.PolicyNo");
     policies.Open({{"member", member}, {"endedToo", int(endedToo)}});
+    QVariantList keys;
+    for (const Row& found : policies.Rows()) keys << found.Value("PolicyPropInternalNo");
+    const auto terms = ledger::ReadTerms(Db(), keys);
     std::vector<Line> stored;
     for (const Row& found : policies.Rows()) {
         const int key = found.Int("PolicyPropInternalNo");
@@ -53,14 +56,17 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
+        policy.Terms = terms.value(key);
+        policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");
         plans::BenefitArgs today = policy;
         today.AsOnDate = Today();
         if (policy.Units > 0 && plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, plans::MissingUnits::Of(found)))
-            policy.Units = today.Units;
+            std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
+        if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
         if (!endedToo && HasEnded(policy, status)) continue;
         policy.FirstUnpaid = unpaid;
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);

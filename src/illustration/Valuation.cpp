@@ -16,7 +16,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 {
     plans::BenefitArgs args = line;
     args.AsOnDate = line.DOC.addYears(year);
-    args.FUP = std::min(plans::NextDue(line, args.AsOnDate), PremiumsEnd(line));
+    if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
+    args.FUP = std::min(plans::NextDue(args, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
 

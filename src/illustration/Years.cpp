@@ -46,6 +46,7 @@ public:
     {
         year = policyYear;
         now = OnAnniversary(line, year);
+        if (line.Terms.HaveChanged()) FindValuedPremium(now);
         now.TopUps = UpTo(now.AsOnDate, line.TopUps);
         now.Withdrawals = UpTo(now.AsOnDate, line.Withdrawals);
         if (plan.traits.switches.FWithdrawalsReduceSA) ReduceCover();

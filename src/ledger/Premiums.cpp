@@ -14,10 +14,10 @@ struct Book {
     Book(Database& db, const Keys& keys)
         : policies(db, "PolicyProposal", "PolicyPropInternalNo", keys), deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys),
           conversions(db, "Conversion", "PolicyPropInternalNo", keys), history(db, "ConversionHistory", "PolicyPropInternalNo", keys),
-          dues(db, "PremiumDue", "PolicyPropInternalNo", keys), units(db, "PolicyProposalUnit", "PolicyPropInternalNo", keys)
+          dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
-    Belongings policies, deposits, conversions, history, dues, units;
+    Belongings policies, deposits, conversions, history, dues;
 };
 
 template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = false)
@@ -135,10 +135,12 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
     for (const auto& [key, row] : left) set.Remove(row);
 }
 
-// The fund that buys the units of a policy: its own, else the usual one of its plan.
-QVariant FundOf(Database& db, Row policy)
+// The fund that buys the units of a policy: its own, else that of its latest purchase, else the usual one of its plan.
+QVariant FundOf(Database& db, Row policy, const Rows& units)
 {
     if (policy.Has("FundInternalNo")) return policy.Value("FundInternalNo");
+    for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
+        if (unit->Has("FundInternalNo") && unit->Amount("Purchase") > 0) return unit->Value("FundInternalNo");
     return db.Value(
         "select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 order by PlanNAVReturnInternalNo limit 1",
         {{"plan", policy.Value("PlanInternalNo")}});
@@ -156,7 +158,7 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
             sum += row.Amount("Purchase") - row.Amount("Sale");
     }
     const auto buysUnits = [](Row deposit) { return deposit.Amount("Unit") > 0 && !deposit.Has("BounceDate"); };
-    const QVariant fund = std::ranges::any_of(deposits, buysUnits) ? FundOf(db, policy) : QVariant();
+    const QVariant fund = std::ranges::any_of(deposits, buysUnits) ? FundOf(db, policy, stored) : QVariant();
     bool any = !stored.empty();
     for (const Row& deposit : deposits) {
         if (!buysUnits(deposit) || fund.isNull()) continue;
@@ -169,7 +171,7 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
         }
         row["Date"] = deposit.Date("Date");
         const auto isSwitch = [&](Row other) { return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo"); };
-        if (!known || std::ranges::none_of(stored, isSwitch)) row["FundInternalNo"] = fund;
+        if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, isSwitch))) row["FundInternalNo"] = fund;
         row["Purchase"] = deposit.Amount("Unit");
         row["Sale"] = 0;
         sum += deposit.Amount("Unit");
@@ -179,25 +181,30 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
     if (any) policy["Unit"] = sum;
 }
 
-void Post(Database& db, Book& book, Row policy, const TaxRate& tax)
+Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
-    const Rows &deposits = book.deposits.Of(key), &conversions = book.conversions.Of(key), &history = book.history.Of(key), &rows = book.dues.Of(key);
-    KeepUnits(db, book.units, policy, book.units.Of(key), deposits);
     const QDate commencement = policy.Date("Date");
-    if (!commencement.isValid()) return;
-    const std::vector<Due> stored = Stored(rows);
+    const Rows& deposits = book.deposits.Of(key);
+    const std::vector<Due> stored = Stored(book.dues.Of(key));
     const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
-    std::vector<Entry> entries = Entries(deposits, conversions);
-    const Terms terms = OpeningTerms(policy, history, unpaid == stored.end() ? QDate() : unpaid->date, entries);
-    const Schedule made =
-        MakeSchedule({.commencement = commencement,
-                      .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),
-                      .terms = terms,
-                      .entries = std::move(entries)},
-                     tax);
-    KeepDues(book.dues, key, rows, made.dues);
-    KeepHistory(book.history, policy, history, conversions, made);
+    std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
+    return MakeSchedule({.commencement = commencement,
+                         .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),
+                         .terms = terms,
+                         .entries = std::move(entries)},
+                        tax);
+}
+
+void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    KeepUnits(db, units, policy, units.Of(key), book.deposits.Of(key));
+    if (!policy.Has("Date")) return;
+    const Schedule made = ScheduleOf(book, policy, tax);
+    KeepDues(book.dues, key, book.dues.Of(key), made.dues);
+    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
@@ -224,13 +231,14 @@ void spPostPremiumDue(Database& db, const Keys& policies)
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 200)) {
             Book book(db, some);
+            Belongings units(db, "PolicyProposalUnit", "PolicyPropInternalNo", some);
             for (int i = 0; i < book.policies.Count(); ++i) {
                 const Row policy = book.policies.At(i);
-                Post(db, book, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
+                Post(db, book, units, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
             }
             for (const Row& policy : book.policies.Rows())
                 if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
-            Write(db, {&book.history, &book.dues, &book.units, &book.policies});
+            Write(db, {&book.history, &book.dues, &units, &book.policies});
         }
         PostLoans(db, prolonged);
         SetStatus(db, policies);
@@ -243,6 +251,32 @@ void spRepostServiceTax(Database& db, int plan)
                                        "select PolicyPropInternalNo from Conversion where PlanInternalNo = :plan union "
                                        "select PolicyPropInternalNo from ConversionHistory where PlanInternalNo = :plan",
                                        {{"plan", plan}})));
+}
+
+QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
+{
+    QHash<int, TermsHeld> held;
+    RecordSet current(db, "select PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, SumAssured, AccidentAmount, Premium, Premium2, "
+                          "Premium2DOC, (select count(*) from ConversionHistory as h where h.PolicyPropInternalNo = p.PolicyPropInternalNo) as "
+                          "Conversions from PolicyProposal as p where PolicyPropInternalNo in (:policies)");
+    current.Open({{"policies", policies}});
+    Keys converted;
+    for (const Row& policy : current.Rows()) {
+        held[policy.Int("PolicyPropInternalNo")] = TermsHeld(TermsOf(policy));
+        if (policy.Has("Conversions")) converted.insert(policy.Int("PolicyPropInternalNo"));
+    }
+    for (const Keys& some : InParts(converted, 200)) {
+        Book book(db, some);
+        for (const Row& policy : book.policies.Rows()) {
+            if (!policy.Has("Date")) continue;
+            Schedule made = ScheduleOf(book, policy, [](const Terms&, QDate) { return Money(); });
+            TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
+            terms.parts = std::move(made.parts);
+            const bool isSingle = terms.parts.back().terms.mode == "P" && !made.dues.empty();
+            if (isSingle && made.dues.back().paid < made.dues.back().amount) terms.owedSingle = made.dues.back().date;
+        }
+    }
+    return held;
 }
 
 }

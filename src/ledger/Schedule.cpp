@@ -26,14 +26,11 @@ public:
         made.firstUnpaid = hasNone ? paidUpTo : FirstUnpaid();
         made.terms = Now();
         while (open.isValid()) Take({});
+        made.parts = std::move(parts);
         return made;
     }
 
 private:
-    struct Part {
-        QDate from;
-        Terms terms;
-    };
     const Terms& Now() const { return parts[at].terms; }
 
     QDate FirstUnpaid() const
@@ -59,6 +56,7 @@ private:
             else if (!together(next, change))
                 next = change;
             ++at;
+            if (next.isValid()) parts[at].from = next;
         }
         open = next.isValid() && !Ended(next) ? next : QDate();
     }
@@ -126,7 +124,7 @@ private:
 
     const Policy& policy;
     const TaxRate& tax;
-    std::vector<Part> parts;    // each holds until the next one begins
+    std::vector<Part> parts;
     size_t at = 0;
     QDate open;        // the first unpaid instalment
     QDate paidUpTo;    // also where no instalment falls due any more

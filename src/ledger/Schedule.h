@@ -51,8 +51,15 @@ struct Policy {
     std::vector<Entry> entries;     // in order of key
 };
 
+// Terms hold from a day on, until others do.
+struct Part {
+    QDate from;
+    Terms terms;
+};
+
 struct Schedule {
     std::vector<Due> dues;
+    std::vector<Part> parts;                    // those with which it began, and what conversions made of them
     QDate firstUnpaid;                          // the day the premiums end when all are paid; none for a single premium
     Terms terms;                                // in force on it
     std::vector<Terms> before;                  // what held before each conversion

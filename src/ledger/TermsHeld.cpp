@@ -1,4 +1,6 @@
 #include "ledger/TermsHeld.h"
+#include "core/PolicyStatus.h"
+#include "platform/system/Today.h"
 
 namespace ledger {
 
@@ -28,47 +30,38 @@ Terms TermsBefore(Terms terms, Row conversion)
     return terms;
 }
 
-const Terms& TermsHeld::On(QDate due) const
+const Part& TermsHeld::PartOn(QDate day) const
 {
-    static const Terms none;
-    for (const auto& [from, terms] : parts)
-        if (!from.isValid() || due > from) return terms;
-    return parts.empty() ? none : parts.back().second;
+    return *(std::ranges::find_if(parts.begin() + 1, parts.end(), [&](const Part& part) { return part.from > day; }) - 1);
 }
 
-const Terms& TermsHeld::Regular() const
+const Terms& TermsHeld::On(QDate due) const { return PartOn(due).terms; }
+
+const Part& TermsHeld::InForce(QDate day, const QString& statusToday) const
 {
-    for (const auto& [from, terms] : parts)
-        if (terms.mode != "P") return terms;
-    return On({});
+    const bool isOwed = owedSingle.isValid() && day >= owedSingle && (day <= Today() || HasStoppedPaying(statusToday));
+    return PartOn(isOwed ? owedSingle.addDays(-1) : day);
 }
 
-// The last day on which a premium fell due on the terms before a conversion. What was paid when that was entered stays on them, from whatever
-// day the change was asked for. An unpaid premium of the same month goes along with the change, since a February may have cut its day.
-static QDate LastDayBefore(Row conversion)
+QDate TermsHeld::ChangeAfter(QDate day) const
 {
-    const QDate change = conversion.Date("ApplicableTo").addDays(1), firstRow = conversion.Date("StartDate");
-    return std::max({change.addDays(-change.day()), conversion.Date("EndDate"), firstRow.isValid() ? firstRow.addDays(-1) : QDate()});
+    const auto later = std::ranges::find_if(parts.begin() + 1, parts.end(), [&](const Part& part) { return part.from > day; });
+    return later == parts.end() ? QDate() : later->from;
 }
 
-QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
+void SetTerms(plans::TPolicyDetail& policy, const Part& held)
 {
-    QHash<int, TermsHeld> held;
-    RecordSet current(db, "select PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, SumAssured, AccidentAmount, Premium, Premium2, "
-                          "Premium2DOC from PolicyProposal where PolicyPropInternalNo in (:policies)"),
-        history(db, "select h.*, (select max(DueDate) from PremiumDue where PolicyPropInternalNo = h.PolicyPropInternalNo and "
-                    "PremiumDepositInternalNo < h.ConversionInternalNo) as EndDate, (select min(DueDate) from PremiumDue where "
-                    "PolicyPropInternalNo = h.PolicyPropInternalNo) as StartDate from ConversionHistory h where PolicyPropInternalNo in (:policies) "
-                    "and Mode is not null and ApplicableTo is not null order by ConversionInternalNo desc");
-    current.Open({{"policies", policies}});
-    for (const Row& policy : current.Rows()) held[policy.Int("PolicyPropInternalNo")].parts = {{QDate(), TermsOf(policy)}};
-    history.Open({{"policies", policies}});
-    for (const Row& conversion : history.Rows()) {
-        auto& parts = held[conversion.Int("PolicyPropInternalNo")].parts;
-        parts.back().first = LastDayBefore(conversion);
-        parts.push_back({QDate(), TermsBefore(parts.back().second, conversion)});
-    }
-    return held;
+    const Terms& terms = held.terms;
+    policy.PlanInternalNo = terms.plan;
+    policy.Term = terms.term;
+    policy.PremiumPayingTerm = terms.payingYears;
+    policy.Mode = terms.mode;
+    policy.SumAssured = terms.sumAssured;
+    policy.AccidentAmount = terms.accidentAmount;
+    // A conversion doesn't name the riders. None of them covers more than the policy itself.
+    for (plans::TRider& rider : policy.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, terms.sumAssured);
+    policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
+    plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
 }
 
 }

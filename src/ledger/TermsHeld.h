@@ -1,26 +1,38 @@
 #pragma once
 #include "ledger/Schedule.h"
+#include "plans/Policy.h"
 #include "platform/data/RecordSet.h"
 
 namespace ledger {
 
-// On which terms a policy fell due on each day up to its first unpaid premium, through its conversions. Whoever needs an instalment of the past,
-// for commission or the premiums paid, asks here. Posted dues tell their own amounts.
+// On which terms a policy stands on each day, through its conversions. New ones hold from the first premium that falls due on them: what is paid
+// covers its whole period on the terms before. Posted dues tell their own amounts.
 class TermsHeld {
 public:
+    explicit TermsHeld(const Terms& never = {}) : parts{{QDate(), never}} {}    // never converted
+
+    // On which a premium falls due on that day.
     const Terms& On(QDate due) const;
     Money PremiumOn(QDate due) const { return On(due).PremiumOn(due); }
-    const Terms& First() const { return On({}); }    // Those with which the policy began.
-    // The latest of regular premiums. They hold until a single premium is paid that a conversion made of the rest.
-    const Terms& Regular() const;
+    // On which the policy itself stands on that day. A single premium that a conversion made of the rest changes nothing until it is paid; it counts
+    // as paid on a day to come, unless the premiums have stopped by the policy's status today.
+    const Part& InForce(QDate day, const QString& statusToday) const;
+    QDate ChangeAfter(QDate day) const;                           // The next day on which other terms begin, if any do.
+    QDate LastChange() const { return parts.back().from; }        // Of a converted policy.
+    const Terms& First() const { return parts.front().terms; }    // Those with which the policy began.
     bool HaveChanged() const { return parts.size() > 1; }
 
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
-    std::vector<std::pair<QDate, Terms>> parts;    // The latest first; each holds from the day after that date.
+    const Part& PartOn(QDate day) const;
+
+    std::vector<Part> parts;
+    QDate owedSingle;    // the day on which an unpaid single premium falls due
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys
+
+void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
 
 Terms TermsOf(Row policy);                         // as they stand on the policy: in force on its first unpaid premium
 Terms TermsBefore(Terms terms, Row conversion);    // by the row of ConversionHistory

@@ -67,6 +67,15 @@ void CheckAccident(const PlanLine& line)
     Refuse(line.AccidentAmount < plan.traits.leastAccident, "Accident Amount must be >= " + plan.traits.leastAccident.ToText(), "AccidentAmount");
 }
 
+void CheckAccidentForSum(const plans::TPolicyDetail& policy)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    if (!plan || !plan->traits.hasSum) return;
+    const Money most = policy.SumAssured * (plan->traits.switches.FAccidentUpToTwiceSA ? 2 : 1);
+    Refuse(policy.AccidentAmount > most, "With this sum assured the plan covers accidents for " + FormatAmount("#,0", most) + " at most",
+           "AccidentAmount");
+}
+
 void CheckPensionAge(const PlanLine& line)
 {
     QStringList messages;

@@ -18,6 +18,8 @@ void CheckInBuiltAccident(const PlanLine& line);
 void CheckMode(const PlanLine& line);
 void CheckLeastSum(const PlanLine& line);
 void CheckAccident(const PlanLine& line);
+// Of a policy in hand. What its life has besides doesn't matter, since the insurer has accepted it; but no plan gives more for its sum.
+void CheckAccidentForSum(const plans::TPolicyDetail& policy);
 void CheckPensionAge(const PlanLine& line);
 void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder, and its sum those of all.
 void CheckProposer(const PlanLine& line);        // Where each line names its own: a minor has none until the user chooses him.

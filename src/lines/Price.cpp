@@ -38,7 +38,8 @@ void FitSumToPremium(const TDMPlan& plan, PlanLine& line)
     if (line.SumAssured < least || line.SumAssured > plan.GetSALimitForPremium(line).value_or(line.SumAssured)) SetSum(line, least);
 }
 
-// The plan's own search ends at the first sum that costs as much or more, and knows no riders; this one goes on from there.
+// The plan's own search ends at the first sum that costs as much or more, and knows no riders. Rebates make larger sums cheaper by the thousand, so
+// that one further up may cost no more again: this one comes down from there, and passes over no sum that the budget pays for.
 bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
 {
     const Money budget = line.Premium, step = std::max(plan.GetMultipleOf(), Money(1)), least = std::max(plan.GetMinSA(line), step);
@@ -49,9 +50,15 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
         return PriceSum(plan, tried) ? std::optional(tried) : std::nullopt;
     };
     Money sum = plan.CalcSAFromPremium(line, budget, line.WantsAccident).value;
-    std::optional<PlanLine> found = sum > 0 ? at(sum) : std::nullopt;
+    if (sum <= 0) return false;
+    const Money further = plans::CutTo(sum * 1.5, step), above = plan.Row().MaxSA > 0 ? std::min(further, plan.Row().MaxSA) : further;
+    std::optional<PlanLine> found = above > sum ? at(above) : std::nullopt;
+    if (found)
+        sum = above;
+    else
+        found = at(sum);
     for (plans::Rounds rounds; found && sum > least && (found->Premium > budget || plan.CheckSumAssured(*found)) && rounds.Go(sum);) {
-        // Rebates make larger sums cheaper by the thousand, so the sum in proportion is never too small by much.
+        // What is paid for each thousand here is the least that a smaller sum costs.
         const Money inProportion = plans::CutTo(Money::MulDiv(sum, budget, found->Premium), step) + step;
         found = at(sum = std::max(least, std::min(sum - step, inProportion)));
     }

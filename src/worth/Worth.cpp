@@ -3,7 +3,6 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
-#include "ledger/TermsHeld.h"
 #include "plans/RateWatch.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
@@ -17,7 +16,7 @@ using namespace plans;
 
 namespace {
 
-BenefitArgs ArgsOf(Row p, QDate asOn)
+BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
 {
     const auto born = [&](const char* birthDate, const char* age) { return GetBirthDateFor(p.Date(birthDate), p.Value(age)); };
     BenefitArgs args{{.PlanInternalNo = p.Int("PlanInternalNo"),
@@ -44,7 +43,34 @@ BenefitArgs ArgsOf(Row p, QDate asOn)
                      {}};
     args.Units = p.Amount("Unit");
     FindShiftedDue(args, args.FUP);
+    if (!held.HaveChanged()) return args;
+    // Up to where other terms begin, all is paid.
+    if (const QDate change = held.ChangeAfter(asOn); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
+    ledger::SetTerms(args, held.InForce(asOn, p.Text("PolicyStatus")));
     return args;
+}
+
+// The first unpaid premium on a day in the past. Those that fell due later had not been paid yet, but for what was paid ahead. When that was is known
+// of deposits alone; other premiums ahead were paid since the last one fell due.
+QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
+{
+    const QDate next = NextDue(args, day);
+    if (args.FUP <= next) return args.FUP;
+    RecordSet deposits(Db(), "select max(case when t.Date <= :day then d.DueDate end) as DueDate, "
+                             "min(case when t.Date > :day then d.DueDate end) as FUP from PremiumDue as d "
+                             "join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+                             "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
+    deposits.Open({{"policy", policy}, {"next", next}, {"day", day}});
+    const QDate ahead = deposits.At(0).Date("DueDate"), later = deposits.At(0).Date("FUP");
+    if (ahead.isValid()) return std::min(args.FUP, NextDue(args, ahead));
+    if (next <= Today()) return next;
+    return later.isValid() ? later : args.FUP;
+}
+
+ledger::TermsHeld TermsHeldBy(Row policy)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    return policy.Has("Conversions") ? ledger::ReadTerms(Db(), {key}).value(key) : ledger::TermsHeld();
 }
 
 // A policy without a term runs to the age of 100. An annuity without one has begun.
@@ -101,19 +127,6 @@ QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
     return riders;
 }
 
-void SetTerms(BenefitArgs& args, const ledger::Terms& terms)
-{
-    args.PlanInternalNo = terms.plan;
-    args.Term = terms.term;
-    args.PremiumPayingTerm = terms.payingYears;
-    args.Mode = terms.mode;
-    args.SumAssured = terms.sumAssured;
-    args.AccidentAmount = terms.accidentAmount;
-    args.Premium = terms.PremiumOn(args.FUP);
-    RunForLife(args);
-    FindShiftedDue(args, args.FUP);
-}
-
 Figure Rated(const std::function<Money()>& rule)
 {
     const RateWatch rates;
@@ -135,6 +148,7 @@ QString Worth::Columns()
         h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
+        (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -146,27 +160,17 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-Worth::Worth(Row policy, QDate asOn) : Worth(ArgsOf(policy, asOn))
+Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, TermsHeldBy(policy)) {}
+
+Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms) : Worth(ArgsOf(policy, asOn, terms))
 {
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = policy.Amount("RiderPremiums");
-    if (args.Mode == "P" && policy.Has("FUP") && asOn <= Today()) {
-        const int key = policy.Int("PolicyPropInternalNo");
-        const ledger::Terms before = ledger::ReadTerms(Db(), {key})[key].Regular();
-        if (!before.mode.isEmpty() && before.mode != "P") {
-            converted = args;
-            untilPaid = before;
-            SetTerms(args, before);
-            plan = FindPlan(args.PlanInternalNo);
-        }
-    }
-    // On a day in the past, later premiums had not been paid yet.
-    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, NextDue(args, asOn));
+    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && args.Units == 0)
         args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
-    std::tie(converted.FundInternalNo, converted.Units, converted.NAV) = std::tie(args.FundInternalNo, args.Units, args.NAV);
 }
 
 Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
@@ -207,10 +211,11 @@ Worth Worth::OnPayday(Row policy, QDate date)
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
+bool Worth::IsOver() const { return HasMatured() && !(plan && plan->traits.surrenderToAge); }
 
 BenefitArgs Worth::ForProjection() const
 {
-    BenefitArgs policy = untilPaid ? converted : args;
+    BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
     if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;

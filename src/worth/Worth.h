@@ -1,5 +1,5 @@
 #pragma once
-#include "ledger/Schedule.h"
+#include "ledger/TermsHeld.h"
 #include "plans/Plan.h"
 #include "platform/data/RecordSet.h"
 
@@ -14,7 +14,6 @@ Figure Rated(const std::function<Money()>& rule);    // What a calculation gives
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
-void SetTerms(plans::BenefitArgs& args, const ledger::Terms& terms);    // in place of its own
 // The riders of these policies by the policies' keys, each with its life.
 QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
@@ -29,6 +28,7 @@ public:
     static QString Joins();
 
     Worth(Row policy, QDate asOn);
+    Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms);    // which were read with those of others
     explicit Worth(const plans::BenefitArgs& entered);
     // A stored policy by its key. An unknown one is worth nothing.
     static Worth Of(int policy, QDate asOn);
@@ -37,6 +37,7 @@ public:
     static Worth OnPayday(int policy, QDate date);
 
     bool HasMatured() const;
+    bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
 
     // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
     plans::BenefitArgs ForProjection() const;
@@ -54,8 +55,6 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
-    // The terms before a conversion that made the rest a single premium: they hold until that is paid. None: the policy's own do.
-    std::optional<ledger::Terms> untilPaid{};
     bool isClosed = false;    // It was surrendered or ended by a claim: nothing is left but what it paid before.
 
 private:
@@ -65,8 +64,7 @@ private:
     Figure Ask(const std::function<Money()>& rule) const;
     Figure Left(const std::function<Money()>& rule) const;    // 0 for a closed policy
 
-    Money riderPremiums;             // In the instalment, where the riders themselves aren't known.
-    plans::BenefitArgs converted;    // As it goes on, while other terms still hold.
-    bool runsForLife = false;        // It has no term of its own.
-    bool unitsAreKnown = true;       // Or they were worked out from the premiums.
+    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
+    bool runsForLife = false;     // It has no term of its own.
+    bool unitsAreKnown = true;    // Or they were worked out from the premiums.
 };

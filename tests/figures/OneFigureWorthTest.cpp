@@ -305,6 +305,44 @@ TEST_P(WhatAPolicyIsWorth, IsOneAnswerAndWithoutItsRatesNone)
     ExpectOneAnswerOrNone(*db, policies);
 }
 
+// What holds on a day doesn't change by documents that take effect later: neither today nor when somebody looks back.
+TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
+{
+    Complaints complaints;
+    const StateOfPolicy paid{"paid up to the next year", "Y", 96};
+    const auto compare = [&](const TellingPlace& place, const AskedPolicy& policy, const std::map<QString, QString>& before) {
+        for (const auto& [question, answer] : place.ask(policy.key))
+            if (question != note && !question.startsWith("maturity") && answer != before.at(question))
+                complaints.Add(place.name + " on the " + question, policy, answer + " and before " + before.at(question));
+    };
+    int asked = 0;
+    for (const Sale& sale : sales) {
+        const auto entered = Enter(paid, sale);
+        if (!entered) continue;
+        const AskedPolicy policy{entered->key, sale.plan->traits.planNo, "a conversion begins next year", day};
+        const auto onDay = [&] { return Worth::Of(policy.key, day); };
+        const auto values = [&] {
+            const Worth worth = onDay();
+            return QStringList{Whole(worth.RiskCover()), Whole(worth.VestedBonus()), Whole(worth.SurrenderValue()), Whole(worth.Loan())}.join(", ");
+        };
+        QString told;
+        {
+            const ClockAt then(day);
+            std::vector<std::map<QString, QString>> before;
+            for (const TellingPlace& place : everywhere) before.push_back(place.ask(policy.key));
+            told = values();
+            Reduce(policy.key, 96);
+            for (size_t i = 0; i < everywhere.size(); ++i) compare(everywhere[i], policy, before[i]);
+        }
+        const ClockAt later(AfterMonths(97));
+        Pay(policy.key, 1);
+        if (const QString again = values(); again != told && !sale.plan->traits.unitLinked)
+            complaints.Add("asked a year later", policy, again + " and before " + told);
+        ++asked;
+    }
+    EXPECT_GT(asked, 20);
+}
+
 class WorthInTheSampleBook : public sample::SampleTest {};
 INSTANTIATE_TEST_SUITE_P(On, WorthInTheSampleBook, testing::Values(Engine::BuiltIn));
 

@@ -53,6 +53,16 @@ protected:
         Enter(Conversion(),
               {{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
     }
+    // To a third of its sum and its premium.
+    static void Reduce(int policy, int months)
+    {
+        Values changes{{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}};
+        for (const QString column : {"SumAssured", "AccidentAmount", "Premium"}) {
+            const Money was = Db().Amount("select " + column + " from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
+            changes.emplace_back(column, QVariant::fromValue(was / 3));
+        }
+        Enter(Conversion(), changes);
+    }
     static void Claim(int policy, const char* type, QDate date)
     {
         Enter(::Claim(), {{"PolicyPropInternalNo", policy}, {"MaturityType", type}, {"Date", date}, {"Amount", 1'00'000}});
@@ -75,6 +85,15 @@ protected:
             {"overdue, converted to a longer mode", "H", 78, {}, [=](int policy) { Convert(policy, 84, "Y", premium(policy) * 19 / 10); }},
             {"overdue, converted to a shorter mode", "Y", 72, {}, [=](int policy) { Convert(policy, 72, "Q", premium(policy) * 26 / 100); }},
             {"paid ahead", "Q", 84, {}, [](int policy) { Pay(policy, 2); }},
+            {"to be reduced to a third later", "Y", 96, {}, [](int policy) { Reduce(policy, 96); }},
+            {"reduced to a third, and paid since",
+             "Y",
+             72,
+             {},
+             [](int policy) {
+                 Reduce(policy, 72);
+                 Pay(policy, 2);
+             }},
             {"owing a single premium", "Y", 84, {}, [=](int policy) { Convert(policy, 84, "P", premium(policy) * 5); }},
             {"reduced", "Y", 60},
             {"unpaid for six years", "Y", 12},

@@ -173,12 +173,22 @@ TEST_P(Conversions, APolicyThatOwesNothingHasNotLapsed)
     EXPECT_EQ(Standing(policy).right(1), "F");
 }
 
-TEST_P(Conversions, TheTermsBeforeASinglePremiumAreKnown)
+TEST_P(Conversions, ASinglePremiumForTheRestChangesNothingUntilItIsPaid)
 {
     const int policy = Old("H", 5'000, "1.7.2024");
     Convert(policy, D("1.7.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", 1}, {"SumAssured", 3'00'000}});
-    const ledger::Terms before = ledger::ReadTerms(*db, {policy}).value(policy).Regular();
-    EXPECT_EQ(before, (ledger::Terms{before.plan, 20, 20, "H", 1'00'000, before.accidentAmount, 5'000}));
+    const auto modes = [&](const char* status) {
+        const ledger::TermsHeld held = ledger::ReadTerms(*db, {policy}).value(policy);
+        QString all;
+        for (const char* day : {"1.6.2024", "30.6.2024", "1.7.2024", "10.8.2024"}) all += held.InForce(D(day), status).terms.mode;
+        return all + ' ' + held.On(D("1.7.2024")).mode;
+    };
+    EXPECT_EQ(modes("I"), "HHPP P") << "Of days to come it is told what holds if the client pays.";
+    TodayIs(D("10.8.2024"));
+    EXPECT_EQ(modes("I"), "HHHH P");
+    EXPECT_EQ(modes("R"), "HHHH P");
+    Deposit(policy, D("10.8.2024"), 1);
+    EXPECT_EQ(modes("F"), "HHPP P");
 }
 
 TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)

@@ -318,14 +318,17 @@ protected:
         }
         return all;
     }
-    // Where the terms that are told of the past differ from those on which a premium fell due.
+    // Where the terms that are told of a day differ from those on which its premium fell due. They hold until the next one does.
     static QString WrongTerms(const Policy& policy, const ledger::TermsHeld& held)
     {
-        plain::Account account = Reckon(policy);
-        const auto unpaid = FirstUnpaid(account.premiums);
-        for (auto p = account.premiums.begin(); p != unpaid; ++p)
-            if (const ledger::Terms& terms = held.On(p->due); terms.mode != QString(p->terms.mode) || terms.PremiumOn(p->due) != p->amount)
-                return "on " + ::Shown(p->due) + ' ' + terms.mode + ' ' + terms.PremiumOn(p->due).ToText();
+        const std::vector<plain::Premium> premiums = Reckon(policy).premiums;
+        for (size_t i = 0; i < premiums.size(); ++i) {
+            const plain::Premium& p = premiums[i];
+            for (const QDate day : {p.due, i + 1 < premiums.size() ? premiums[i + 1].due.addDays(-1) : p.due})
+                if (const ledger::Terms& terms = held.On(day); terms.mode != QString(p.terms.mode) || terms.term != p.terms.term ||
+                                                               terms.payingYears != p.terms.years || terms.PremiumOn(p.due) != p.amount)
+                    return "on " + ::Shown(day) + ' ' + terms.mode + ' ' + terms.PremiumOn(p.due).ToText();
+        }
         return {};
     }
     static QString Described(const Policy& policy)

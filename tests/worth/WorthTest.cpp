@@ -59,6 +59,8 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     EXPECT_GT(before.second, 0);
     Convert(policy, D("1.7.2024"), {{"Mode", "P"}, {"Premium", 60'000}, {"PremiumPayingTerm", 1}, {"SumAssured", 3'00'000}});
     EXPECT_EQ(values(), before);
+    TodayIs(D("10.7.2024"));
+    EXPECT_LT(values().first, 3'00'000);
     Deposit(policy, Today(), 1);
     EXPECT_GE(values().first, 3'00'000);
 }
@@ -176,6 +178,59 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     for (const char* prices : {"InsurancePlanNAV", "PlanNAVReturn"}) db->Run(QString("delete from ") + prices);
     plans::ForgetTariff();
     EXPECT_EQ(Worth::Of(policy, Today()).SurrenderValue(), Figure()) << "nobody knows what its units are worth";
+}
+
+TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnce)
+{
+    const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}});
+    const auto values = [&] { return std::pair(Worth::Of(policy, Today()).SurrenderValue(), Worth::OnPayday(policy, D("8.6.2034")).Payout()); };
+    const auto owed = values();
+    EXPECT_GT(*owed.second, *owed.first);
+    Deposit(policy, D("8.6.2024"), 1);
+    EXPECT_EQ(values(), owed);
+    TodayIs(D("7.6.2024"));
+    EXPECT_EQ(values().second, owed.second);
+}
+
+// Its units tell the fund where the policy names none. What another plan's client chooses as the usual fund changes neither.
+TEST_P(StoredWorth, OfAFundThatOnlyItsUnitsName)
+{
+    for (const auto& [fund, price] : {std::pair{1, 10}, {2, 18}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", fund}, {"Date", D("9.6.2024")}, {"NAV", price}});
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}});
+    RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
+    Fill(units, {{"PolicyPropInternalNo", policy},
+                 {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
+                 {"FundInternalNo", 2},
+                 {"Date", D("15.6.2014")},
+                 {"Purchase", 10'000}});
+    db->ApplyUpdatesInTransaction({&units});
+    for (const int usual : {1, 2}) {
+        db->Run("update PlanNAVReturn set DefaultFund = case when FundInternalNo = :fund then 1 else 0 end where PlanInternalNo = 802",
+                {{"fund", usual}});
+        plans::ForgetTariff();
+        EXPECT_NEAR(Worth::Of(policy, Today()).SurrenderValue()->ToDouble(), 1'80'000, 100) << usual;
+        Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'000}});
+        EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit where FundInternalNo <> 2"), 0) << usual;
+        db->Run("update PolicyProposal set Unit = 10000");
+    }
+}
+
+// Who has paid some years ahead had acquired a value on the day before, too.
+TEST_P(StoredWorth, OnAPastDayCountsWhatWasPaidAheadByThen)
+{
+    db->Transaction([&] { LoadRows(*db, "Surrender", sample::TariffLines("Surrender")); });
+    plans::ForgetTariff();
+    const Values plan{{"PlanInternalNo", 149}};    // It counts the premiums paid, and not the years gone.
+    const int entered = Policy("Y", D("1.5.2023"), 20, 5'000, D("1.5.2026"), plan), paid = Policy("Y", D("1.5.2023"), 20, 5'000, D("1.5.2025"), plan);
+    Deposit(paid, D("5.6.2024"), 1);
+    const auto values = [](int policy, std::initializer_list<const char*> days) {
+        QStringList all;
+        for (const char* day : days) all << (Worth::Of(policy, D(day)).SurrenderValue().value_or(0) > 0 ? "some" : "none");
+        return all.join(' ');
+    };
+    EXPECT_EQ(values(entered, {"10.6.2024", "9.6.2024", "30.4.2024"}), "some some none");
+    EXPECT_EQ(values(paid, {"10.6.2024", "5.6.2024", "4.6.2024"}), "some some none");
 }
 
 TEST(Worth, OfAPensionWithoutSurrenderValueIsStillLentOn)

@@ -1,6 +1,7 @@
 #include "plans/premium/Arrears.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
@@ -42,10 +43,7 @@ int UnpaidPolicy::CountUpTo(QDate day) const
 
 QString OwesPremiums(const QString& firstUnpaid)
 {
-    return QString(
-               " p.PolicyStatus not in ('M', 'C', 'S') and %1 > AddMonths(:today, %2) and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) ")
-        .arg(firstUnpaid)
-        .arg(-12 * yearsToRevive);
+    return IsRunning() + QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)

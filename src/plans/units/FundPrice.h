@@ -25,6 +25,7 @@ struct MissingUnits {
     QDate knownFrom;    // Only deposits have brought units: those of the premiums due before this day are not known.
     Money premiums;     // What was paid later by deposits that brought none,
     QDate paidOn;       // and the middle of the time in which that fell due.
+    int fund = 0;       // The one in which its latest units were bought. That is the policy's own, where it names none.
 
     static QString Columns();    // In a query on policies p.
     static MissingUnits Of(Row policy);

@@ -59,7 +59,11 @@ QString MissingUnits::Columns()
         where d.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Unit = 0 and h.Date >
             (select coalesce(max(case when coalesce(u.PremiumDepositInternalNo, 0) = 0 then u.Date end), min(u.Date))
                 from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
-    return QStringList{ifSome(knownFrom, "UnitsKnownFrom"), ifSome("select sum(d.AdjustAmount)" + paidLater, "PaidWithoutUnits"),
+    const QString fund =
+        "select u.FundInternalNo from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0 "
+        "and u.FundInternalNo is not null order by u.Date desc, u.PolicyProposalUnitInternalNo desc limit 1";
+    return QStringList{ifSome(fund, "FundOfUnits"), ifSome(knownFrom, "UnitsKnownFrom"),
+                       ifSome("select sum(d.AdjustAmount)" + paidLater, "PaidWithoutUnits"),
                        ifSome("select min(d.DueDate)" + paidLater, "WithoutUnitsFrom"), ifSome("select max(d.DueDate)" + paidLater, "WithoutUnitsTo")}
         .join(", ");
 }
@@ -67,7 +71,8 @@ QString MissingUnits::Columns()
 MissingUnits MissingUnits::Of(Row policy)
 {
     const QDate from = policy.Date("WithoutUnitsFrom"), to = policy.Date("WithoutUnitsTo");
-    return {policy.Date("UnitsKnownFrom"), policy.Amount("PaidWithoutUnits"), from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate()};
+    return {policy.Date("UnitsKnownFrom"), policy.Amount("PaidWithoutUnits"), from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate(),
+            policy.Int("FundOfUnits")};
 }
 
 MissingUnits MissingUnits::Of(int policy)
@@ -116,7 +121,7 @@ Money UnitsBought(const TDMPlan& plan, const BenefitArgs& args, Money yearly, Mo
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)
 {
     if (!plan.traits.unitLinked) return true;
-    if (!args.FundInternalNo) args.FundInternalNo = plan.GetDefaultFund();
+    if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);

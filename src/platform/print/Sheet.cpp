@@ -5,10 +5,11 @@
 namespace print {
 namespace {
 
-// Numbers add up as what they are: counts stay counts, amounts are exact.
+// Numbers add up as what they are: counts stay counts, amounts are exact. What stands for a missing one, such as n/a, also stands for the total.
 void AddTo(QVariant& total, const QVariant& value)
 {
-    if (value.isNull()) return;
+    if (value.isNull() || value == QVariant(QString()) || total.typeId() == QMetaType::QString) return;
+    if (value.typeId() == QMetaType::QString) return void(total = value);
     if (value.typeId() == QMetaType::Int || value.typeId() == QMetaType::LongLong)
         total = total.toLongLong() + value.toLongLong();
     else

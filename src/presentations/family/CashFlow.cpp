@@ -14,7 +14,7 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
 {
     const StoredPolicy& policy = detail.policy;
     const plans::BenefitArgs& args = policy.args;
-    const bool single = args.Mode == "P";
+    const bool single = policy.IsSingle();
     const int step = single ? 12 : GetModeMonths(args.Mode);
     if (!step || policy.status == "F" || detail.isJointRow) return;
 

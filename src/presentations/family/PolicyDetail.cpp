@@ -13,11 +13,8 @@ using namespace plans;
 namespace family {
 namespace {
 
-// Adds up what there is. Only a sum of missing figures is missing.
-void AddUp(Figure& sum, const Figure& more)
-{
-    if (more) sum = sum.value_or(0) + *more;
-}
+// A sum that lacks a part is missing.
+void AddUp(Figure& sum, const Figure& more) { sum = sum && more ? Figure(*sum + *more) : Figure(); }
 
 bool IsAlive(const StoredPolicy& policy)
 {
@@ -33,8 +30,8 @@ void AddPremiums(PolicyDetail& detail)
     const BenefitArgs& args = policy.args;
     detail.instalment = policy.PremiumOn(args.FUP);
     detail.premiumPaid = policy.premiumsPaid;
-    if (args.DOC.addYears(args.PremiumPayingTerm) > args.FUP) detail.nextDue = args.FUP;
-    const bool single = args.Mode == "P";    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
+    detail.nextDue = policy.unpaid;
+    const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
     detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !single)
@@ -92,8 +89,7 @@ Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age)
 void AddPresentValues(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
-    BenefitArgs today = policy.args;
-    if (policy.untilPaid) SetTerms(today, *policy.untilPaid);
+    BenefitArgs today = policy.Now();
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 
@@ -118,8 +114,9 @@ void Sort(std::vector<PolicyDetail>& details)
 BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
 {
     BenefitArgs args = policy.args;
-    if (!policy.IsAnnuity()) args.Term = term;
     args.AsOnDate = day;
+    if (policy.terms.HaveChanged()) ledger::SetTerms(args, policy.terms.InForce(day, policy.status));
+    if (!policy.IsAnnuity()) args.Term = term;
     args.Premium = policy.PremiumOn(policy.args.FUP);
     if (!policy.HasStopped()) {
         args.FUP = args.DOC.addYears(year);
@@ -144,7 +141,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holder = policy.holder,
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .birthDate = args.HolderBirthDate,
-                                                                 .sumAssured = args.SumAssured,
+                                                                 .sumAssured = policy.Now().SumAssured,
                                                                  .maturityDate = args.DOC.addYears(policy.Years()),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
@@ -187,8 +184,7 @@ std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
 
 Figure HolderSummary::Total() const
 {
-    Figure total;
-    AddUp(total, maturityAmount);
+    Figure total = maturityAmount;
     AddUp(total, survivalAmount);
     return total;
 }
@@ -218,12 +214,7 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
                                         "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
                                         {{"family", withMembersOf}}))
         if (std::ranges::find(details, member.Int("MemberInternalNo"), &PolicyDetail::holderKey) == details.end())
-            holders.push_back({.holder = member.Text("Name"),
-                               .birthDate = member.Date("BirthDate"),
-                               .riskCover = 0,
-                               .accidentCover = 0,
-                               .maturityAmount = 0,
-                               .survivalAmount = 0});
+            holders.push_back({member.Text("Name"), member.Date("BirthDate")});
     std::ranges::stable_sort(holders, {}, &HolderSummary::birthDate);
     return holders;
 }

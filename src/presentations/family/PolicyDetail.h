@@ -33,7 +33,7 @@ struct HolderSummary {
     QDate birthDate;
     int policies = 0;
     Money sumAssured{}, premium{};
-    Figure riskCover{}, accidentCover{}, maturityAmount{}, survivalAmount{};
+    Figure riskCover = 0, accidentCover = 0, maturityAmount = 0, survivalAmount = 0;
     Money jointRisk{}, jointAccident{};    // of the covers: those that stand under the other holder as well
     Figure Total() const;                  // What his policies pay.
 };
@@ -46,7 +46,7 @@ struct YearCover {
     int holderKey;
     QDate date;
     int age;
-    Figure normal{}, accident{};
+    Figure normal = 0, accident = 0;
 };
 std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details);
 

@@ -121,7 +121,7 @@ private:
     static Column<HolderSummary> Cover(const QString& caption, Figure HolderSummary::*cover, Money HolderSummary::*joint)
     {
         Column<HolderSummary> column = Figures<HolderSummary>(caption, cover, rupees);
-        column.adds = [=](const HolderSummary& holder) { return Cell((holder.*cover).value_or(0) - holder.*joint); };
+        column.adds = [=](const HolderSummary& holder) { return Shown(holder.*cover ? *(holder.*cover) - holder.*joint : Figure()); };
         return column;
     }
 
@@ -130,7 +130,6 @@ private:
     {
         Column<D> column = Figures<D>(caption, figure, rupees);
         column.value = [shown = column.value](const D& d) { return d.isJointRow ? Cell() : shown(d); };
-        column.adds = [added = column.adds](const D& d) { return d.isJointRow ? Cell() : added(d); };
         return column;
     }
 

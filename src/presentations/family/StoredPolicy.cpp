@@ -1,6 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
 #include "ledger/SurvivalBenefits.h"
-#include "ledger/TermsHeld.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -23,9 +22,9 @@ QString PolicySql()
            " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
 }
 
-StoredPolicy PolicyOf(Row row)
+StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms)
 {
-    const Worth worth(row, Today());
+    const Worth worth(row, Today(), terms);
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holder = row.Text("HolderName"),
@@ -39,12 +38,16 @@ StoredPolicy PolicyOf(Row row)
                         .ecs = row.Bit("ECS"),
                         .settled = worth.isClosed,
                         .plan = worth.plan,
-                        .untilPaid = worth.untilPaid,
                         .args = worth.ForProjection(),
-                        .terms = ledger::TermsOf(row),
+                        .terms = terms,
+                        .unpaid = row.Date("FUP"),
                         .loanTaken = row.Amount("LoanAmount"),
                         .ownReturn = row.Amount("AnnualReturn")};
     BenefitArgs& args = policy.args;
+    if (terms.HaveChanged() && !policy.HasStopped()) {
+        args.FUP = policy.unpaid;
+        ledger::SetTerms(args, {policy.unpaid, ledger::TermsOf(row)});
+    }
     args.FUP = PaidTo(args);
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
@@ -107,10 +110,18 @@ bool StoredPolicy::PaysPriceBack() const
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }
 
+BenefitArgs StoredPolicy::Now() const
+{
+    BenefitArgs now = args;
+    if (terms.HaveChanged()) ledger::SetTerms(now, terms.InForce(Today(), status));
+    return now;
+}
+
 BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
 {
     BenefitArgs then = args;
     then.AsOnDate = day;
+    if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
     if (!HadStoppedPaying(then, status)) then.FUP = day;
     if (plan && plan->traits.ridersInPremium)
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
@@ -143,8 +154,9 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql());
     const auto paid = reports::PremiumsPaid(rows);
+    const auto terms = ledger::ReadTerms(Db(), reports::KeysOf(rows, "PolicyPropInternalNo"));
     for (const Row& row : rows) {
-        policies.push_back(PolicyOf(row));
+        policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo"))));
         policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/PolicyStatus.h"
-#include "ledger/Schedule.h"
+#include "ledger/TermsHeld.h"
 #include "worth/Worth.h"
 #include <map>
 
@@ -28,10 +28,11 @@ struct StoredPolicy {
     bool taxed = false;          // Its premiums carry tax.
     bool settled = false;        // It was surrendered, or a death or its maturity was claimed.
 
-    const plans::TDMPlan* plan = nullptr;        // Without a module, the plan's figures are 0.
-    std::optional<ledger::Terms> untilPaid{};    // On which it stands until a single premium is paid; see Worth.
-    plans::BenefitArgs args{};                   // As it stands today, with its riders and insured members. Without units if they aren't known.
-    ledger::Terms terms{};
+    const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
+    // As it goes on from its first unpaid premium, with its riders and insured members. Without units if they aren't known.
+    plans::BenefitArgs args{};
+    ledger::TermsHeld terms{};
+    QDate unpaid{};    // the first premium due; none once all are paid
     Money loanTaken{}, premiumsPaid{};
 
     // The latest claim that is no survival benefit.
@@ -50,7 +51,9 @@ struct StoredPolicy {
     int Years() const;             // its term; a whole life is counted up to the age of 100
     bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
-    QString PlanText() const;    // 814/20/20
+    bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
+    QString PlanText() const;                                           // 814/20/20
+    plans::BenefitArgs Now() const;                                     // On the terms of today.
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;

@@ -31,7 +31,7 @@ struct Expected : Row {
 std::optional<Expected> Valued(Row policy, const Instalment& premium)
 {
     const int year = int(policy.Date("DOC").daysTo(premium.date) / 365) + 1;
-    const auto earning = EarningOn(policy, premium.mode, year, premium.premium);
+    const auto earning = EarningOn(premium.terms, year, premium.premium);
     if (!earning) return {};
     Expected line{policy, premium.date, year, premium.premium};
     (year == 1 ? line.first : year == 2 ? line.second : year == 3 ? line.third : line.later) = RoundAmount(earning->commission);

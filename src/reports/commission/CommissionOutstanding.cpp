@@ -12,10 +12,10 @@ struct Unbilled : Row {
     Figure commission{}, bonus{};
 };
 
-Unbilled Valued(Row due)
+Unbilled Valued(Row due, const ledger::TermsHeld& terms)
 {
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
-    const auto earning = EarningOn(due, due.Text("Mode"), year, due.Amount("PremiumAmount"));
+    const auto earning = EarningOn(terms.On(due.Date("DueDate")), year, due.Amount("PremiumAmount"));
     return earning ? Unbilled{due, year, earning->commission, earning->bonus} : Unbilled{due, year};
 }
 
@@ -29,10 +29,10 @@ Report Make(Row settings)
     const QString years = "YearOf(d.DueDate) - YearOf(t.Date)";
     if (const int band = settings.Int("band"); band != allBands)
         query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
-    const std::vector<Unbilled> rows =
-        Worked(query.Rows("select d.DueDate, d.PremiumAmount, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" + JoinPolicy("d") +
-                          "{where}" + OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate"),
-               Valued);
+    const std::vector<Row> dues = query.Rows("select d.DueDate, d.PremiumAmount, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" +
+                                             JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate");
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(dues, "PolicyPropInternalNo"));
+    const std::vector<Unbilled> rows = Worked(dues, [&](Row due) { return Valued(due, *terms.constFind(due.Int("PolicyPropInternalNo"))); });
 
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")}, paid{"Premium", Of("PremiumAmount"), paise};
     std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), paid.Once(),

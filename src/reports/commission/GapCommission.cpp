@@ -34,7 +34,7 @@ Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
         for (const Instalment& premium : instalments.Of(policy)) {
             if (!premium.isPaid || billed.contains({policy.Int("PolicyPropInternalNo"), premium.date})) continue;
             constexpr int yearOfBand[] = {1, 2, 4};
-            if (const auto earning = EarningOn(policy, premium.mode, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
+            if (const auto earning = EarningOn(premium.terms, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
                 gaps.lines.push_back({policy, premium, *earning});
             else
                 gaps.unrated.insert(policy.Text("PlanNo"));
@@ -74,7 +74,7 @@ Report Make(Row settings)
                                        holder.As("Holder").Once(),
                                        commencement,
                                        plan,
-                                       {"Mode", [](const Gap& gap) { return GetModeName(gap.paid.mode, gap.Bit("ECS")); }},
+                                       {"Mode", [](const Gap& gap) { return GetModeName(gap.paid.terms.mode, gap.Bit("ECS")); }},
                                        {"Premium", [](const Gap& gap) { return gap.paid.premium; }, rupees},
                                        sumAssured,
                                        {"Due Date", [](const Gap& gap) { return gap.paid.date; }},

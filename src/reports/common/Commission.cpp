@@ -4,9 +4,9 @@
 
 namespace reports {
 
-std::optional<Earning> EarningOn(Row policy, const QString& mode, int policyYear, Money premium)
+std::optional<Earning> EarningOn(const ledger::Terms& terms, int policyYear, Money premium)
 {
-    const auto* rate = plans::FindCommissionRate(policy.Int("PlanInternalNo"), mode, policy.Int("PremiumPayiTerm"), policyYear);
+    const auto* rate = plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, policyYear);
     if (!rate) return {};
     const Money commission = Percent(premium, rate->Percentage);
     return Earning{commission, commission * rate->BonusRate};

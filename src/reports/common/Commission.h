@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/data/RecordSet.h"
+#include "ledger/TermsHeld.h"
 #include <optional>
 
 namespace reports {
@@ -9,8 +9,8 @@ struct Earning {
     Money commission, bonus;
 };
 
-// The policy is a row with PlanInternalNo and PremiumPayiTerm. There is no earning where the tariff has no rate.
-std::optional<Earning> EarningOn(Row policy, const QString& mode, int policyYear, Money premium);
+// On the terms on which it fell due. There is no earning where the tariff has no rate.
+std::optional<Earning> EarningOn(const ledger::Terms& terms, int policyYear, Money premium);
 
 // A bill's number is the day of its month; a number past the month's end is the last day. The row has Month, Year and BillNo.
 QDate BillDate(Row bill);

@@ -41,10 +41,10 @@ std::vector<Instalment> Instalments::Of(Row policy) const
     const Posted& rows = found == posted.constEnd() ? none : *found;
     std::vector<Instalment> all;
     all.reserve(rows.dues.size() + 1);
-    const ledger::TermsHeld held = terms.value(policy.Int("PolicyPropInternalNo"));
+    const ledger::TermsHeld& held = TermsOf(policy);
     Project(policy, held, earliest, rows.first.isValid() ? FirstOfMonth(rows.first) : latest, true, all);
     for (Instalment due : rows.dues) {
-        due.mode = held.On(due.date).mode;
+        due.terms = held.On(due.date);
         all.push_back(due);
     }
     // The rows of a converted policy reach to its end, on terms that may not stand on the policy yet.
@@ -63,7 +63,7 @@ void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start
     for (int i = GetMonthsBetween(false, doc, start) / months; i < count; ++i) {
         const QDate date = doc.addMonths(i * months);
         if (date > to || date >= before) return;
-        if (date >= start) into.push_back({.date = date, .premium = held.PremiumOn(date), .mode = mode, .isPaid = paid});
+        if (date >= start) into.push_back({.date = date, .premium = held.PremiumOn(date), .terms = held.On(date), .isPaid = paid});
     }
 }
 

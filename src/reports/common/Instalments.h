@@ -8,7 +8,7 @@ namespace reports {
 struct Instalment {
     QDate date;
     Money premium;
-    QString mode;             // The mode that held on that date.
+    ledger::Terms terms;      // Those on which it fell due.
     Money taxPercent{};       // Only a posted due has one.
     bool isPosted = false;    // It has a row in PremiumDue.
     bool isPaid = false, hasDeposit = false;
@@ -21,6 +21,7 @@ public:
     // Reads what all these policies need. They are rows with PolicyColumns. A missing date leaves that end of the period open.
     Instalments(const std::vector<Row>& policies, QDate from, QDate to);
     std::vector<Instalment> Of(Row policy) const;    // In the order of their dates.
+    const ledger::TermsHeld& TermsOf(Row policy) const { return *terms.constFind(policy.Int("PolicyPropInternalNo")); }
 
 private:
     struct Posted {

@@ -11,15 +11,11 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies);
 // A figure as it is printed.
 Cell Shown(const Figure& figure);
 
-// A column of figures. Its totals add up those that there are.
+// A column of figures. A total that lacks a part is missing like it.
 template<class Line>
 Column<Line> Figures(const QString& caption, const std::function<Figure(const Line&)>& figure, const QString& format = paise, Add sum = Add::EachRow)
 {
-    const auto counted = [figure](const Line& line) {
-        const Figure known = figure(line);
-        return known ? Cell(*known) : Cell();
-    };
-    return {.caption = caption, .value = [figure](const Line& line) { return Shown(figure(line)); }, .format = format, .sum = sum, .adds = counted};
+    return {.caption = caption, .value = [figure](const Line& line) { return Shown(figure(line)); }, .format = format, .sum = sum};
 }
 template<class Line> Column<Line> Figures(const QString& caption, Figure Line::*figure, const QString& format = paise, Add sum = Add::EachRow)
 {

@@ -17,6 +17,8 @@ StatusRow StatusOf(Row policy, Money paid, const std::vector<plans::TRider>& rid
 {
     Worth worth(policy, Today());
     worth.args.Riders = riders;
+    if (policy.Has("Conversions"))
+        for (plans::TRider& rider : worth.args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, worth.args.SumAssured);
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};

@@ -49,7 +49,7 @@ Report Make(Row form)
     FormPolicy policy(form);
     policy.RequireComplete();
     Refuse(policy.worth.isClosed, "This policy was surrendered, or its claim was paid", "record");
-    Refuse(policy.worth.HasMatured(), "This Policy is Matured", "date");
+    Refuse(policy.worth.IsOver(), "This Policy is Matured", "date");
     const plans::BenefitArgs& args = policy.worth.args;
     const QString planNo = policy.worth.plan->Row().PlanNo;
     const Results values = ValuesOf(policy);

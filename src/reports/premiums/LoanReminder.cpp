@@ -68,7 +68,7 @@ Report Make(Row settings)
 {
     const QString order = settings.Text("order");
     Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
-    query.Where("d.InterestPaymentInternalNo is null");
+    query.Where("d.InterestPaymentInternalNo is null").Where(IsRunning(), {{"today", Today()}});
     const bool saving = settings.Text("layout") == "S";
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);

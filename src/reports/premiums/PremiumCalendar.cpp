@@ -11,8 +11,8 @@ using namespace column;
 bool IsShown(const Calendar& calendar, Row policy, const Instalment& premium)
 {
     if (premium.isPosted) return true;
-    if (calendar.isQuickLook) return QString("YHQM").contains(premium.mode);
-    return premium.mode != "P" && (calendar.byFamily || premium.date == policy.Date("DOC"));
+    if (calendar.isQuickLook) return QString("YHQM").contains(premium.terms.mode);
+    return premium.terms.mode != "P" && (calendar.byFamily || premium.date == policy.Date("DOC"));
 }
 
 // A posted due counts with its tax, cut to whole rupees.

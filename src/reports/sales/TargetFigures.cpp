@@ -105,24 +105,25 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
         }
         // A premium counts on the day of its deposit, and without one on the day it fell due.
         for (const Instalment& premium : instalments.Of(policy))
-            if (premium.isPaid && !premium.hasDeposit) AddPremium(shares, policy, premium.date, premium.premium);
+            if (premium.isPaid && !premium.hasDeposit) AddPremium(shares, policy, premium.date, premium.premium, premium.terms);
     }
     Query deposited;
     for (const Row& due : deposited.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PremiumDue as d
         join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo where paid.Date between :from and :to)",
                                          {{"from", period.start}, {"to", period.end}}))
-        for (const Row& policy : byKey.value(due.Int(policyKey))) AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"));
+        for (const Row& policy : byKey.value(due.Int(policyKey)))
+            AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"), instalments.TermsOf(policy).On(due.Date("DueDate")));
     AddReceived(shares, period);
     return known[dates] = std::move(shares);
 }
 
 // What is earned as renewal commission includes that of the first year.
-void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money premium)
+void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money premium, const ledger::Terms& terms)
 {
     const int year = MonthsBetween(policy.Date("DOC"), due) / 12 + 1;
     shares["TPR"].push_back({policy, premium});
     if (year == 1) shares["FYP"].push_back({policy, premium});
-    const auto earning = EarningOn(policy, policy.Text("Mode"), year, premium);
+    const auto earning = EarningOn(terms, year, premium);
     if (!earning) return void(unrated.insert(policy.Text("PlanNo")));
     shares["RCE"].push_back({policy, earning->commission});
     if (year != 1) return;

@@ -34,7 +34,7 @@ private:
     int CountLives(const TargetPeriod& period, const std::function<bool(Row)>& counts) const;
     std::set<int> LapsedHolders(const TargetPeriod& period) const;
     const Shares& SharesOf(const TargetPeriod& period);
-    void AddPremium(Shares& shares, Row policy, QDate due, Money premium);
+    void AddPremium(Shares& shares, Row policy, QDate due, Money premium, const ledger::Terms& terms);
     void AddReceived(Shares& shares, const TargetPeriod& period) const;
 
     const int agency;

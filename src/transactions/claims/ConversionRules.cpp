@@ -6,7 +6,10 @@
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
+#include "lines/LineTable.h"
 #include "lines/Offers.h"
+#include "lines/Price.h"
+#include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
@@ -109,6 +112,62 @@ void OfferTerms(Row c)
     c.Suggest("Mode", modes);
 }
 
+bool AsksFor(Row c, std::initializer_list<const char*> columns)
+{
+    return std::ranges::any_of(columns, [&](const char* column) { return c.Has(column); });
+}
+
+// The policy as the conversion would have it, with as much of its accident cover and riders as the new terms allow. None: it has no plan.
+std::optional<lines::PlanLine> Converted(Row c)
+{
+    const std::vector<lines::PlanLine> stored = lines::policyLine.Load(c.Int(policyKey));
+    if (stored.empty() || !stored[0].Plan()) return {};
+    lines::PlanLine line = stored[0];
+    line.Held = plans::HeldPolicies(line, c.Int(policyKey));
+    if (c.Has("PlanInternalNo")) line.PlanInternalNo = c.Int("PlanInternalNo");
+    if (c.Has("Term")) line.Term = c.Int("Term");
+    if (c.Has("PremiumPayingTerm")) line.PremiumPayingTerm = c.Int("PremiumPayingTerm");
+    if (c.Has("Mode")) line.Mode = c.Text("Mode");
+    if (c.Has("SumAssured")) line.SumAssured = c.Amount("SumAssured");
+    if (!line.Plan()) return {};
+    if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
+        line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
+        lines::CutRiders(line);
+    }
+    return line;
+}
+
+// What the tariff asks for the new terms. It can't tell what a single premium for the rest would be, nor what a client chooses to pay into a fund.
+Money PriceOf(lines::PlanLine line, Row c)
+{
+    const plans::PlanTraits& traits = line.Plan()->traits;
+    if (line.Mode == "P" || traits.unitLinked || traits.switches.FUsesRatePeriods || lines::IsPension(*line.Plan())) return {};
+    if (!c.Value("AccidentAmount").isNull()) line.AccidentAmount = c.Amount("AccidentAmount");
+    const auto priced = lines::Price(line);
+    return priced ? priced->Premium : Money();
+}
+
+bool ChangesPrice(Row c) { return AsksFor(c, {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}); }
+
+// The insurer's paper names the new premium and cover. What the agent types from it stays.
+void FollowTerms(Row c)
+{
+    const auto line = ChangesPrice(c) ? Converted(c) : std::nullopt;
+    const Money before = TdmPolicy(c.Int(policyKey)).AccidentAmount, price = line ? PriceOf(*line, c) : Money();
+    FillIn(c, "AccidentAmount", line && line->AccidentAmount < before ? QVariant::fromValue(line->AccidentAmount) : QVariant());
+    FillIn(c, "Premium", price > 0 ? QVariant::fromValue(price) : QVariant());
+}
+
+void CheckAccident(Row c, const TdmPolicy& policy)
+{
+    if (!AsksFor(c, {"PlanInternalNo", "SumAssured", "AccidentAmount"})) return;
+    plans::TPolicyDetail then = policy;
+    if (c.Has("PlanInternalNo")) then.PlanInternalNo = c.Int("PlanInternalNo");
+    if (c.Has("SumAssured")) then.SumAssured = c.Amount("SumAssured");
+    if (!c.Value("AccidentAmount").isNull()) then.AccidentAmount = c.Amount("AccidentAmount");
+    lines::CheckAccidentForSum(then);
+}
+
 // The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut.
 bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 {
@@ -127,7 +186,7 @@ void CheckDate(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     const QString notAnniversary = "Conversion date must be policy anniversary date";
     const bool isAnniversary = IsConversionAnniversary(c, policy);
-    Refuse(c.Has("Premium") && !isAnniversary, notAnniversary, date);
+    Refuse(c.Has("Premium") && IsTyped(c, "Premium") && !isAnniversary, notAnniversary, date);
     const QDate from = SubtractOneInstalment(policy.Mode, policy.FUP), day = DateOf(c);
     QDate to = std::max(AddOneInstalment(c.Text("Mode"), from), policy.FUP);
     if (to.day() < policy.DOC.day()) to.setDate(to.year(), to.month(), std::min(policy.DOC.day(), to.daysInMonth()));
@@ -150,6 +209,7 @@ std::vector<Rule> Rules()
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, date}, ShowAges},
             {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
+            {{policyKey, "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}, FollowTerms},
             {{"Nominee", "AgeOfNominee"}, FollowNominee}};
 }
 
@@ -162,9 +222,12 @@ void Check(Row c)
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
-    // Left empty, the premium stays, and would be due as often as the new mode says.
-    if (c.IsNew() && c.Has("Mode") && !c.Has("Premium") && c.Text("Mode") != policy.Mode &&
-        !ask->Yes("No premium was entered for the new mode, so each instalment stays " + c.Text("PolicyPremium") + ". Continue?"))
+    CheckAccident(c, policy);
+    // Left empty, the premium stays, whatever it now pays for, and is due as often as the new mode says.
+    const bool sameMode = !c.Has("Mode") || c.Text("Mode") == policy.Mode;
+    const bool keepsPremium = policy.plan && policy.plan->traits.unitLinked && sameMode;
+    if (c.IsNew() && ChangesPrice(c) && !c.Has("Premium") && !policy.Dues.empty() && !keepsPremium &&
+        !ask->Yes("No premium was entered for the new terms, so each instalment stays " + c.Text("PolicyPremium") + ". Continue?"))
         throw Abort{};
 }
 

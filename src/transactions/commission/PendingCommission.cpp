@@ -1,4 +1,5 @@
 #include "core/PaidPremiums.h"
+#include "ledger/TermsHeld.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -10,8 +11,7 @@
 using namespace commission;
 
 const QString pendingCommissionSql = R"(
-    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC,
-        p.PlanInternalNo, p.Mode
+    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC
     from )" + PaidPremiums() + R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
@@ -54,11 +54,16 @@ void FillPendingCommission(Row receipt)
 
     RecordSet dues(Db(), pendingCommissionSql);
     dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
+    QVariantList policies;
+    for (const Row& due : dues.Rows())
+        if (policies.isEmpty() || policies.last() != due.Value(document::policyKey)) policies << due.Value(document::policyKey);
+    const auto held = ledger::ReadTerms(Db(), policies);
     std::vector<QVariantList> rows;
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
-        const auto* rate = plans::FindCommissionRate(due.Int("PlanInternalNo"), due.Text("Mode"), due.Int("PremiumPayiTerm"),
-                                                     CompletedYears(due.Date("DOC"), due.Date("DueDate")) + 1);
+        const ledger::Terms& terms = held.constFind(due.Int(document::policyKey))->On(due.Date("DueDate"));
+        const auto* rate =
+            plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, CompletedYears(due.Date("DOC"), due.Date("DueDate")) + 1);
         const Money earned = rate ? Percent(due.Amount("PremiumAmount"), rate->Percentage) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),

@@ -120,7 +120,8 @@ void CheckPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
     RefuseSettled(policy);
-    Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
+    const bool livesOn = policy.plan && policy.plan->traits.surrenderToAge;
+    Refuse(policy.GetMaturityDate() <= DateOf(loan) && !livesOn, "This Policy is Matured", policyKey);
 }
 
 void Recheck(Row loan)

@@ -358,20 +358,35 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
 TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
 {
     const int policy = Add({.mode = "H", .fup = {2027, 3, 15}});
-    Put(*db, "Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 9, 15})}, {"PolicyPropInternalNo", policy}, {"Mode", "H"}});
+    const auto pay = [&](QDate due, int amount) {
+        const int deposit = AddHeader("PDP", due);
+        Put(*db, "PremiumDeposit",
+            WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", deposit},
+                                            {"PremiumDepositDetailInternalNo", deposit},
+                                            {"PolicyPropInternalNo", policy},
+                                            {"NoOfInstallment", 1}}));
+        Put(*db, "PremiumDue",
+            {{"PolicyPropInternalNo", policy},
+             {"PremiumDueInternalNo", due.month()},
+             {"DueDate", due},
+             {"PremiumAmount", amount},
+             {"AdjustAmount", amount},
+             {"PremiumDepositInternalNo", deposit},
+             {"PremiumDepositDetailInternalNo", deposit}});
+    };
+    pay({2026, 6, 15}, 2'600);
+    Put(*db, "Conversion",
+        WithRequired("Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 9, 15})},
+                                    {"PolicyPropInternalNo", policy},
+                                    {"ApplicableFrom", QDate(2026, 9, 15)},
+                                    {"Mode", "H"}}));
     Put(*db, "ConversionHistory",
         {{"ConversionInternalNo", lastKey},
          {"PolicyPropInternalNo", policy},
          {"Mode", "Q"},
          {"Premium", 2'600},
          {"ApplicableTo", QDate(2026, 9, 14)}});
-    for (const auto& [due, amount] : {std::pair{QDate(2026, 6, 15), 2'600}, {QDate(2026, 9, 15), 5'000}})
-        Put(*db, "PremiumDue",
-            {{"PolicyPropInternalNo", policy},
-             {"PremiumDueInternalNo", due.month()},
-             {"DueDate", due},
-             {"PremiumAmount", amount},
-             {"AdjustAmount", amount}});
+    pay({2026, 9, 15}, 5'000);
     const Money paid = 21 * 2'600 + 5'000;
     EXPECT_EQ(DetailOf(policy).premiumPaid, paid);
     const print::Report status = Make(reports::PolicyStatus(), {{"policies", policy}, {"address", false}});

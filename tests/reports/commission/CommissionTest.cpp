@@ -121,7 +121,7 @@ TEST_P(CommissionReports, APlanWithoutRatesIsNamed)
     Deposit(Add("1", "Y", "1.6.2020", 10, 1'000, "1.6.2024", {{"PlanInternalNo", 75}}), D("1.6.2024"), 1);
     for (const Entity& report : {CommissionCalendar(), CommissionOutstanding(), GapCommission()})
         EXPECT_TRUE(Says(Print(report).body, "The tariff lacks rates of plan 75.")) << qPrintable(report.name);
-    EXPECT_EQ(Column(Print(CommissionOutstanding()), "Commission Receivable"), "n/a");
+    EXPECT_EQ(Column(Print(CommissionOutstanding()), "Commission Receivable"), "n/a n/a") << "So is the total.";
 }
 
 TEST_P(CommissionReports, ABillIsSettledByBands)

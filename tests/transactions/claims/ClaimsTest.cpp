@@ -1,4 +1,6 @@
 #include "transactions/claims/Claims.h"
+#include "fixtures/Tariff.h"
+#include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/PolicyDocument.h"
 
@@ -150,6 +152,8 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
     const QString notDue = "Conversion date must be policy anniversary date";
     const int quarterly = AddPolicy({2020, 1, 15}, {2026, 7, 15}, "Q"), monthEnd = AddPolicy({2020, 1, 31}, {2026, 4, 30}, "Q"),
               cutShort = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
+    db->Run("delete from BasicPremium");    // which would propose the new premiums
+    plans::ForgetTariff();
     const struct {
         int policy;
         QDate day;
@@ -174,14 +178,40 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
         EXPECT_EQ(Refused(Conversion(), typed), c.message) << FormatDate(c.day).toStdString();
         if (const int key = db->Int("select ConversionInternalNo from Conversion")) Delete(Conversion(), key);
     }
-    EXPECT_EQ(answers.said.size(), 4) << "one for each new mode without its premium";
-    EXPECT_TRUE(answers.said.value(0).startsWith("No premium was entered for the new mode, so each instalment stays "));
+    EXPECT_EQ(answers.said.size(), 5) << "one for each change without its premium";
+    EXPECT_TRUE(answers.said.value(0).startsWith("No premium was entered for the new terms, so each instalment stays "));
 }
 
 TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)
 {
     EXPECT_EQ(Refused(Conversion(), {{policyKey, AddPolicy()}, {"Mode", "Q"}, {"Premium", 2'600}}), "");
     EXPECT_EQ(Stored("select DueDate, PremiumAmount from PremiumDue order by DueDate limit 2"), QStringList({"15/03/2027 2600", "15/06/2027 2600"}));
+}
+
+// The premium is the tariff's for the new terms, with no more cover than they allow. What the insurer's paper says otherwise is typed over it.
+TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
+{
+    db->Run("delete from BasicPremium");
+    db->Transaction([&] { LoadRows(*db, "BasicPremium", sample::TariffLines("BasicPremium")); });
+    plans::ForgetTariff();
+    const int policy = AddPolicy();
+    db->Run("update PolicyProposal set AccidentAmount = SumAssured");
+    EntityModule conversion(*db, Conversion());
+    const Row c = Begin(conversion, {{policyKey, policy}, {"SumAssured", 1'00'000}});
+    EXPECT_EQ(c.Amount("AccidentAmount"), 1'00'000);
+    const Money premium = c.Amount("Premium");
+    EXPECT_GT(premium, 0);
+    c["SumAssured"] = 50'000;
+    EXPECT_EQ(c.Amount("AccidentAmount"), 50'000);
+    EXPECT_LT(c.Amount("Premium"), premium);
+    c["AccidentAmount"] = 60'000;
+    EXPECT_EQ(Save(conversion), "With this sum assured the plan covers accidents for 50,000 at most");
+    c["AccidentAmount"] = 40'000;
+    c["Premium"] = 2'345;
+    c["SumAssured"] = 1'00'000;
+    EXPECT_EQ(c.Amount("Premium"), 2'345);
+    EXPECT_EQ(Save(conversion), "");
+    EXPECT_EQ(Stored("select SumAssured, AccidentAmount, Premium from PolicyProposal"), QStringList("100000 40000 2345"));
 }
 
 TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)

@@ -1,0 +1,126 @@
+#include "fixtures/Tariff.h"
+#include "ledger/Book.h"
+#include "ledger/Deletes.h"
+#include "platform/data/NewDatabase.h"
+#include "worth/Worth.h"
+#include <random>
+
+// What is told of a day depends on what held on that day, not on when it was entered. Policies go through some years: their premiums are entered
+// late or ahead, and conversions that begin later are entered, corrected and deleted. After each step, all that was told before must be told again.
+// SEED=17 tries others.
+class OnItsDay : public LedgerTest {
+protected:
+    struct Asked {
+        int key, conversion = 0;    // The conversion could still change: nothing was paid since.
+        bool pays = true;
+        std::map<QDate, QString> told{};
+        QStringList story{};
+    };
+
+    int Below(int n) { return int(dice() % unsigned(n)); }
+
+    static QString Tell(int policy, QDate day)
+    {
+        const Worth worth = Worth::Of(policy, day);
+        const auto shown = [](const Figure& figure) { return figure ? figure->ToText() : "n/a"; };
+        return QString("cover %1, bonus %2, paid up %3, surrender %4, loan %5")
+            .arg(shown(worth.RiskCover()), shown(worth.VestedBonus()), shown(worth.PaidUpValue()), shown(worth.SurrenderValue()),
+                 shown(worth.Loan()));
+    }
+    QDate Unpaid(int policy)
+    {
+        return db->Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount",
+                        {{"policy", policy}});
+    }
+
+    Asked Draw()
+    {
+        const QDate begun(2010 + Below(8), 1 + Below(12), Below(8) ? 1 + Below(28) : 28);
+        const int months = std::array{12, 6, 3, 1}[size_t(Below(4))];
+        QDate unpaid = begun;
+        while (unpaid <= Today()) unpaid = unpaid.addMonths(months);
+        const char* mode = months == 12 ? "Y" : months == 6 ? "H" : months == 3 ? "Q" : "M";
+        const int plan = std::array{14, 75, 93, 814, 820}[size_t(Below(5))];
+        Asked policy{Policy(mode, begun, 20, 400 * months + Below(50), unpaid, {{"PlanInternalNo", plan}, {"SumAssured", 1'00'000}})};
+        policy.story << QString("plan %1, %2, begun %3").arg(plan).arg(mode, Shown(begun));
+        return policy;
+    }
+
+    // The agent enters what was paid on the days of the premiums, and perhaps some more that are not due yet.
+    void Pay(Asked& policy)
+    {
+        for (QDate due = Unpaid(policy.key); policy.pays && due.isValid() && due <= Today(); due = Unpaid(policy.key)) {
+            // Who owes a single premium for the rest may never pay it.
+            if (db->Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}) == "P" && Below(2))
+                policy.pays = false;
+            else
+                PayOn(policy, due, 1);
+        }
+        if (!policy.pays || Below(4) || !Unpaid(policy.key).isValid()) return;
+        const int ahead = 1 + Below(3);
+        PayOn(policy, Today(), ahead);
+        policy.story << Shown(Today()) + ": paid ahead " + QString::number(ahead);
+    }
+
+    void PayOn(Asked& policy, QDate day, int instalments)
+    {
+        Deposit(policy.key, day, instalments);
+        policy.conversion = 0;
+    }
+
+    void Convert(Asked& policy)
+    {
+        const QDate from = Unpaid(policy.key);
+        if (!policy.pays || !from.isValid() || from <= Today()) return;
+        if (policy.conversion && !Below(3)) {
+            ledger::spdConversion(*db, policy.conversion);
+            policy.conversion = 0;
+            policy.story << Shown(Today()) + ": the conversion deleted";
+            return;
+        }
+        const std::vector<Values> all{{{"SumAssured", 50'000}, {"Premium", 1'700}},
+                                      {{"SumAssured", 3'00'000}, {"Premium", 9'000}},
+                                      {{"Term", 15}, {"PremiumPayingTerm", 15}, {"Premium", 7'000}},
+                                      {{"Mode", "M"}, {"Premium", 450}},
+                                      {{"Mode", "Y"}, {"Premium", 5'200}},
+                                      {{"Mode", "P"}, {"Premium", 40'000}, {"SumAssured", 80'000}},
+                                      {{"Nominee", "Ravi"}}};
+        const Values& changes = all[size_t(Below(int(all.size())))];
+        policy.story << Shown(Today()) + (policy.conversion ? ": corrected" : ": converted") + " from " + Shown(from);
+        for (const auto& [column, value] : changes) policy.story.back() += ' ' + column + ' ' + value.toString();
+        if (policy.conversion)
+            Change("Conversion", policy.conversion, changes);
+        else
+            policy.conversion = LedgerTest::Convert(policy.key, from, changes);
+    }
+
+    std::mt19937 dice{qEnvironmentVariable("SEED", "20240610").toUInt()};
+};
+BOTH_ENGINES(OnItsDay);
+
+TEST_P(OnItsDay, APolicyIsWorthTheSameWheneverSomebodyAsks)
+{
+    db->Transaction([&] {
+        for (const char* table : {"Surrender", "Bonus"}) {
+            db->Run(QString("delete from ") + table);
+            LoadRows(*db, table, sample::TariffLines(table));
+        }
+    });
+    plans::ForgetTariff();
+    std::vector<Asked> policies;
+    for (int i = 0; i < 60; ++i) policies.push_back(Draw());
+    int wrong = 0;
+    for (int round = 0; round < 8 && wrong < 3; ++round) {
+        TodayIs(Today().addMonths(Below(7)).addDays(1 + Below(28)));
+        for (Asked& policy : policies) {
+            if (db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}) == "M") continue;
+            Pay(policy);
+            policy.told.try_emplace(Today(), Tell(policy.key, Today()));
+            if (!Below(2)) Convert(policy);
+            for (const auto& [day, told] : policy.told)
+                if (const QString again = Tell(policy.key, day); again != told && ++wrong <= 3)
+                    ADD_FAILURE() << "today " << qPrintable(Shown(Today())) << ", of " << qPrintable(Shown(day)) << "\n  told  " << qPrintable(told)
+                                  << "\n  again " << qPrintable(again) << "\n  " << qPrintable(policy.story.join("\n  "));
+        }
+    }
+}
