@@ -4,8 +4,14 @@
 
 class QVariant;
 
-// Whom a box offers that chooses a person. The birth date tells namesakes apart.
-inline const QString peopleInUse = "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 order by Name";
+// What a box offers that chooses a person: all members m who meet a condition. The birth date and the family tell namesakes apart.
+inline QString PeopleWho(const QString& condition)
+{
+    return "select m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName from Member as m "
+           "left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo where " +
+           condition + " order by m.Name, m.MemberInternalNo";
+}
+inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 // The keys of all on whose policy a death was claimed.
 inline const QString peopleWhoDied = "(select HolderInternalNo from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +

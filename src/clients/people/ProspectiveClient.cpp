@@ -71,8 +71,7 @@ Entity ProspectiveClient()
             .remove = Remove,
             .pages = {{"General",
                        {{"Name :", "Member.Name", OwnName, Namesakes, Words,
-                         Names{"select MemberInternalNo, Name, BirthDate from Member "
-                               "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo order by Name"}},
+                         Names{PeopleWho("m.MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient)")}},
                         {"Sex :", "Member.Sex", codes::sexes, Required},
                         {"Salutation :", "Member.Salutation", Recalls},
                         {"Print Name :", "Member.PrintName"},

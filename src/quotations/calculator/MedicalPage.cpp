@@ -117,9 +117,7 @@ Field Policies(const QString& caption, const QString& name, bool dated)
 
 Page MedicalPage()
 {
-    const Pick clients{
-        "Member", "",
-        "select m.MemberInternalNo, m.Name, m.BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by m.Name"};
+    const Pick clients{"Member", "", PeopleWho("m.MemberInternalNo in (select MemberInternalNo from Client)")};
     const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .caption = "Medical Chart", .report = MedicalChart}); }};
     return {"&Medical Requirement",
             {.name = "tsMedical",

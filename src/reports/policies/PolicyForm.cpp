@@ -111,7 +111,7 @@ Field PolicyBox(const QString& condition)
 Page PolicyPage()
 {
     const If typed{[](Row form) { return !form.Has("record"); }};
-    const Pick people{"Member", "", "select MemberInternalNo, Name, BirthDate from Member order by Name, MemberInternalNo"};
+    const Pick people{"Member", "", PeopleWho("1 = 1")};
     const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan order by OrderNo, PlanInternalNo"};
     const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"SSS", "S"}, {"Mly (ECS)", "E"}, {"Single", "P"}};
     const Start date{QDate()}, amount{QVariant(QMetaType::fromType<Money>())};
