@@ -18,8 +18,9 @@ inline const QString peopleWhoDied = "(select HolderInternalNo from PolicyPropos
                                      deathClaims + ')';
 
 inline constexpr int fullAge = 18;
-// The birth date by which a plan values a life. Of some people only the age is known, and they are taken to have it since today.
-QDate GetBirthDateFor(QDate known, const QVariant& age);
-QDate GetBirthDateFor(int member);
+// The birth date from which ages are reckoned, for a query that names this `member`. Of some people only an age is known: they have an assumed birth
+// date, which never moves. It isn't theirs, so nothing shows it, wishes on it or advises by it. Member.BirthDate alone is for that.
+inline QString BirthDateForAges(const QString& member) { return "coalesce(" + member + ".BirthDate, " + member + ".AssumedBirthDate)"; }
+QDate GetBirthDateForAges(int member);
 // Who proposes a policy on this life unless somebody else is named: an adult himself. Null for a child.
 QVariant OwnProposer(int member, QDate commencement);

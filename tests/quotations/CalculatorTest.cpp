@@ -259,7 +259,8 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
         page("tsMedical").Lines("Previous").Count(),
         db.Int("select count(*) from PolicyProposal where :life in (HolderInternalNo, JointHolderInternalNo)", {{"life", policy.HolderInternalNo}}));
 
-    db.Run("update Member set BirthDate = null, Age = 41 where MemberInternalNo = :life", {{"life", policy.HolderInternalNo}});
+    db.Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = :life",
+           {{"born", Today().addYears(-41)}, {"life", policy.HolderInternalNo}});
     for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
     EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";
 

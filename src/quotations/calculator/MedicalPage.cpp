@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/People.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
@@ -30,7 +31,7 @@ void LoadClientPolicies(Row page)
             row["RiderSumAssured"] = policy.Value("Amount");
         }
     });
-    page["BirthDate"] = GetBirthDateFor(page.Int("MemberInternalNo"));
+    page["BirthDate"] = GetBirthDateForAges(page.Int("MemberInternalNo"));
 }
 
 // The complete rows of a grid. A proposed policy commences on the day of the calculation.
@@ -60,8 +61,12 @@ void ShowMedicalRequirements(Row page)
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
-    page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' + Tr("Birth Date : ") +
-                           FormatDate(page.Date("BirthDate")) + " (" + Tr("Age : ") + page.Text("Age") + ")\n" + plans::TranslatedTests(tests);
+    const int client = page.Int("MemberInternalNo");
+    const bool isAssumed = client && !GetMemberBirthDate(client).isValid() && page.Date("BirthDate") == GetBirthDateForAges(client);
+    const QString age = Tr("Age : ") + page.Text("Age");
+    page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' +
+                           (isAssumed ? age : Tr("Birth Date : ") + FormatDate(page.Date("BirthDate")) + " (" + age + ')') + '\n' +
+                           plans::TranslatedTests(tests);
 }
 
 void Calculate(Row page)
