@@ -169,13 +169,10 @@ TEST_P(FamilyBook, NamesakesAreToldApartByTheirFamiliesWhereverOneIsChosen)
                     QTest::qWait(50);
                     EXPECT_EQ(answers.said, QStringList("Agnes Almeida is entered more than once. Please choose from the list"));
                     answers.said.clear();
-                    PressKey(Qt::Key_Home, Qt::ControlModifier);
-                    TypeText("agnes almeida");
                 }
                 PressKey(Qt::Key_Return);    // This only leaves the two of them in the list.
                 if (nth == 2) PressKey(Qt::Key_Down);
-                PressKey(Qt::Key_Return);
-                PressButton(Qt::Key_O);
+                for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Return);    // To the next field, the button and out.
             });
             screens.Fill(choice);
             EXPECT_EQ(chosen, 10 + nth);
