@@ -1,5 +1,6 @@
 #include "core/LookUps.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include <QRegularExpression>
 
@@ -18,7 +19,8 @@ QVariant FirstValue(const char* sql, const QVariantList& keys)
 
 int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate)
 {
-    QSqlQuery member = Db().Run("select BirthDate, Age from Member where MemberInternalNo = :member", {{"member", memberInternalNo}});
+    QSqlQuery member =
+        Db().Run("select " + BirthDateForAges("m") + ", Age from Member as m where MemberInternalNo = :member", {{"member", memberInternalNo}});
     if (!member.next()) return 0;
     const QDate birthDate = Normal(Type::Date, member.value(0)).toDate();
     return birthDate.isValid() ? GetAgeOnDate(nearBirthday, birthDate, asOnDate) : member.value(1).toInt();

@@ -73,7 +73,7 @@ inline constexpr LookUp<Money>
 
 // clang-format on
 
-// By the birth date, else the age that was entered.
+// By the birth date, known or assumed (core/People.h), else the age that was entered.
 int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate);
 
 struct PendingInterest {

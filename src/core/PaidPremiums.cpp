@@ -1,5 +1,32 @@
 #include "core/PaidPremiums.h"
 
+QString PaymentDay(const QString& due)
+{
+    return QString(R"((
+        select case when deposit.PaidWhenDue = 1 and %1.DueDate < entered.Date then %1.DueDate else entered.Date end
+        from PremiumDeposit as deposit join InsuranceTransaction as entered on entered.TransactionInternalNo = deposit.PremiumDepositInternalNo
+        where deposit.PremiumDepositInternalNo = %1.PremiumDepositInternalNo
+            and deposit.PremiumDepositDetailInternalNo = %1.PremiumDepositDetailInternalNo))")
+        .arg(due);
+}
+
+QString Payments()
+{
+    return R"((
+        select x.PolicyPropInternalNo, case when x.PaidWhenDue = 1 then 0 else x.PremiumAmount end as PremiumAmount, x.OtherAmount, t.Date as PaidOn
+        from PremiumDeposit x
+        join InsuranceTransaction t on t.TransactionInternalNo = x.PremiumDepositInternalNo
+        where x.BounceDate is null and (x.PaidWhenDue = 0 or x.OtherAmount <> 0)
+        union all
+        select u.PolicyPropInternalNo, u.PremiumAmount, 0, )" +
+           PaymentDay("u") + R"(
+        from PremiumDeposit x
+        join PremiumDue u on u.PremiumDepositInternalNo = x.PremiumDepositInternalNo
+            and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo
+        where x.PaidWhenDue = 1
+    ))";
+}
+
 QString PremiumsWithProposals()
 {
     return R"((
@@ -15,9 +42,9 @@ QString PremiumsWithProposals()
 QString PaidPremiums()
 {
     return R"((
-        select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount, paid.Date as PaidOn
-        from PremiumDue u
-        join InsuranceTransaction paid on paid.TransactionInternalNo = u.PremiumDepositInternalNo
+        select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount, )" +
+           PaymentDay("u") + R"( as PaidOn
+        from PremiumDue u where u.PremiumDepositInternalNo is not null
         union all
         select * from )" +
            PremiumsWithProposals() + " as first)";

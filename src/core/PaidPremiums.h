@@ -1,6 +1,14 @@
 #pragma once
 #include <QString>
 
+// The day on which the premium of a due was paid, in a query that names this `due`; null without a deposit. Where nobody entered the day, as in an
+// import, a premium counts as paid when it fell due, and one that was paid ahead when it was recorded.
+QString PaymentDay(const QString& due);
+
+// What was paid by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo, PremiumAmount, OtherAmount and
+// PaidOn.
+QString Payments();
+
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
 // and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals.
 QString PaidPremiums();

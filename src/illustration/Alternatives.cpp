@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
@@ -96,9 +97,12 @@ void FillCommission(LineRow& line)
     }
 }
 
+// Of whom only the age is known, nobody can tell when he was a year younger.
 void FillBackDating(LineRow& line)
 {
     const plans::TDMPlan& plan = *line.plan;
+    for (const int life : {line.HolderInternalNo, plan.Row().JointLife ? line.JointHolderInternalNo : 0})
+        if (life > 0 && !GetMemberBirthDate(life).isValid()) return;
     TPolicyDetail earlier = line;
     earlier.DOC = plan.CalcSuggestedBackdate(line);
     earlier.Term = plan.FindBackdatedTermAndPPT(line, earlier.DOC);

@@ -18,7 +18,7 @@ WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptio
 WorkBook Analyse(const OtherBook& other);
 
 // Writes the safety archive and then all or nothing. It asks before it moves a first unpaid premium back over a deposit. Throws a
-// DatabaseError, also when another desk has changed what the analysis rests on, or Abort.
-void SaveImport(const WorkBook& book);
+// DatabaseError, also when another desk has changed what the analysis rests on, or Abort. False: nothing that is ticked is new.
+bool SaveImport(const WorkBook& book);
 
 }

@@ -29,22 +29,37 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     QHash<QString, StoredPolicy> policies;
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
+        "AccidentAmount, (select Date from InsuranceTransaction where TransactionInternalNo = PolicyPropInternalNo), "
         "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
         "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
         "then 1 else 0 end, "
         "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
         closingClaims +
-        "), FamilyInternalNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal p left join Member on MemberInternalNo = "
-        "HolderInternalNo "
-        "order by PolicyPropInternalNo");
+        "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo "
+        "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo");
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {
         // No premium is due on a policy that a claim has closed.
-        const QDate firstUnpaid = number(12) ? QDate() : Normal(Type::Date, row.value(10)).toDate();
-        policies[row.value(0).toString()] = {number(1),  number(2),  number(3), number(4),   row.value(5).toString(), row.value(6).toString(),
-                                             amount(7),  amount(8),  amount(9), firstUnpaid, number(11) == 1,         deposits.value(number(1)),
-                                             number(13), number(14), number(15)};
+        const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+        policies[row.value(0).toString()] = {.key = number(1),
+                                             .plan = number(2),
+                                             .term = number(3),
+                                             .payingTerm = number(4),
+                                             .mode = row.value(5).toString(),
+                                             .nominee = row.value(6).toString(),
+                                             .sumAssured = amount(7),
+                                             .accidentAmount = amount(10),
+                                             .premium = amount(8),
+                                             .premium2 = amount(9),
+                                             .commencement = date(11),
+                                             .firstUnpaid = number(14) ? QDate() : date(12),
+                                             .hasHistory = number(13) == 1,
+                                             .lastDeposit = deposits.value(number(1)),
+                                             .family = number(15),
+                                             .holder = number(16),
+                                             .proposer = number(17),
+                                             .jointHolder = number(18)};
     }
     return policies;
 }
@@ -54,8 +69,12 @@ bool PolicyChange::HasNewTerms() const
     return stored.firstUnpaid.isValid() && record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
 }
 
-// Files write "S" both for salary savings and for a single premium.
-QString PolicyChange::NewMode() const { return stored.mode == "S" && record.mode == "P" ? stored.mode : record.mode; }
+// Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
+QString PolicyChange::NewMode() const
+{
+    const bool isSame = GetModeMonths(stored.mode) == 1 && (GetModeMonths(record.mode) == 1 || (stored.mode == "S" && record.mode == "P"));
+    return isSame ? stored.mode : record.mode;
+}
 
 // Here and below only the months' names are compared, since a due of the 31st stays on the 28th after February.
 QDate PolicyChange::ConvertsFrom() const
@@ -79,6 +98,15 @@ int PolicyChange::InstalmentsPaidAfter() const
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
+// The user may have corrected the commencement.
+QDate PolicyChange::NewFirstUnpaid() const
+{
+    const bool isOtherMode = Converts() && ConvertsFrom() != stored.firstUnpaid;
+    const int months = GetModeMonths(Converts() ? NewMode() : stored.mode);
+    const QDate date = isOtherMode ? record.FUP : stored.firstUnpaid.addMonths(InstalmentsPaid() * months);
+    return date.addDays(std::min(stored.commencement.day(), date.daysInMonth()) - date.day());
+}
+
 // A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
 bool PolicyChange::HasNewNominee() const
 {
@@ -89,7 +117,10 @@ bool PolicyChange::HasNewNominee() const
 // ---- the tree
 
 bool WorkBook::HasNewAgencies() const { return std::ranges::count(agencies, 0, &WorkAgency::stored) > 0; }
-bool WorkBook::HasConversions() const { return std::ranges::any_of(changes, &PolicyChange::HasNewTerms); }
+bool WorkBook::HasDecisions() const
+{
+    return std::ranges::any_of(changes, [](const PolicyChange& change) { return change.HasNewTerms() || change.ReplacesNominee(); });
+}
 
 bool WorkBook::AddressDiffers(const WorkMember& member) const
 {

@@ -27,8 +27,8 @@ struct WorkMember : WorkRow {
     int family = none;
     QString Name{}, Salutation{}, PrintName{}, Sex{};
     QDate BirthDate{};
-    int Age = 0;          // Today's, where the birth date is unknown.
-    Address address{};    // As the source has it. A family that is made for him gets it.
+    QDate AssumedBirthDate{};    // Where only ages are known.
+    Address address{};           // As the source has it. A family that is made for him gets it.
     Money AnnualIncome{};
     Values details{};        // Columns of Client that another program has brought.
     int familyBefore = 0;    // The key of the family in which a stored member was found.
@@ -52,14 +52,15 @@ struct WorkAgency {
 struct StoredPolicy {
     int key = 0, plan = 0, term = 0, payingTerm = 0;
     QString mode{}, nominee{};
-    Money sumAssured{}, premium{}, premium2{};
+    Money sumAssured{}, accidentAmount{}, premium{}, premium2{};
+    QDate commencement{};
     QDate firstUnpaid{};        // None when all is paid.
     bool hasHistory = false;    // It has a deposit or a conversion.
     struct Deposit {
         int key = 0, detail = 0, instalments = 0;
         bool operator==(const Deposit&) const = default;
     } lastDeposit{};    // The newest that has not bounced.
-    int family = 0, proposer = 0, jointHolder = 0;
+    int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     bool operator==(const StoredPolicy&) const = default;
 };
 QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
@@ -69,6 +70,7 @@ struct PolicyChange {
     StoredPolicy stored;
     TPolicyRecord record;
     bool Convert = true;                        // The user confirms the new terms.
+    bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
 
     // Only a new premium makes a conversion.
@@ -83,7 +85,11 @@ struct PolicyChange {
     int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
     // Without deposits the date itself is set back, otherwise the last of them bounces.
     bool MovesBack() const { return InstalmentsPaid() < 0 && (stored.lastDeposit.key || !stored.hasHistory); }
+    // The first unpaid premium of a policy without deposits, on the day of the month on which the stored policy began.
+    QDate NewFirstUnpaid() const;
     bool HasNewNominee() const;
+    bool ReplacesNominee() const { return HasNewNominee() && !stored.nominee.isEmpty(); }
+    bool ChangesNominee() const { return HasNewNominee() && (TakeNominee || !ReplacesNominee()); }
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
     bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() > 0 || MovesBack() || HasNewNominee() || HasNewMember(); }
 };
@@ -100,7 +106,7 @@ struct WorkBook {
     bool fromPortal = false;
 
     bool HasNewAgencies() const;
-    bool HasConversions() const;
+    bool HasDecisions() const;    // Changes of stored policies that the user may decline.
     // The tree marks these two.
     bool AddressDiffers(const WorkMember& member) const;
     bool IsDoubtful(const WorkPolicy& policy) const;

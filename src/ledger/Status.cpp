@@ -1,5 +1,6 @@
 #include "plans/Status.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
@@ -25,8 +26,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
     Values asked = values;
     asked.emplace_back("day", asOn);
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
-                           "p.LastUnPaidPremium, m.BirthDate, m.Age, i.NearBirthday, " +
-                               closingClaim +
+                           "p.LastUnPaidPremium, " +
+                               BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +
                                ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
                                "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
                                "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end" +
@@ -39,13 +40,13 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
         Status status{row.value(0).toInt(), row.value(1).toString()};
-        const int plan = row.value(2).toInt(), payingTerm = row.value(5).toInt(), age = row.value(9).toInt();
-        const QString mode = row.value(3).toString(), claim = row.value(11).toString();
+        const int plan = row.value(2).toInt(), payingTerm = row.value(5).toInt();
+        const QString mode = row.value(3).toString(), claim = row.value(10).toString();
         const QDate commencement = date(6), unpaid = date(7), birth = date(8);
-        const bool byNearBirthday = row.value(10).toBool();
-        const QVariant isOwing = row.value(12);    // null: not asked
+        const bool byNearBirthday = row.value(9).toBool();
+        const QVariant isOwing = row.value(11);    // null: not asked
         int term = row.value(4).toInt();
-        if (term < 1) term = 100 - (birth.isValid() ? GetAgeOnDate(byNearBirthday, birth, commencement) : age);
+        if (term < 1) term = 100 - GetAgeOnDate(byNearBirthday, birth, commencement);
         status.matures = commencement.addYears(term);
         if (!claim.isEmpty()) {
             status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";

@@ -16,12 +16,11 @@ void LoadLives(TPolicyDetail& policy)
     QHash<int, Life> lives{{0, {}}};
     const auto life = [&](int key) -> const Life& {
         if (const auto known = lives.constFind(key); known != lives.constEnd()) return *known;
-        QSqlQuery query = Db().Run("select BirthDate, Age, Sex, coalesce(nullif(PrintName, ''), Name) from Member where MemberInternalNo = :member",
+        QSqlQuery query = Db().Run("select " + BirthDateForAges("m") +
+                                       ", Sex, coalesce(nullif(PrintName, ''), Name) from Member as m where MemberInternalNo = :member",
                                    {{"member", key}});
         Life& found = lives[key];
-        if (query.next())
-            found = {GetBirthDateFor(Normal(Type::Date, query.value(0)).toDate(), query.value(1)), query.value(2).toString().trimmed(),
-                     query.value(3).toString()};
+        if (query.next()) found = {Normal(Type::Date, query.value(0)).toDate(), query.value(1).toString().trimmed(), query.value(2).toString()};
         return found;
     };
     policy.HolderBirthDate = life(policy.HolderInternalNo).birthDate;

@@ -54,7 +54,7 @@ QString LivesOf(Row q)
     std::set<int> people{q.Int("HolderInternalNo"), q.Int("JointHolderInternalNo"), q.Int("ProposerInternalNo")};
     for (const Row& life : q.Lines(quotationLines.lives).Rows()) people.insert(life.Int("HolderInternalNo"));
     QStringList lives;
-    for (const int person : people) lives << GetMemberBirthDate(person).toString(Qt::ISODate) + GetMemberSex(person);
+    for (const int person : people) lives << GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person);
     return lives.join(' ');
 }
 

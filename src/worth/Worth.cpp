@@ -18,12 +18,11 @@ namespace {
 
 BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
 {
-    const auto born = [&](const char* birthDate, const char* age) { return GetBirthDateFor(p.Date(birthDate), p.Value(age)); };
     BenefitArgs args{{.PlanInternalNo = p.Int("PlanInternalNo"),
                       .HolderInternalNo = p.Int("HolderInternalNo"),
-                      .HolderBirthDate = born("BirthDate", "HolderAge"),
-                      .JointHolderBirthDate = born("JointBirthDate", "JointAge"),
-                      .ProposerBirthDate = born("ProposerBirthDate", "ProposerAge"),
+                      .HolderBirthDate = p.Date("HolderBorn"),
+                      .JointHolderBirthDate = p.Date("JointBorn"),
+                      .ProposerBirthDate = p.Date("ProposerBorn"),
                       .HolderSex = p.Text("Sex"),
                       .DOC = p.Date("DOC"),
                       .AsOnDate = asOn,
@@ -110,9 +109,9 @@ bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
 
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 {
-    RecordSet rows(Db(),
-                   "select x.*, m.BirthDate, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-                   "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
     rows.Open({{"policies", policies}});
     QHash<int, std::vector<TRider>> riders;
     for (const Row& row : rows.Rows())
@@ -122,7 +121,7 @@ QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
                                                            .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
                                                            .RiderSumAssured = row.Amount("SumAssured"),
                                                            .RiderPremium = row.Amount("Premium"),
-                                                           .HolderBirthDate = row.Date("BirthDate"),
+                                                           .HolderBirthDate = row.Date("HolderBorn"),
                                                            .HolderSex = row.Text("Sex")});
     return riders;
 }
@@ -144,8 +143,8 @@ QString MissingRates(const std::set<QString>& planNumbers)
 
 QString Worth::Columns()
 {
-    return FirstUnpaid() + R"( as FUP, h.BirthDate, h.Sex, joint.BirthDate as JointBirthDate, proposer.BirthDate as ProposerBirthDate,
-        h.Age as HolderAge, joint.Age as JointAge, proposer.Age as ProposerAge,
+    return FirstUnpaid() + " as FUP, h.Sex, " + BirthDateForAges("h") + " as HolderBorn, " + BirthDateForAges("joint") + " as JointBorn, " +
+           BirthDateForAges("proposer") + R"( as ProposerBorn,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,

@@ -133,8 +133,7 @@ TEST_F(OneFigure, StandsInAllPlaces)
 {
     Ask(offers);
     Ask(ofAClient);
-    db->Run("update Member set Age = YearOf(:today) - YearOf(BirthDate), BirthDate = null where MemberInternalNo >= :first",
-            {{"today", firstDay}, {"first", firstClient}});
+    db->Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null where MemberInternalNo >= :first", {{"first", firstClient}});
     Ask(Again(offers, "by age"));
     Ask(Again(ofAClient, "by age"));
     for (const Sale& sale : sales)

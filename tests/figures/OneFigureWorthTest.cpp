@@ -343,18 +343,53 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
     EXPECT_GT(asked, 20);
 }
 
-class WorthInTheSampleBook : public sample::SampleTest {};
+class WorthInTheSampleBook : public sample::SampleTest {
+protected:
+    // A policy of each plan that was ever sold, in each status.
+    std::vector<AskedPolicy> OneOfEachKind()
+    {
+        std::vector<AskedPolicy> policies;
+        for (QSqlQuery row =
+                 db.Run("select min(PolicyPropInternalNo), PlanInternalNo, PolicyStatus from PolicyProposal group by PlanInternalNo, PolicyStatus");
+             row.next();)
+            if (plans::FindPlan(row.value(1).toInt()))
+                policies.push_back({row.value(0).toInt(), row.value(1).toInt(), row.value(2).toString(), Today()});
+        EXPECT_GT(policies.size(), 80u);
+        return policies;
+    }
+};
 INSTANTIATE_TEST_SUITE_P(On, WorthInTheSampleBook, testing::Values(Engine::BuiltIn));
 
-// A policy of each plan that was ever sold, in each status.
+// Of many clients only an age is known, and the day on which it held. That tells all that a birth date tells, whenever they are asked about.
+TEST_P(WorthInTheSampleBook, IsTheSameWhereOnlyTheAgeIsKnown)
+{
+    const std::vector<AskedPolicy> policies = OneOfEachKind();
+    Complaints complaints;
+    for (const QDate today : {Today(), Today().addDays(1), Today().addYears(4)}) {
+        const ClockAt then(today);
+        const auto ask = [&] {
+            std::map<std::pair<int, QString>, std::map<QString, QString>> told;
+            for (const AskedPolicy& policy : policies)
+                for (const TellingPlace& place : everywhere) told[{policy.key, place.name}] = place.ask(policy.key);
+            return told;
+        };
+        const auto known = ask();
+        db.Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null where ActualBirthDate is not null");
+        const auto assumed = ask();
+        db.Run("update Member set BirthDate = AssumedBirthDate, AssumedBirthDate = null where ActualBirthDate is not null");
+        for (const AskedPolicy& policy : policies)
+            for (const TellingPlace& place : everywhere)
+                for (const auto& [question, answer] : known.at({policy.key, place.name})) {
+                    const auto& others = assumed.at({policy.key, place.name});
+                    const QString other = others.contains(question) ? others.at(question) : "nothing";
+                    if (other != answer) complaints.Add(place.name + " on the " + question, policy, other + " for " + answer);
+                }
+    }
+}
+
 TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
 {
-    std::vector<AskedPolicy> policies;
-    for (QSqlQuery row =
-             db.Run("select min(PolicyPropInternalNo), PlanInternalNo, PolicyStatus from PolicyProposal group by PlanInternalNo, PolicyStatus");
-         row.next();)
-        if (plans::FindPlan(row.value(1).toInt())) policies.push_back({row.value(0).toInt(), row.value(1).toInt(), row.value(2).toString(), Today()});
-    EXPECT_GT(policies.size(), 80u);
+    const std::vector<AskedPolicy> policies = OneOfEachKind();
     // Plan 150 pays the premiums of the tariff back, or where that has none, those that were paid. They differ a little in this book.
     for (const AskedPolicy& policy : policies)
         if (policy.plan == 150)

@@ -168,6 +168,18 @@ TEST_F(Analyses, BackDatingToALowerAge)
     EXPECT_TRUE(row.IsRecommended());
 }
 
+TEST_F(Analyses, BackDatingSuggestsNothingByAnAssumedBirthday)
+{
+    Put(**db, "Member", {{"MemberInternalNo", 7}, {"Name", "Ramesh"}, {"PrintName", "Ramesh"}, {"AssumedBirthDate", QDate(1980, 5, 10)}});
+    Line line = Unpriced(814, 30, 20, 20, 10'00'000);
+    line.HolderBirthDate = {1980, 5, 10};
+    line = Priced(line);
+    line.HolderInternalNo = 7;
+    EXPECT_FALSE(Illustrate({line}, {.BackDating = true}).Lines[0].BackDating);
+    (*db)->Run("update Member set BirthDate = AssumedBirthDate");
+    EXPECT_TRUE(Illustrate({line}, {.BackDating = true}).Lines[0].BackDating);
+}
+
 // A year younger, a child would have to pay for a year more.
 TEST_F(Analyses, BackDatingSuggestsNoPolicyThatIsNotSold)
 {

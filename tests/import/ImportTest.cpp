@@ -1,8 +1,10 @@
 #include "import/Import.h"
 #include "backup/Backup.h"
 #include "clients/policies/PolicyBook.h"
+#include "clients/policies/TdmPolicy.h"
 #include "core/Setting.h"
 #include "import/OtherPrograms.h"
+#include "platform/data/Dates.h"
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 #include "support/Cells.h"
@@ -72,9 +74,15 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
                            "select Sex, Height, WeddingAnniversary, Cellular from Member m join Client using (MemberInternalNo) join Family using "
                            "(FamilyInternalNo) join Address using (AddressInternalNo) where m.Name = 'Usha Rao'"),
                     ElementsAre("F|172.5|2005-12-01|9822012345"));
-        const QStringList saved = AllCells(*other);
-        SaveImport(Analyse(book));
-        EXPECT_EQ(Difference(AllCells(*other), saved), "");
+        for (const bool isCorrected : {false, true}) {
+            if (isCorrected) {
+                other->Run("update Member set Name = 'Usha A Rao' where Name = 'Usha Rao'");
+                other->Run("update Family set Name = 'Kulkarni' where Name = 'सुनील कुलकर्णी'");
+            }
+            const QStringList saved = AllCells(*other);
+            SaveImport(Analyse(book));
+            EXPECT_EQ(Difference(AllCells(*other), saved), "") << isCorrected;
+        }
     }
     RaiseKeyCounters(*db);
     SaveImport(Read(madeUpBook));
@@ -256,6 +264,108 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
                              "(MemberInternalNo) join Address o on o.AddressInternalNo = OfficeAddressInternalNo join Address p on "
                              "p.AddressInternalNo = PermanentAddressInternalNo where MemberInternalNo = 20"),
                 ElementsAre("1980-05-17|1|2003-05-01|5822000001|5 Lake View|020-1"));
+}
+
+// Plan 14 counts the nearer birthday, plan 814 as well.
+TEST_P(Imports, OnlyAnAgeIsKnownAndItNeverMoves)
+{
+    RaiseKeyCounters(*db);
+    struct Case {
+        QString name;
+        QDate born, first, second;
+    };
+    int number = 0;
+    const std::vector<Case> cases{{"EARLY", {1980, 1, 5}, {2010, 5, 1}, {2015, 11, 20}},
+                                  {"MIDDLE", {1980, 6, 20}, {2010, 5, 1}, {2015, 11, 20}},
+                                  {"LATE", {1980, 12, 30}, {2010, 5, 1}, {2015, 6, 29}},
+                                  {"CHILD", {2009, 12, 1}, {2010, 5, 1}, {2015, 11, 20}}};
+    std::vector<DataLine> lines;
+    for (const Case& c : cases)
+        for (const QDate begun : {c.first, c.second})
+            lines.push_back({.policyNo = QString::number(++number),
+                             .holder = c.name + " SHAH",
+                             .birth = {},
+                             .commencement = begun,
+                             .fup = {begun.month() == 11 ? 2026 : 2027, begun.month(), 1},
+                             .plan = c.name == "CHILD" ? 159 : 14,
+                             .age = GetAgeOnDate(plans::FindPlan(c.name == "CHILD" ? 159 : 14)->Row().NearBirthday, c.born, begun)});
+    const WorkBook book = Read(lines);
+    EXPECT_EQ(book.errors, QStringList());
+    SaveImport(book);
+    const QStringList reckoned = RowsOf(*db, "select Name, AssumedBirthDate, BirthDate, ActualBirthDate from Member order by Name");
+    for (const int years : {0, 4}) {
+        const ClockAt later{Today().addYears(years)};
+        for (const DataLine& line : lines) {
+            const TdmPolicy policy(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", line.policyNo}}));
+            EXPECT_EQ(policy.plan->GetAge(policy.HolderBirthDate, policy.DOC), line.age) << qPrintable(line.holder) << line.policyNo.toStdString();
+        }
+        EXPECT_EQ(Read(lines).changes.size() + Read(lines).policies.size(), 0u);
+        EXPECT_EQ(RowsOf(*db, "select Name, AssumedBirthDate, BirthDate, ActualBirthDate from Member order by Name"), reckoned);
+    }
+    // A later file knows more.
+    lines[0].policyNo = "99";
+    lines[0].birth = cases[0].born;
+    SaveImport(Read({lines[0]}));
+    EXPECT_EQ(RowsOf(*db, "select BirthDate, AssumedBirthDate from Member where Name = 'Early Shah'"), QStringList("1980-01-05|"));
+}
+
+TEST_P(Imports, AgainKeepWhatWasCorrectedByHand)
+{
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines{{.policyNo = "1",
+                                 .holder = "RAMESH PATIL",
+                                 .birth = {1986, 6, 10},
+                                 .commencement = {2020, 6, 10},
+                                 .fup = {2026, 12, 1},
+                                 .plan = 814,
+                                 .modeMonths = 1,
+                                 .nominee = "MEERA JOSHI"},
+                                {.policyNo = "2",
+                                 .holder = "RAMESH PATIL",
+                                 .birth = {1986, 6, 10},
+                                 .commencement = {2020, 6, 10},
+                                 .fup = {2026, 6, 1},
+                                 .plan = 814,
+                                 .nominee = "MEERA JOSHI"}};
+    SaveImport(Read(lines));
+    EntityModule policy(*db, Policy());
+    const auto correct = [&](const QString& number, const Values& values) {
+        policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", number}}));
+        for (const auto& [column, value] : values) policy.Set().Current()[column] = value;
+        policy.FormSave();
+    };
+    const Values son{{"Nominee", "Om Joshi"}, {"AgeOfNominee", 11}, {"RelationWithNominee", "Son"}, {"Appointee", "Meera Joshi"}};
+    correct("1", son);
+    correct("1", {{"Mode", "E"}});
+    correct("2", son);
+    policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = '2'"));
+    policy.Set("InsuranceTransaction").Current()["Date"] = QDate(2020, 6, 15);
+    policy.FormSave();
+    db->Run("update Member set Name = 'Ramesh K Patil' where MemberInternalNo = :client", {{"client", client}});
+
+    const QStringList corrected = AllCells(*db);
+    WorkBook same = Read(lines);
+    EXPECT_FALSE(SaveImport(same));
+    EXPECT_EQ(Difference(AllCells(*db), corrected), "");
+
+    const auto stored = [&] {
+        return RowsOf(
+            *db, "select PolicyNo, Mode, ECS, Nominee, coalesce(AgeOfNominee, 0), RelationWithNominee, Appointee, LastUnPaidPremium, SumAssured, "
+                 "AccidentAmount from PolicyProposal order by PolicyNo");
+    };
+    lines[0].fup = {2027, 1, 1};
+    lines[0].paise = 60'000;
+    lines[0].sumAssured = 80'000;
+    lines[1].fup = {2025, 6, 1};
+    SaveImport(Read(lines));
+    EXPECT_THAT(stored(),
+                ElementsAre("1|E|1|Om Joshi|11|Son|Meera Joshi|2027-01-10|80000|80000", "2|Y|0|Om Joshi|11|Son|Meera Joshi|2025-06-15|100000|100000"))
+        << "premiums go on, each on the day that the policy has now";
+
+    WorkBook accepted = Read(lines);
+    for (PolicyChange& change : accepted.changes) change.TakeNominee = change.record.policyNo == "2";
+    SaveImport(accepted);
+    EXPECT_EQ(stored().last(), "2|Y|0|Meera Joshi|0|||2025-06-15|100000|100000") << "what was known of the son isn't true of her";
 }
 
 TEST_P(Imports, AFailedSaveLeavesNoRow)

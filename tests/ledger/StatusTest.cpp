@@ -69,7 +69,7 @@ TEST_P(Status, AWholeLifePolicyRunsToTheAgeOf100)
     const int policy = Policy("Y", D("1.6.2000"), 15, 5'000, D("1.6.2015"), {{"Term", 0}});    // the holder was 20
     EXPECT_EQ(Letter(policy), "F");
     for (const bool isBornOnKnownDay : {true, false}) {
-        if (!isBornOnKnownDay) Change("Member", 1, {{"BirthDate", QVariant()}, {"Age", 20}});
+        if (!isBornOnKnownDay) Change("Member", 1, {{"BirthDate", QVariant()}, {"AssumedBirthDate", D("1.6.1980")}});
         EXPECT_EQ(ledger::GetStatus(*db, policy, D("31.5.2080")), "F") << isBornOnKnownDay;
         EXPECT_EQ(ledger::GetStatus(*db, policy, D("1.6.2080")), "M") << isBornOnKnownDay;
     }

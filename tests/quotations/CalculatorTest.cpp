@@ -262,7 +262,8 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     page("tsMedical")["MemberInternalNo"] = QVariant();
     EXPECT_EQ(page("tsMedical").Lines("Previous").Count(), 0) << "they were the last client's";
 
-    db.Run("update Member set BirthDate = null, Age = 41 where MemberInternalNo = :life", {{"life", policy.HolderInternalNo}});
+    db.Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = :life",
+           {{"born", Today().addYears(-41)}, {"life", policy.HolderInternalNo}});
     for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
     EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";
 

@@ -290,7 +290,7 @@ TEST_P(Agreement, APolicyIsWorthTheSameWhereOnlyTheHoldersAgeIsKnown)
 {
     const QString holders = " where MemberInternalNo in (select HolderInternalNo from PolicyProposal where PlanInternalNo = 165)";
     const auto values = [&] { return Printed(Make(PolicyStatus()).body[0], "Surr. Value"); };
-    db.Run("update Member set BirthDate = :born, Age = 40" + holders, {{"born", day.addYears(-40)}});
+    db.Run("update Member set BirthDate = :born, AssumedBirthDate = :born" + holders, {{"born", day.addYears(-40)}});
     const QStringList known = values();
     db.Run("update Member set BirthDate = null" + holders);
     EXPECT_EQ(values(), known);

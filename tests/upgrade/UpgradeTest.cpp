@@ -1,6 +1,7 @@
 #include "upgrade/Upgrade.h"
 #include "backup/Restore.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "core/Setting.h"
 #include "core/StartUp.h"
 #include "fixtures/SampleBook.h"
@@ -278,6 +279,49 @@ TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
     ASSERT_EQ(Run(), "");
     EXPECT_EQ(GetFirstUnpaidDueDate(1), yearly.addYears(2));
     EXPECT_EQ(db->Int("select NoOfInstallment from PremiumDeposit"), 4);
+}
+
+// In a book of the version before, ages were counted back from each new day, and imported premiums counted as paid on the day of the import.
+TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
+{
+    const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-2);
+    for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "Life"}, {"PrintName", "Life"}, {"Age", 41}});
+    const auto add = [&](const char* type, int key, QDate date) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
+    };
+    add("POL", 10, begun);
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 10},
+         {"PolicyNo", "1"},
+         {"PlanInternalNo", 14},
+         {"AgencyInternalNo", 1},
+         {"HolderInternalNo", 1},
+         {"Term", 20},
+         {"PremiumPayiTerm", 20},
+         {"Mode", "Y"},
+         {"SumAssured", 100'000},
+         {"Premium", 5'000},
+         {"FupUpdatedOn", imported},
+         {"LastUnPaidPremium", begun.addYears(8)}});
+    for (const auto& [key, date, receipt] :
+         {std::tuple{11, imported, QVariant()}, {12, imported, QVariant("R1")}, {13, imported.addDays(1), QVariant()}}) {
+        add("PDP", key, date);
+        Put(*db, "PremiumDeposit",
+            {{"PremiumDepositInternalNo", key},
+             {"PremiumDepositDetailInternalNo", key},
+             {"PolicyPropInternalNo", 10},
+             {"NoOfInstallment", 1},
+             {"PremiumAmount", 5'000},
+             {"ReceiptNo", receipt}});
+    }
+    db->Execute("alter table Member drop column AssumedBirthDate");
+    db->Execute("alter table PremiumDeposit drop column PaidWhenDue");
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+
+    EXPECT_EQ(GetBirthDateForAges(1), begun.addYears(10 - 41)) << "files tell the age on the day on which the policy began";
+    EXPECT_EQ(GetMemberAge(false, 2, QDate::currentDate()), 41);
+    EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
 
 // The step that a release after this one will have.

@@ -35,9 +35,7 @@ Field AddressBlock(const QString& caption, const QString& set)
 Page General()
 {
     return {"General",
-            {{"Name :", "Name", OwnName, Namesakes, Words,
-              Names{"select Member.MemberInternalNo, Name, BirthDate from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
-                    "order by Name"}},
+            {{"Name :", "Name", OwnName, Namesakes, Words, Names{PeopleWho("m.MemberInternalNo in (select MemberInternalNo from Client)")}},
              {"Family :", "FamilyInternalNo", ChooseFamily(), Link, Required},
              {"Salutation :", "Salutation", Recalls},
              {"Print Name :", "PrintName"},

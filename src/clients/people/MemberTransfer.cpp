@@ -7,7 +7,7 @@
 using namespace entity;
 
 namespace {
-const Pick anybody{.entity = "Member", .sql = "select MemberInternalNo, Name, BirthDate from Member order by Name"};
+const Pick anybody{.entity = "Member", .sql = PeopleWho("1 = 1")};
 
 Codes SameBirthDate(Database& db, int from)
 {

@@ -65,6 +65,7 @@ void Remove(Database& db, const QVariant& key)
 
 Entity ProspectiveClient()
 {
+    const QString born = BirthDateForAges("Member");
     return {.name = "ProspectiveClient",
             .caption = "Prospective Client",
             .tables = {{"Member"}, {"Address", {}, ByAll}, {"ProspectiveClient"}},
@@ -73,8 +74,7 @@ Entity ProspectiveClient()
             .remove = Remove,
             .pages = {{"General",
                        {{"Name :", "Member.Name", OwnName, Namesakes, Words,
-                         Names{"select MemberInternalNo, Name, BirthDate from Member "
-                               "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo order by Name"}},
+                         Names{PeopleWho("m.MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient)")}},
                         {"Sex :", "Member.Sex", codes::sexes, Required},
                         {"Salutation :", "Member.Salutation", Recalls},
                         {"Print Name :", "Member.PrintName"},
@@ -89,8 +89,9 @@ Entity ProspectiveClient()
             .list = {.caption = "Prospective Client Register",
                      .all = "Prospective Clients",
                      .sql = "select ProspectiveClientInternalNo, Member.Name, Sex, BirthDate, AnnualIncome, "
-                            "coalesce(YearOf(:today) - YearOf(BirthDate) - "
-                            "case when AddMonths(:today, 12 * (YearOf(BirthDate) - YearOf(:today))) < BirthDate then 1 else 0 end, Age) as Age, "
+                            "YearOf(:today) - YearOf(" +
+                            born + ") - case when AddMonths(:today, 12 * (YearOf(" + born + ") - YearOf(:today))) < " + born +
+                            " then 1 else 0 end as Age, "
                             "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "
                             "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
                             "join Address on Address.AddressInternalNo = p.AddressInternalNo "

@@ -14,7 +14,7 @@ using lines::WokeAny;
 namespace {
 QDate BirthDateOf(const QVariant& client)
 {
-    return Db().Date("select BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
+    return Db().Date("select " + BirthDateForAges("m") + " from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
                      {{"name", client.toString()}});
 }
 
@@ -46,7 +46,7 @@ void CheckLifeAssured(Row p)
 {
     const int holder = p.Int("HolderInternalNo");
     Refuse(!holder, "Life Assured must be entered", "HolderInternalNo");
-    QSqlQuery member = Db().Run("select BirthDate from Member where MemberInternalNo = :holder", {{"holder", holder}});
+    QSqlQuery member = Db().Run("select " + BirthDateForAges("m") + " from Member as m where MemberInternalNo = :holder", {{"holder", holder}});
     Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
     Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
            "HolderInternalNo");

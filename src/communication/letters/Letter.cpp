@@ -1,5 +1,6 @@
 #include "communication/letters/Letter.h"
 #include "core/Codes.h"
+#include "core/People.h"
 
 using namespace entity;
 
@@ -56,7 +57,6 @@ std::vector<print::MergeItem> MergeFields()
 Entity Letter()
 {
     const auto isPolicyLetter = [](Row letter) { return letter.Text("ApplicableTo") != "A"; };
-    const QString members = "select MemberInternalNo, Name, BirthDate from Member ";
     return {.name = "Letter",
             .caption = "Letters",
             .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
@@ -66,10 +66,9 @@ Entity Letter()
                         {"Applicable To :", "ApplicableTo", Wide, codes::letterReaders},
                         {"Letter Head :", "LetterHeadType", codes::letterHeads},
                         {"Preview For :", "Holder", Start{0}, If{isPolicyLetter, true},
-                         Pick{.entity = "Member",
-                              .sql = members + "where MemberInternalNo in (select HolderInternalNo from PolicyProposal) order by Name"}},
+                         Pick{.entity = "Member", .sql = PeopleWho("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal)")}},
                         {"Preview For :", "Person", Start{0}, If{std::not_fn(isPolicyLetter), true},
-                         Pick{.entity = "Member", .sql = members + "order by Name"}}}}},
+                         Pick{.entity = "Member", .sql = PeopleWho("1 = 1")}}}}},
             .list = {.caption = "Letter Creation Register",
                      .sql = "select LetterInternalNo, LetterType, LetterName from Letter order by LetterName",
                      .columns = {{"Letter Type", "LetterType", codes::letterTypes}, {"Letter Name", "LetterName"}},

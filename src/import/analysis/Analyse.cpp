@@ -27,6 +27,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             book.changes.push_back({*known, record});
+            matcher.Recognise(record, *known);
         } else {
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
             matcher.AddImportedPolicy(record);

@@ -44,7 +44,7 @@ bool MayBeOneHouse(const Address& a, const Address& b)
 }
 
 QString LinesOf(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
-bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age) < 18; }
+bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
 // Some lines have the middle name, others its first letter or nothing.
 bool HasSameEnds(const QString& name, const QString& other)
@@ -129,6 +129,17 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     book.policies.push_back(policy);
 }
 
+void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
+{
+    const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
+    if (row == none || book.members[row].stored || !storedFamilies.contains(stored.family)) return;
+    const int home = FamilyIn(-stored.family);
+    WorkMember& member = book.members[row];
+    familiesLeft << std::exchange(member.family, home);
+    member.stored = stored.holder;
+    member.familyBefore = stored.family;
+}
+
 void Matcher::Finish()
 {
     const auto find = [this](const TPolicyRecord& record, Home family) {
@@ -155,6 +166,8 @@ void Matcher::Finish()
     }
     for (const WorkFamily& family : std::as_const(storedFamilies))
         if (!familyByKey.contains(family.stored)) book.otherFamilies.push_back(family);
+    for (const int family : std::as_const(familiesLeft))
+        if (!book.families[family].stored && !std::ranges::count(book.members, family, &WorkMember::family)) book.families[family].Checked = false;
 }
 
 int Matcher::FindOrAddAgency(const TPolicyRecord& record)
@@ -372,14 +385,29 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
         if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;
+        AssumeBirthDate(named, r);
         return named;
     }
     const int family = FindOrAddFamily(r);
     if (const int same = SamePersonIn(family, r); same != none) return same;
-    const int age = r.age + std::max(0, WholeYears(r.DOC, Today()));
-    const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, age, r.address});
+    const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});
+    AssumeBirthDate(row, r);
     NameFamilyAfterEldest(row);
     return row;
+}
+
+// One birth date with which he had the file's age at the commencement of each of his policies, as far as there is one.
+void Matcher::AssumeBirthDate(int row, const TPolicyRecord& r)
+{
+    if (r.DOB.isValid() || !r.age) return;
+    QDate& assumed = book.members[row].AssumedBirthDate;
+    const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;
+    const auto known = bornBetween.constFind(row);
+    const auto [from, to] = known == bornBetween.constEnd() ? std::pair(QDate(1800, 1, 1), latest) : *known;
+    const std::pair both(std::max(from, latest.addYears(-1).addDays(1)), std::min(to, latest));
+    if (both.first > both.second) return;
+    bornBetween.insert(row, both);
+    assumed = std::clamp(assumed.isValid() ? assumed : born, both.first, both.second);
 }
 
 }

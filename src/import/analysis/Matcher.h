@@ -17,6 +17,8 @@ public:
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamily(const SourceRows& source, const QStringList& row);
     void ImportOtherMember(const SourceRows& source, const QStringList& row);
+    // Another program's member is the holder of his stored policy, whatever his name and family have become there.
+    void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
 
@@ -43,6 +45,7 @@ private:
     void NameFamilyAfterEldest(int member);
 
     int FindOrAddMember(const TPolicyRecord& record);
+    void AssumeBirthDate(int member, const TPolicyRecord& record);
     int MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near = nowhere);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
@@ -62,10 +65,12 @@ private:
     QMultiHash<int, QString> namesInStoredFamily;    // By its key.
     QSet<QString> memberNames;
     QHash<int, int> familyByKey;
+    QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
     QHash<QString, std::vector<Home>> homesByLines, homesBySound;
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
+    QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.
 };
 
 }

@@ -73,10 +73,11 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
                             {},
                             text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
                             born,
-                            0,
+                            {},
                             book.families[family].address,
                             Money::FromText(text("AnnualIncome")),
                             ClientDetails(source, row)});
+    if (book.members[member].family != family) familiesLeft << family;
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }
 

@@ -76,7 +76,8 @@ RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool 
          plan.next();)
         plans[plan.value(1).toString()] = {plan.value(0).toInt(),  plan.value(1).toString(),
                                            plan.value(2).toBool(), plan.value(3).toBool() && !plan.value(4).toBool(),
-                                           plan.value(5).toBool(), plan.value(6) != "A" && plan.value(7) != "D"};
+                                           plan.value(5).toBool(), plan.value(6) != "A" && plan.value(7) != "D",
+                                           plan.value(7) == "C"};
 }
 
 void RecordReader::ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& r) const
@@ -117,12 +118,13 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
 
 void CompleteTerms(TPolicyRecord& r)
 {
-    if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm}))
-        r.term = r.payingTerm;
+    const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
+    if (plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm})) r.term = r.payingTerm;
+    if (r.age == 0 && !r.plan.forChildren) r.age.reset();    // Nobody has entered it.
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
     // Files write 00 for a policy that runs for the whole life, which is to the age of 100, and also where its premiums are paid as long.
     if (r.term || !r.age || !r.plan.needsSum) return;
-    r.term = 100 - r.age;
+    r.term = 100 - *r.age;
     if (!r.payingTerm) r.payingTerm = r.mode == "P" ? 1 : r.term;
 }
 

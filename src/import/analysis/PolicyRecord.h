@@ -16,6 +16,7 @@ struct ImportPlan {
     QString PlanNo{};
     bool JointLife = false, forWomenOnly = false, NearBirthday = false;
     bool needsSum = true;    // Annuities and health covers may come without a sum assured.
+    bool forChildren = false;
 };
 
 // One row of a source, as its layout reads it.
@@ -24,7 +25,8 @@ struct TPolicyRecord {
     QString holder{}, holderSalutation{}, sex{}, proposer{}, proposerSalutation{}, nominee{};
     Address address{};
     ImportPlan plan{};
-    int term = 0, payingTerm = 0, age = 0;    // The age is that at the commencement.
+    int term = 0, payingTerm = 0;
+    std::optional<int> age{};    // at the commencement
     QDate DOC{}, FUP{}, DOB{};
     QString mode{};
     Money sumAssured{}, premium{};

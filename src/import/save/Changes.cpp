@@ -28,7 +28,10 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
     if (record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (record.term != stored.term) terms.emplace_back("Term", record.term);
     if (record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
-    if (record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
+    if (record.sumAssured != stored.sumAssured) {
+        terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
+        if (record.sumAssured < stored.accidentAmount) terms.emplace_back("AccidentAmount", QVariant::fromValue(record.sumAssured));
+    }
     if (change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }
@@ -61,6 +64,7 @@ void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPorta
                                          {"PolicyPropInternalNo", stored.key},
                                          {"NoOfInstallment", count},
                                          {"PremiumAmount", QVariant::fromValue(each * count)},
+                                         {"PaidWhenDue", true},
                                          {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
 }
 
@@ -72,7 +76,7 @@ bool Apply(const PolicyChange& change, const std::vector<int>& members, bool may
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (!paid && !change.Converts() && !change.HasNewNominee() && corrected.empty()) return false;
+    if (!paid && !change.Converts() && !change.ChangesNominee() && corrected.empty()) return false;
     if (change.Converts() && hasHistory) WriteConversion(change, batch);
     if (change.Converts() && !hasHistory) {
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
@@ -82,9 +86,13 @@ bool Apply(const PolicyChange& change, const std::vector<int>& members, bool may
         if (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode))
             corrected.emplace_back("Premium2", 0);
     }
-    if (change.HasNewNominee()) corrected.emplace_back("Nominee", CapitaliseWords(change.record.nominee).left(50));
+    if (change.ChangesNominee())    // What is known of the one before isn't true of him.
+        corrected.insert(corrected.end(), {{"Nominee", CapitaliseWords(change.record.nominee).left(50)},
+                                           {"AgeOfNominee", QVariant()},
+                                           {"RelationWithNominee", QVariant()},
+                                           {"Appointee", QVariant()}});
     if (!hasHistory && (paid < 0 || (change.Converts() && change.ConvertsFrom() != change.stored.firstUnpaid)))
-        corrected.emplace_back("LastUnPaidPremium", change.record.FUP);
+        corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else
         WriteFupDeposit(change, paid, fromPortal, batch);
     UpdatePolicy(change.stored.key, corrected);

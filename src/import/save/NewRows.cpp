@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "core/ServiceTax.h"
 #include "import/save/Steps.h"
 #include "ledger/Ledger.h"
@@ -7,6 +8,7 @@
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
+#include "platform/system/Today.h"
 
 namespace importing {
 namespace {
@@ -23,7 +25,7 @@ public:
     {
         for (const WorkAgency& agency : book.agencies) agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
         for (const WorkFamily& family : book.families) families.push_back(family.stored || !family.IsSaved() ? family.stored : AddFamily(family));
-        for (const WorkMember& member : book.members) members.push_back(member.stored || !member.IsSaved() ? member.stored : AddMember(member));
+        for (const WorkMember& member : book.members) members.push_back(!member.IsSaved() ? 0 : member.stored ? member.stored : AddMember(member));
         SettleStoredMembers();
         AddBirthDates();
         CompleteAddresses();
@@ -82,11 +84,13 @@ private:
     int AddMember(const WorkMember& member)
     {
         const int key = batch.NextKey("Member");
-        const QVariant age = member.BirthDate.isValid() || !member.Age ? QVariant() : QVariant(member.Age);
+        const bool isAgeAlone = !member.BirthDate.isValid() && member.AssumedBirthDate.isValid();
+        const QVariant age = isAgeAlone ? QVariant(GetAgeOnDate(false, member.AssumedBirthDate, Today())) : QVariant();
         // clang-format off
         batch.Add("Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", families[member.family]}, {"Name", member.Name},
                              {"PrintName", member.PrintName}, {"Salutation", member.Salutation}, {"Sex", member.Sex}, {"Age", age},
-                             {"BirthDate", member.BirthDate}, {"ActualBirthDate", member.BirthDate}, {"AnnualIncome", Of(member.AnnualIncome)}});
+                             {"AssumedBirthDate", isAgeAlone ? member.AssumedBirthDate : QDate()}, {"BirthDate", member.BirthDate},
+                             {"ActualBirthDate", member.BirthDate}, {"AnnualIncome", Of(member.AnnualIncome)}});
         // clang-format on
         AddClient(key, member, member.details);
         return key;
@@ -136,16 +140,28 @@ private:
         }
     }
 
+    // What is known already stays.
     void AddBirthDates()
     {
-        QSet<int> unknown;
-        for (QSqlQuery row = Db().Run("select MemberInternalNo from Member where BirthDate is null or ActualBirthDate is null"); row.next();)
+        QSet<int> unknown, ageless;
+        for (QSqlQuery row = Db().Run("select MemberInternalNo, " + BirthDateForAges("m") +
+                                      " from Member as m where BirthDate is null or ActualBirthDate is null");
+             row.next();) {
             unknown << row.value(0).toInt();
+            if (row.value(1).isNull()) ageless << row.value(0).toInt();
+        }
         for (const WorkMember& member : book.members) {
-            if (!unknown.contains(member.stored) || !member.IsSaved() || !member.BirthDate.isValid()) continue;
-            Db().Run("update Member set BirthDate = coalesce(BirthDate, :born), ActualBirthDate = coalesce(ActualBirthDate, :born), Age = null "
-                     "where MemberInternalNo = :member",
-                     {{"born", member.BirthDate}, {"member", member.stored}});
+            if (!unknown.contains(member.stored) || !member.IsSaved()) continue;
+            if (member.BirthDate.isValid())
+                Db().Run("update Member set BirthDate = coalesce(BirthDate, :born), ActualBirthDate = coalesce(ActualBirthDate, :born), Age = null, "
+                         "AssumedBirthDate = null where MemberInternalNo = :member",
+                         {{"born", member.BirthDate}, {"member", member.stored}});
+            else if (ageless.contains(member.stored) && member.AssumedBirthDate.isValid())
+                Db().Run(
+                    "update Member set AssumedBirthDate = :born, Age = :age where MemberInternalNo = :member",
+                    {{"born", member.AssumedBirthDate}, {"age", GetAgeOnDate(false, member.AssumedBirthDate, Today())}, {"member", member.stored}});
+            else
+                continue;
             batch.tables << "Member";
         }
     }

@@ -17,8 +17,19 @@ bool MayMoveBack(const WorkBook& book)
                             .arg(count));
 }
 
-// A proposer who is new to a policy isn't asked for: he comes with his family, which is something to save.
-bool OnlyMovesBack(const PolicyChange& change) { return change.MovesBack() && !change.Converts() && !change.HasNewNominee(); }
+// A proposer who is new to a policy comes with his family.
+bool SavesAnything(const WorkBook& book, bool mayMoveBack)
+{
+    const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress); };
+    const auto moves = [&](const WorkMember& member) {
+        return member.IsSaved() && (!member.stored || member.familyBefore != book.families[size_t(member.family)].stored);
+    };
+    const auto changes = [&](const PolicyChange& change) {
+        return change.InstalmentsPaid() > 0 || change.Converts() || change.ChangesNominee() || (mayMoveBack && change.MovesBack());
+    };
+    return std::ranges::any_of(book.policies, &WorkPolicy::IsSaved) || std::ranges::any_of(book.families, isNew) ||
+           std::ranges::any_of(book.members, moves) || std::ranges::any_of(book.changes, changes);
+}
 
 QSet<QString> Column(const QString& sql)
 {
@@ -47,10 +58,13 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
 }
 }
 
-void SaveImport(const WorkBook& book)
+bool SaveImport(const WorkBook& book)
 {
     const bool mayMoveBack = MayMoveBack(book);
-    if (!mayMoveBack && book.families.empty() && std::ranges::all_of(book.changes, OnlyMovesBack)) throw Abort{};    // Nothing is left to save.
+    if (!SavesAnything(book, mayMoveBack)) {
+        if (!mayMoveBack) throw Abort{};    // The user has just said so.
+        return false;
+    }
     try {
         backup::WriteSafetyArchive(Db());
     } catch (const DatabaseError& error) {
@@ -64,6 +78,7 @@ void SaveImport(const WorkBook& book)
         SaveFupAndConversions(book, members, mayMoveBack, batch);
     });
     Db().Tell(batch.tables);
+    return true;
 }
 
 }

@@ -1,5 +1,6 @@
 #include "import/ui/ListPages.h"
 #include "core/Modes.h"
+#include "import/analysis/Likeness.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
@@ -114,14 +115,20 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
                              {"PPT", Type::Int, [](auto& c) { return Both(c.stored.payingTerm, c.record.payingTerm); }},
                              {"Mode", Type::Text, [](auto& c) { return Both(GetModeName(c.stored.mode), GetModeName(c.NewMode())); }},
                              {"SA", Type::Money, [](auto& c) { return Both(c.stored.sumAssured, c.record.sumAssured); }, {"#,0"}},
-                             {"FUP", Type::Date, [](auto& c) { return Both(c.stored.firstUnpaid, c.record.FUP); }}};
+                             {"FUP", Type::Date, [](auto& c) { return Both(c.stored.firstUnpaid, c.record.FUP); }},
+                             {"Nominee", Type::Text, [](auto& c) { return Both(c.stored.nominee, CapitaliseWords(c.record.nominee)); }}};
+bool IsNominee(const Compared& term) { return term.caption == "Nominee"; }
 }
 
 ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString())
 {
     Fields columns{{"", "Convert", Ticks}, {"Policy No", "PolicyNo", ReadOnly}, {"From", "ApplicableFrom", ReadOnly}, {"Plan", "NewPlan", ReadOnly}};
-    for (const auto& [name, type] :
-         {std::pair{"Change", Type::Int}, {"Convert", Type::Bit}, {"PolicyNo", Type::Text}, {"ApplicableFrom", Type::Date}, {"NewPlan", Type::Text}})
+    for (const auto& [name, type] : {std::pair{"Change", Type::Int},
+                                     {"IsNominee", Type::Bit},
+                                     {"Convert", Type::Bit},
+                                     {"PolicyNo", Type::Text},
+                                     {"ApplicableFrom", Type::Date},
+                                     {"NewPlan", Type::Text}})
         rows.AddColumn(name, type);
     for (const Compared& term : compared)
         for (const QString when : {"Old", "New"}) {
@@ -134,7 +141,10 @@ ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString(
     all->addWidget(grid);
     setFocusProxy(grid);
     connect(grid, &Grid::TicksChanged, this, [this] {
-        for (const Row& row : rows.Rows()) this->book.changes[size_t(row.Int("Change"))].Convert = row.Bit("Convert");
+        for (const Row& row : rows.Rows()) {
+            PolicyChange& change = this->book.changes[size_t(row.Int("Change"))];
+            (row.Bit("IsNominee") ? change.TakeNominee : change.Convert) = row.Bit("Convert");
+        }
     });
 }
 
@@ -144,17 +154,23 @@ void ConversionPage::Show()
 {
     std::ranges::sort(book.changes, {}, [](const PolicyChange& change) { return change.record.policyNo; });
     while (rows.Count()) rows.Remove(rows.At(rows.Count() - 1));
-    for (const PolicyChange& change : book.changes) {
-        if (!change.HasNewTerms()) continue;
-        Values values{{"Change", int(&change - book.changes.data())},
-                      {"Convert", true},
-                      {"PolicyNo", change.record.policyNo},
-                      {"ApplicableFrom", change.ConvertsFrom()},
-                      {"NewPlan", change.record.plan.PlanInternalNo == change.stored.plan ? QString() : change.record.plan.PlanNo}};
+    // A new nominee has a line of his own, since he is decided on by himself.
+    const auto add = [&](const PolicyChange& change, Values values, bool nominee) {
+        values.insert(values.end(), {{"Change", int(&change - book.changes.data())}, {"IsNominee", nominee}, {"PolicyNo", change.record.policyNo}});
         for (const Compared& term : compared)
-            if (const auto [before, after] = term.values(change); before != after)
+            if (const auto [before, after] = term.values(change); before != after && IsNominee(term) == nominee)
                 values.insert(values.end(), {{"Old" + term.caption, before}, {"New" + term.caption, after}});
         rows.Post(rows.Add(values));
+    };
+    for (const PolicyChange& change : book.changes) {
+        const bool isSamePlan = change.record.plan.PlanInternalNo == change.stored.plan;
+        if (change.HasNewTerms())
+            add(change,
+                {{"Convert", change.Convert},
+                 {"ApplicableFrom", change.ConvertsFrom()},
+                 {"NewPlan", isSamePlan ? QString() : change.record.plan.PlanNo}},
+                false);
+        if (change.ReplacesNominee()) add(change, {{"Convert", change.TakeNominee}}, true);
     }
     grid->Show(&rows);
 }

@@ -26,7 +26,8 @@ const struct {
      "These rows will be left out. If nearly all are listed, please go back and choose another format."},
     {"New agency(s) that will be created from this text file",
      "These agency codes are not in your data yet. Enter the agents' names, and clear the tick of an agency whose policies you don't want."},
-    {"Policy To Convert", "The premium of these stored policies differs in the file. The ticked ones get the new terms."},
+    {"Policy To Convert",
+     "The premium or the nominee of these stored policies differs in the file. The ticked ones get what the file has, the others stay as they are."},
     {"Click the Next button to start saving",
      "Families, their members and their policies: only what is ticked is saved. A green family is in your data already, a blue member has another "
      "address than his family, and a red policy has a name to check. Right click a member to give him a family of his own. Should an import go "
@@ -106,7 +107,7 @@ bool TfrmImportWizard::Applies(Page page) const
     case Setting: return source->IsDataFile();
     case ErrorMessage: return !book.errors.isEmpty();
     case Agency: return book.HasNewAgencies();
-    case PremiumChange: return book.HasConversions();
+    case PremiumChange: return book.HasDecisions();
     default: return true;
     }
 }
@@ -187,7 +188,7 @@ void TfrmImportWizard::Save()
 {
     tree->TakeOver();
     try {
-        SaveImport(book);
+        if (!SaveImport(book)) return ask->Say("Nothing that is ticked is new, so nothing was imported");
     } catch (const DatabaseError&) {
         analysed = {};    // Another user may have changed what it was compared with: going back compares it again.
         throw;

@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/PaidPremiums.h"
 #include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
@@ -55,8 +56,8 @@ QString MissingUnits::Columns()
     // Units that the agent has entered himself are all that there were on their day.
     const QString paidLater = R"( from PremiumDue as d join PremiumDeposit as x
             on x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = d.PremiumDepositDetailInternalNo
-        join InsuranceTransaction as h on h.TransactionInternalNo = x.PremiumDepositInternalNo
-        where d.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Unit = 0 and h.Date >
+        where d.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Unit = 0 and )" +
+                              PaymentDay("d") + R"( >
             (select coalesce(max(case when coalesce(u.PremiumDepositInternalNo, 0) = 0 then u.Date end), min(u.Date))
                 from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
     const QString fund =

@@ -1,5 +1,6 @@
 #include "presentations/family/GlancePages.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
@@ -158,11 +159,12 @@ GlancePage Premiums()
                   [](const Selection& selection) {
                       return R"(select h.Name as HolderName, p.PolicyNo, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS,
                           d.PremiumAmount, d.DueDate, b.BranchNo,
-                          coalesce(paid.Date, case when d.AdjustAmount >= d.PremiumAmount then d.DueDate end) as PaidOn from PolicyProposal as p)" +
-                             withHolder + R"(join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
+                          coalesce()" +
+                             PaymentDay("d") +
+                             R"(, case when d.AdjustAmount >= d.PremiumAmount then d.DueDate end) as PaidOn from PolicyProposal as p)" + withHolder +
+                             R"(join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
                           join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
-                          left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
                           where d.DueDate <= :inAYear and (d.AdjustAmount >= d.PremiumAmount or )" +
                              plans::OwesPremiums() + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";

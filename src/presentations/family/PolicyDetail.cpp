@@ -1,6 +1,8 @@
 #include "presentations/family/PolicyDetail.h"
 #include "core/Amounts.h"
+#include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -104,9 +106,8 @@ void AddPresentValues(PolicyDetail& detail)
 
 void Sort(std::vector<PolicyDetail>& details)
 {
-    std::ranges::stable_sort(details, {}, [](const PolicyDetail& d) {
-        return std::tuple(d.birthDate, d.holder.toLower(), d.holderKey, d.policy.args.DOC, d.policy.policyNo);
-    });
+    std::ranges::stable_sort(
+        details, {}, [](const PolicyDetail& d) { return std::tuple(d.born, d.holder.toLower(), d.holderKey, d.policy.args.DOC, d.policy.policyNo); });
 }
 
 // The policy on the first day of a financial year, in which its anniversary number `year` falls. Premiums are taken as paid, unless the
@@ -140,7 +141,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
         PolicyDetail& detail = details.emplace_back(PolicyDetail{.policy = policy,
                                                                  .holder = policy.holder,
                                                                  .holderKey = args.HolderInternalNo,
-                                                                 .birthDate = args.HolderBirthDate,
+                                                                 .born = args.HolderBirthDate,
                                                                  .sumAssured = policy.Now().SumAssured,
                                                                  .maturityDate = args.DOC.addYears(policy.Years()),
                                                                  .loanTaken = policy.loanTaken});
@@ -161,7 +162,7 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
         details.push_back({.policy = policy,
                            .holder = policy.jointHolder,
                            .holderKey = policy.args.JointHolderInternalNo,
-                           .birthDate = policy.args.JointHolderBirthDate,
+                           .born = policy.args.JointHolderBirthDate,
                            .isJointRow = true,
                            .sumAssured = details[i].sumAssured,
                            .riskCover = details[i].riskCover,
@@ -194,7 +195,8 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
     std::vector<HolderSummary> holders;
     for (const PolicyDetail& detail : details) {
         const auto known = std::ranges::find(holders, detail.holder, &HolderSummary::holder);
-        HolderSummary& holder = known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holder, detail.birthDate});
+        HolderSummary& holder =
+            known != holders.end() ? *known : holders.emplace_back(HolderSummary{detail.holder, detail.born, GetMemberBirthDate(detail.holderKey)});
         AddUp(holder.riskCover, detail.riskCover);
         AddUp(holder.accidentCover, detail.accidentCover);
         AddUp(holder.maturityAmount, detail.isJointRow ? Money() : detail.maturityAmount);
@@ -210,12 +212,13 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
     }
     if (!withMembersOf) return holders;
     reports::Query query;
-    for (const Row& member : query.Rows("select MemberInternalNo, Name, BirthDate from Member as m where FamilyInternalNo = :family and not exists "
-                                        "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
+    for (const Row& member : query.Rows("select MemberInternalNo, Name, BirthDate, " + BirthDateForAges("m") +
+                                            " as HolderBorn from Member as m where FamilyInternalNo = :family and not exists "
+                                            "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
                                         {{"family", withMembersOf}}))
         if (std::ranges::find(details, member.Int("MemberInternalNo"), &PolicyDetail::holderKey) == details.end())
-            holders.push_back({member.Text("Name"), member.Date("BirthDate")});
-    std::ranges::stable_sort(holders, {}, &HolderSummary::birthDate);
+            holders.push_back({.holder = member.Text("Name"), .born = member.Date("HolderBorn"), .birthDate = member.Date("BirthDate")});
+    std::ranges::stable_sort(holders, {}, &HolderSummary::born);
     return holders;
 }
 
@@ -229,7 +232,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         const StoredPolicy& policy = detail.policy;
         if (!policy.plan) continue;
         const QDate doc = policy.args.DOC;
-        const int entryAge = policy.plan->GetAge(detail.birthDate, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
+        const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = term + policy.plan->GetExtendedCoverYears(policy.args);
         for (int year = 0; year <= last; ++year) {
             const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;

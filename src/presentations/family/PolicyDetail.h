@@ -10,7 +10,7 @@ struct PolicyDetail {
     // The person under whom it is listed: its holder, or in the row that AddJointHolderRows adds, its joint holder.
     QString holder{};
     int holderKey = 0;
-    QDate birthDate{};
+    QDate born{};    // It may be assumed.
     bool isJointRow = false;
 
     Money sumAssured{};                                      // Of a pension without one, its purchase price.
@@ -30,7 +30,7 @@ std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details);  
 
 struct HolderSummary {
     QString holder;
-    QDate birthDate;
+    QDate born, birthDate;    // The first may be assumed, and is not shown.
     int policies = 0;
     Money sumAssured{}, premium{};
     Figure riskCover = 0, accidentCover = 0, maturityAmount = 0, survivalAmount = 0;

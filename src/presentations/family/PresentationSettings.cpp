@@ -1,3 +1,4 @@
+#include "core/People.h"
 #include "platform/entity/Options.h"
 #include "platform/entity/Screens.h"
 #include "platform/print/writers/Write.h"
@@ -17,8 +18,8 @@ const QString familiesWithPolicies = R"(select f.FamilyInternalNo, f.Name, a.Cit
     left join Address as a on a.AddressInternalNo = f.AddressInternalNo where f.FamilyInternalNo in
     (select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo)
     order by f.Name, f.FamilyInternalNo)";
-const QString holders = R"(select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in
-    (select HolderInternalNo from PolicyProposal union select JointHolderInternalNo from PolicyProposal) order by Name, MemberInternalNo)";
+const QString holders =
+    PeopleWho("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal union select JointHolderInternalNo from PolicyProposal)");
 
 Field Sections()
 {

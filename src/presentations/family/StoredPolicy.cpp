@@ -1,4 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
+#include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -81,7 +82,7 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddMember(StoredPolicy& policy, Row row)
 {
     policy.args.Members.push_back(
-        {row.Int("HolderInternalNo"), row.Date("BirthDate"), row.Text("Relationship"), row.Amount("SumAssured"), row.Text("Sex")});
+        {row.Int("HolderInternalNo"), row.Date("HolderBorn"), row.Text("Relationship"), row.Amount("SumAssured"), row.Text("Sex")});
 }
 
 void AddClaim(StoredPolicy& policy, Row row)
@@ -167,7 +168,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }
-    ForRowsOf(policies, R"(select x.*, m.BirthDate, m.Sex from PolicyProposalHolder as x
+    ForRowsOf(policies, "select x.*, " + BirthDateForAges("m") + R"( as HolderBorn, m.Sex from PolicyProposalHolder as x
         left join Member as m on m.MemberInternalNo = x.HolderInternalNo
         where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo)",
               AddMember);

@@ -47,7 +47,7 @@ void BuildChildTables(Row combination, CombinationTables& tables)
     std::map<int, Money> needs;
     for (const Row& event : combination.Lines("ChildrenDetail").Rows())
         if (event.Amount("Amount") > 0) needs.emplace(event.Int("Age"), event.Amount("Amount"));
-    int age = GetAgeOnDate(false, GetMemberBirthDate(combination.In("Children").Int("MemberInternalNo")), tables.date);
+    int age = GetMemberAge(false, combination.In("Children").Int("MemberInternalNo"), tables.date);
     for (const illustration::YearRow& row : tables.figures.Years) {
         CombinationYear year{row};
         year.ChildAge = age;

@@ -61,11 +61,14 @@ Block Details(const std::vector<LineRow>& lines)
 }
 
 // The catalogues of retirement and of child care differ in one column each: the tax, and the child's age.
-Block Years(const QString& title, const std::vector<CombinationYear>& years, bool isRetirement, bool isPayout)
+Block Years(const QString& title, const CombinationTables& tables, bool isPayout)
 {
     using Year = CombinationYear;
+    const std::vector<CombinationYear>& years = isPayout ? tables.annuity : tables.deferment;
+    const bool isRetirement = tables.isRetirement, isAgeKnown = tables.figures.HolderBirthDate.isValid();
     if (years.empty()) return {.hidden = true};
-    std::vector<print::Column<Year>> columns{{"Year", [](const Year& y) { return y.Date.year(); }, "0"}, {"Age", &Year::Age}};
+    std::vector<print::Column<Year>> columns{{"Year", [](const Year& y) { return y.Date.year(); }, "0"},
+                                             {"Age", [=](const Year& y) { return isAgeKnown ? print::Cell(y.Age) : print::Cell(); }}};
     if (!isRetirement) columns.push_back({"Child Age", [](const Year& y) { return *y.ChildAge; }});
     columns.insert(columns.end(),
                    {Rupees<Year>("Risk Cover|Normal", &Year::NormalRiskCover), Rupees<Year>("Risk Cover|Accident", &Year::AccidentRiskCover),
@@ -103,8 +106,8 @@ print::Report Catalogue(Row chosen)
     Blocks body;
     if (chosen.Bit("srpPresentationDetail")) body.push_back(Details(tables.figures.Lines));
     if (chosen.Bit("srpPresentationDetail") && chosen.Bit("srpRiders")) body.push_back(Riders(tables.figures.Lines));
-    body.push_back(Years("Deferment Period", tables.deferment, tables.isRetirement, false));
-    body.push_back(Years(tables.isRetirement ? "Annuity Period" : "Payout Period", tables.annuity, tables.isRetirement, true));
+    body.push_back(Years("Deferment Period", tables, false));
+    body.push_back(Years(tables.isRetirement ? "Annuity Period" : "Payout Period", tables, true));
     body.push_back(Summary(tables.figures, chosen));
 
     const QString style = tables.isRetirement ? "N4" : "N3";

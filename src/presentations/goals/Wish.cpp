@@ -7,9 +7,10 @@ namespace goals {
 Person ReadPerson(int member)
 {
     if (!member) return {};
-    QSqlQuery row = Db().Run("select Name, Sex, BirthDate, Age from Member where MemberInternalNo = :member", {{"member", member}});
+    QSqlQuery row =
+        Db().Run("select Name, Sex, " + BirthDateForAges("m") + " from Member as m where MemberInternalNo = :member", {{"member", member}});
     if (!row.next()) return {};
-    return {member, row.value(0).toString(), row.value(1).toString(), GetBirthDateFor(Normal(Type::Date, row.value(2)).toDate(), row.value(3)),
+    return {member, row.value(0).toString(), row.value(1).toString(), Normal(Type::Date, row.value(2)).toDate(),
             plans::HeldPolicies({.HolderInternalNo = member})};
 }
 

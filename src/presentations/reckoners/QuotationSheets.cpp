@@ -125,14 +125,14 @@ print::Report MakeAnnexure(Row settings)
 // Fills the settings "date", "name" and "age" from the chosen quotation.
 void ShowHolder(Row settings)
 {
-    RecordSet chosen(Db(),
-                     R"(select t.Date, m.Name, m.BirthDate, m.Age from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
+    RecordSet chosen(Db(), "select t.Date, m.Name, " + BirthDateForAges("m") +
+                               R"( as HolderBorn from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
         join InsuranceTransaction as t on t.TransactionInternalNo = q.QuotationInternalNo where q.QuotationInternalNo = :key)");
     chosen.Open({{"key", settings.Int("record")}});
     const Row row = chosen.Current();
     settings["date"] = row.Value("Date");
     settings["name"] = row.Value("Name");
-    settings["age"] = row ? QVariant(Today().year() - GetBirthDateFor(row.Date("BirthDate"), row.Value("Age")).year()) : QVariant();
+    settings["age"] = row ? QVariant(Today().year() - row.Date("HolderBorn").year()) : QVariant();
 }
 
 }

@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/People.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
@@ -30,7 +31,7 @@ void LoadClientPolicies(Row page)
             row["RiderSumAssured"] = policy.Value("Amount");
         }
     });
-    page["BirthDate"] = GetBirthDateFor(page.Int("MemberInternalNo"));
+    page["BirthDate"] = GetBirthDateForAges(page.Int("MemberInternalNo"));
 }
 
 // The complete rows of a grid. A proposed policy commences on the day of the calculation.
@@ -60,8 +61,12 @@ void ShowMedicalRequirements(Row page)
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
-    page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' + Tr("Birth Date : ") +
-                           FormatDate(page.Date("BirthDate")) + " (" + Tr("Age : ") + page.Text("Age") + ")\n" + plans::TranslatedTests(tests);
+    const int client = page.Int("MemberInternalNo");
+    const bool isAssumed = client && !GetMemberBirthDate(client).isValid() && page.Date("BirthDate") == GetBirthDateForAges(client);
+    const QString age = Tr("Age : ") + page.Text("Age");
+    page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' +
+                           (isAssumed ? age : Tr("Birth Date : ") + FormatDate(page.Date("BirthDate")) + " (" + age + ')') + '\n' +
+                           plans::TranslatedTests(tests);
 }
 
 void Calculate(Row page)
@@ -117,9 +122,7 @@ Field Policies(const QString& caption, const QString& name, bool dated)
 
 Page MedicalPage()
 {
-    const Pick clients{
-        "Member", "",
-        "select m.MemberInternalNo, m.Name, m.BirthDate from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by m.Name"};
+    const Pick clients{"Member", "", PeopleWho("m.MemberInternalNo in (select MemberInternalNo from Client)")};
     const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .caption = "Medical Chart", .report = MedicalChart}); }};
     return {"&Medical Requirement",
             {.name = "tsMedical",

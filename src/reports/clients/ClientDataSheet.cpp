@@ -19,7 +19,7 @@ using Rows = std::vector<Row>;
 // The proposal p is the member's latest one. A prospective client has a few of these particulars in his own record.
 QString MembersSql()
 {
-    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Age, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
+    return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
         c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
         c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
         p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
@@ -61,7 +61,7 @@ Blocks Particulars(Row m, const Rows& accounts)
                     {{"Birth Date :", of("BirthDate")},
                      {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
-                     {"Age :", m.Has("BirthDate") ? GetAgeOnDate(false, m.Date("BirthDate"), Today()) : m.Int("Age")},
+                     {"Age :", GetMemberAge(false, m.Int("MemberInternalNo"), Today())},
                      {"Married :", (isProspect ? isWed : m.Bit("Married")) ? "Yes" : "No"},
                      {"Birth Place :", of("BirthPlace")},
                      {"Wedding Date :", of("WeddingAnniversary")},
@@ -117,13 +117,14 @@ Block Accounts(const Rows& accounts)
                   {"Default", [](Row account) { return account.Bit("IsDefault") ? "Yes" : "No"; }}});
 }
 
-// The ages of relatives were noted on a day, and have grown since.
+// The ages of relatives were noted on a day, and have grown since. A 0 is an age that nobody entered, but for children.
 Blocks Medical(Row m, const Rows& relatives)
 {
-    const auto age = [years = GetAgeOnDate(false, m.Date("RelativeAgeAsOnDate"), Today())](Row relative) {
+    const auto age = [isNoted = m.Has("RelativeAgeAsOnDate"), years = GetAgeOnDate(false, m.Date("RelativeAgeAsOnDate"), Today())](Row relative) {
         bool isNumber;
         const int noted = relative.Text("Age").toInt(&isNumber);
-        return !isNumber ? relative.Text("Age") : noted > 0 ? QString::number(noted + years) : QString();
+        const bool isChild = isNoted && relative.Text("Relationship").startsWith("Child", Qt::CaseInsensitive) && !relative.Int("DeathYear");
+        return !isNumber ? relative.Text("Age") : noted > 0 || isChild ? QString::number(noted + years) : QString();
     };
     std::vector<std::pair<QString, Cell>> measures;
     for (const char* name : {"Height", "Weight"}) measures.push_back({name, m.Has(name) ? m.Amount(name).ToText() : QString()});

@@ -18,7 +18,7 @@ struct Criterion {
     QString order, caption, name, column;
     QMetaType type;
 };
-const Criterion criteria[] = {{"Age", "Age", "Age", "m.BirthDate", QMetaType::fromType<int>()},
+const Criterion criteria[] = {{"Age", "Age", "Age", BirthDateForAges("m"), QMetaType::fromType<int>()},
                               {"Premium", "Annual Premium", "Premium", "held.Premium", QMetaType::fromType<Money>()},
                               {"Sum Assured", "Sum Assured", "SumAssured", "held.SumAssured", QMetaType::fromType<Money>()},
                               {"Date Of Comm.", "Date Of Comm.", "Commencement Date", "held.DOC", QMetaType::fromType<QDate>()},
@@ -53,8 +53,8 @@ Report Make(Row settings)
     if (filters) Filter(query, settings, *criterion);
     query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     const auto holders = query.Rows(
-        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, m.BirthDate, held.SumAssured, held.Premium, held.DOC, )" +
-        MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(
+        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, held.SumAssured, held.Premium, held.DOC, )" + BirthDateForAges("m") +
+        " as HolderBorn, " + MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(
         from (select HolderInternalNo, sum(SumAssured) as SumAssured, max(Date) as DOC,
                 sum(Premium * case when Mode in ('M', 'E', 'S') then 12 when Mode = 'Q' then 4 when Mode = 'H' then 2 else 1 end) as Premium
             from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo group by HolderInternalNo) as held
@@ -67,7 +67,7 @@ Report Make(Row settings)
         if (withAddress) cell.under = FormatAddressLines(holder, "Family").join(", ");
         return cell;
     };
-    const auto age = [](Row holder) { return holder.Has("BirthDate") ? Cell(GetAgeOnDate(true, holder.Date("BirthDate"), Today())) : Cell(); };
+    const auto age = [](Row holder) { return holder.Has("HolderBorn") ? Cell(GetAgeOnDate(true, holder.Date("HolderBorn"), Today())) : Cell(); };
     Report report = ListReport("Prospective Client List", Portrait,
                                {MakeTable<Row>(holders, {{"Holder Name", name},
                                                          {"Sum Assured", Of("SumAssured")},

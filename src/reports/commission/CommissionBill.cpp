@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/PaidPremiums.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
 
@@ -15,8 +16,9 @@ const QString band = "case when MonthsBetween(t.Date, d.DueDate) < 12 then 0 whe
 QString Sql()
 {
     return R"(select d.DueDate, d.CommissionAmount, d.Bonus, m.ChequeAmount, m.BonusBilled, m.TDS, m.Surcharge, m.Other,
-        (select max(paid.Date) from PremiumDue as due join InsuranceTransaction as paid on paid.TransactionInternalNo = due.PremiumDepositInternalNo
-            where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
+        (select max()" +
+           PaymentDay("due") +
+           R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
            SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
            " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PolicyColumns() +

@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "plans/RiderNo.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
@@ -52,7 +53,7 @@ Report Make(Row settings)
 
 Entity PolicyAnnexure()
 {
-    const Pick people{"Member", "", "select MemberInternalNo, Name, BirthDate from Member where InUse <> 0 order by Name, MemberInternalNo"};
+    const Pick people{"Member", "", peopleInUse};
     const Unlisted unknown{[](Row, const QString&) { return QString("Policy Holder Name not present in database"); }};
     return {.name = "Annexure Of Previous Policies",
             .caption = "Annexure Of Previous Policies",

@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "core/PaidPremiums.h"
 #include "platform/data/Dates.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
@@ -22,9 +23,9 @@ Column<Row> Plain(const QString& caption, const char* name, const QString& forma
 History PremiumsPaid()
 {
     return {"Premium Paid",
-            R"(select d.PolicyPropInternalNo, d.DueDate, t.Date, d.PremiumAmount, d.AdjustAmount, x.ReceiptNo, x.ChequeNo from PremiumDue as d
+            "select d.PolicyPropInternalNo, d.DueDate, " + PaymentDay("d") +
+                R"( as Date, d.PremiumAmount, d.AdjustAmount, x.ReceiptNo, x.ChequeNo from PremiumDue as d
                 join PremiumDeposit as x on x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = d.PremiumDepositDetailInternalNo
-                join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo
                 where d.PolicyPropInternalNo in (:policies) order by d.DueDate)",
             {dueDate,
              Plain("Deposit Date", "Date"),

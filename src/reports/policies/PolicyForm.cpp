@@ -31,9 +31,10 @@ const QStringList particulars{"HolderInternalNo",
 Row Stored(Query& query, int policy)
 {
     if (!policy) return {};
-    const auto found = query.Rows("select p.JointHolderInternalNo, c.IsServiceTaxApplicable, " + PolicyColumns() + ", " + Worth::Columns() +
-                                      FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
-                                  {{"policy", policy}});
+    const auto found =
+        query.Rows("select h.BirthDate, joint.BirthDate as JointBirthDate, p.JointHolderInternalNo, c.IsServiceTaxApplicable, " + PolicyColumns() +
+                       ", " + Worth::Columns() + FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
+                   {{"policy", policy}});
     Refuse(found.empty(), "This Policy does not exist any more", "record");
     return found[0];
 }
@@ -45,13 +46,19 @@ QDate FirstUnpaidOf(Row form)
     return std::min(GetNextDueDate(form.Text("Mode"), form.Date("DOC"), form.Date("date")), form.Date("DOC").addYears(form.Int("PremiumPayiTerm")));
 }
 
+// Of whom only the age is known has no birth date to show.
+QDate Born(Row form, const char* birthDate, const char* member)
+{
+    return form.Has(birthDate) ? form.Date(birthDate) : GetBirthDateForAges(form.Int(member));
+}
+
 plans::BenefitArgs Typed(Row form)
 {
     return {{.PlanInternalNo = form.Int("PlanInternalNo"),
              .HolderInternalNo = form.Int("HolderInternalNo"),
              .JointHolderInternalNo = form.Int("JointHolderInternalNo"),
-             .HolderBirthDate = form.Date("BirthDate"),
-             .JointHolderBirthDate = form.Date("JointBirthDate"),
+             .HolderBirthDate = Born(form, "BirthDate", "HolderInternalNo"),
+             .JointHolderBirthDate = Born(form, "JointBirthDate", "JointHolderInternalNo"),
              .HolderSex = form.Has("HolderInternalNo") ? GetMemberSex(form.Int("HolderInternalNo")) : "M",
              .DOC = form.Date("DOC"),
              .AsOnDate = form.Date("date"),
@@ -75,8 +82,8 @@ void Show(Row form)
         form["date"] = Today();
         return;
     }
-    if (form.Woke("HolderInternalNo")) form["BirthDate"] = GetBirthDateFor(form.Int("HolderInternalNo"));
-    if (form.Woke("JointHolderInternalNo")) form["JointBirthDate"] = GetBirthDateFor(form.Int("JointHolderInternalNo"));
+    if (form.Woke("HolderInternalNo")) form["BirthDate"] = GetMemberBirthDate(form.Int("HolderInternalNo"));
+    if (form.Woke("JointHolderInternalNo")) form["JointBirthDate"] = GetMemberBirthDate(form.Int("JointHolderInternalNo"));
 }
 
 void Clear(Row form, Screens&)
@@ -111,7 +118,7 @@ Field PolicyBox(const QString& condition)
 Page PolicyPage()
 {
     const If typed{[](Row form) { return !form.Has("record"); }};
-    const Pick people{"Member", "", "select MemberInternalNo, Name, BirthDate from Member order by Name, MemberInternalNo"};
+    const Pick people{"Member", "", PeopleWho("1 = 1")};
     const Pick plans{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan order by OrderNo, PlanInternalNo"};
     const Codes modes{{"Yearly", "Y"}, {"Half Yearly", "H"}, {"Quarterly", "Q"}, {"Monthly", "M"}, {"SSS", "S"}, {"Mly (ECS)", "E"}, {"Single", "P"}};
     const Start date{QDate()}, amount{QVariant(QMetaType::fromType<Money>())};

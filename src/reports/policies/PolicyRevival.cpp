@@ -30,14 +30,15 @@ void CompleteTyped(Row form)
 {
     const plans::TDMPlan* plan = plans::FindPlan(form.Int("PlanInternalNo"));
     if (form.Has("record") || !plan) return;
-    const int age = plan->GetAge(form.Date("BirthDate"), form.Date("DOC"));
+    const QDate born = FormPolicy(form).worth.args.HolderBirthDate;
+    const int age = plan->GetAge(born, form.Date("DOC"));
     if (form.Woke("PlanInternalNo")) form["Term"] = QVariant();
     if (form.Woke("PlanInternalNo") || form.Woke("Term")) form["PremiumPayiTerm"] = form.Value("Term");
     form.Suggest("Term", Choices(plan->GetTermList(age, form.Date("DOC"))));
     form.Suggest("PremiumPayiTerm", Choices(plan->GetPPTList(age, form.Int("Term"), form.Date("DOC"))));
     if (form.Woke("SumAssured")) form["AccidentAmount"] = std::min(form.Amount("SumAssured"), plan->GetMaxAccidentSA(FormPolicy(form).worth.args));
     const FormPolicy policy(form);
-    if (form.Woke("Premium") || !policy.IsComplete() || !form.Has("BirthDate")) return;
+    if (form.Woke("Premium") || !policy.IsComplete() || !born.isValid()) return;
     if (const Money premium = plan->CalcPremiumWithWorking(policy.worth.args); premium > 0) form["Premium"] = premium;
 }
 

@@ -19,8 +19,8 @@ namespace {
 QString Sql()
 {
     const QString paid = R"((select d.PolicyPropInternalNo, sum(d.Amount) as Amount from (
-            select x.PolicyPropInternalNo, x.PremiumAmount + x.OtherAmount as Amount, t.Date as PaidOn from PremiumDeposit as x
-            join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo where x.BounceDate is null
+            select PolicyPropInternalNo, PremiumAmount + OtherAmount as Amount, PaidOn from )" +
+                         Payments() + R"( as deposited
             union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
                          PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
     return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName as HolderName, h.BirthDate, "

@@ -1,4 +1,5 @@
 #include "reports/sales/AgencyYears.h"
+#include "core/PaidPremiums.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -93,10 +94,11 @@ private:
         const auto add = [&](Record& record, QDate date, Money amount) {
             if (AgencyYear* const year = Year(record, date)) year->TotalPremium += amount;
         };
-        Each("select p.AgencyInternalNo, coalesce(t.Date, d.DueDate) as Date, d.PremiumAmount from PremiumDue d "
-             "join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
-             "left join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-             "where d.AdjustAmount > 0 and coalesce(t.Date, d.DueDate) >= :from",
+        const QString paidOn = "coalesce(" + PaymentDay("d") + ", d.DueDate)";
+        Each("select p.AgencyInternalNo, " + paidOn +
+                 " as Date, d.PremiumAmount from PremiumDue d join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
+                 "where d.AdjustAmount > 0 and " +
+                 paidOn + " >= :from",
              [&](Record& record, Row due) { add(record, due.Date("Date"), due.Amount("PremiumAmount")); });
         // Instalments before the first row were paid when they fell due.
         RecordSet policies(db,

@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "reports/common/Address.h"
@@ -54,7 +55,8 @@ private:
 Forms::Forms(Row settings) : query(settings)
 {
     proposals = query.Only("p.ProposalInternalNo", "proposals")
-                    .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate,
+                    .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate, )" +
+                          BirthDateForAges("h") + R"( as HolderBorn,
             c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
@@ -110,6 +112,7 @@ Block Forms::Form(Row p) const
 Blocks Forms::Person(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    const Cell age = p.Has("HolderBorn") ? Cell(GetAgeOnDate(true, p.Date("HolderBorn"), p.Date("Date"))) : Cell("NA");
     const QString home = FormatDataSetAddress(p, "Family").join(", "), sex = codes::Text(codes::sexes, p.Value("Sex"));
     return {{.fields = {{"Proposal No. :", of("ProposalNo")},
                         {"Branch", of("BranchNo")},
@@ -126,7 +129,7 @@ Blocks Forms::Person(Row p) const
                            {"Sex", sex.isEmpty() ? p.Text("Sex") : sex}}),
             Section("2.", {{"Residential Address.", OrNa(home)},
                            {"Nature of Age-proof submitted", OrNa(GetAgeProofText(p.Text("ClientAgeProof")))},
-                           {"Age (nearer birthday)", p.Has("BirthDate") ? Cell(GetAgeOnDate(true, p.Date("BirthDate"), p.Date("Date"))) : Cell("NA")},
+                           {"Age (nearer birthday)", age},
                            {"Date of Birth", of("BirthDate")},
                            {"Short Name", OrNa(ShortName(p.Text("Name")))},
                            {"Father's Full Name (Surname first)", of("FatherName")}}),

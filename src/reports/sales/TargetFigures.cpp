@@ -1,4 +1,5 @@
 #include "reports/sales/TargetFigures.h"
+#include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
@@ -77,9 +78,9 @@ std::set<int> TargetFigures::LapsedHolders(const TargetPeriod& period) const
     QSqlQuery found = Db().Run(R"(select distinct p.HolderInternalNo from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
-        left join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo
         where p.AgencyInternalNo = :agency and p.Mode <> 'P' and t.Date between :from and :end and d.DueDate <= :overdue
-            and (d.PremiumAmount > d.AdjustAmount or paid.Date > :end))",
+            and (d.PremiumAmount > d.AdjustAmount or )" +
+                                   PaymentDay("d") + " > :end)",
                                {{"agency", agency},
                                 {"from", GetFinancialYear(period.start).StartDate.addYears(-1)},
                                 {"end", period.end},
@@ -108,8 +109,8 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
             if (premium.isPaid && !premium.hasDeposit) AddPremium(shares, policy, premium.date, premium.premium, premium.terms);
     }
     Query deposited;
-    for (const Row& due : deposited.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PremiumDue as d
-        join InsuranceTransaction as paid on paid.TransactionInternalNo = d.PremiumDepositInternalNo where paid.Date between :from and :to)",
+    for (const Row& due : deposited.Rows("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PremiumDue as d where " + PaymentDay("d") +
+                                             " between :from and :to",
                                          {{"from", period.start}, {"to", period.end}}))
         for (const Row& policy : byKey.value(due.Int(policyKey)))
             AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"), instalments.TermsOf(policy).On(due.Date("DueDate")));

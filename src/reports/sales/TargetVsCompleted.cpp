@@ -1,3 +1,4 @@
+#include "core/PaidPremiums.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
@@ -19,7 +20,7 @@ constexpr Measure measures[] = {{"Sum Assured", "SA", "SumAssured"},
                                 {"1st Yr Comm.", "FirstYearCommission", "SumComm1"},
                                 {"Renewal Comm.", "RenewalCommission", "SumComm2"}};
 
-constexpr auto sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, goal.Premium, goal.FirstYearCommission, goal.RenewalCommission,
+const QString sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, goal.Premium, goal.FirstYearCommission, goal.RenewalCommission,
         sold.SumAssured, sold.NoOfPolicy, sold.NoOfLives, paid.PremiumAmount, billed.SumComm1, billed.SumComm2
     from Agency as g
     left join (select d.AgencyInternalNo, sum(SA) as SA, sum(Policy) as Policy, sum(Lives) as Lives, sum(Premium) as Premium,
@@ -30,9 +31,9 @@ constexpr auto sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, g
         from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
         where Date between :from and :to group by AgencyInternalNo) as sold on sold.AgencyInternalNo = g.AgencyInternalNo
     left join (select p.AgencyInternalNo, sum(d.PremiumAmount) as PremiumAmount
-        from PremiumDeposit as d join InsuranceTransaction on TransactionInternalNo = d.PremiumDepositInternalNo
-        join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
-        where Date between :from and :to and d.BounceDate is null group by p.AgencyInternalNo) as paid on paid.AgencyInternalNo = g.AgencyInternalNo
+        from )" + Payments() +
+                    R"( as d join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+        where d.PaidOn between :from and :to group by p.AgencyInternalNo) as paid on paid.AgencyInternalNo = g.AgencyInternalNo
     left join (select m.AgencyInternalNo, sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then d.CommissionAmount else 0 end) as SumComm1,
             sum(case when MonthsBetween(t.Date, d.DueDate) < 12 then 0 else d.CommissionAmount end) as SumComm2
         from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo

@@ -61,6 +61,14 @@ void Describe(Row d)
     d["IsUnitLinked"] = policy.plan && policy.plan->traits.unitLinked;
 }
 
+// Who enters the day of payment knows it.
+void FollowDate(Row d)
+{
+    if (!d.Woke(date)) return;
+    const bool isUnknown = d.Before("PaidWhenDue").toBool() && !d.In("InsuranceTransaction").Changed("Date");
+    if (isUnknown != d.Bit("PaidWhenDue")) d["PaidWhenDue"] = isUnknown;
+}
+
 // Top-ups and units are for unit-linked plans; a top-up pays no premium.
 void FollowType(Row d)
 {
@@ -108,10 +116,11 @@ void FollowPolicy(Row d)
     const int count = d.Int("NoOfInstallment");
     if (isCounted) CheckAdvance(policy, count, paidOn);
     const plans::Arrears price = policy.GetPrice(count, paidOn);
+    const bool isInTime = d.Bit("PaidWhenDue");
     d["PremiumAmount"] = price.Premiums;
-    d["LateFee"] = price.LateFee;
+    d["LateFee"] = isInTime ? Money() : price.LateFee;
     d["ServiceTax"] = price.ServiceTax;
-    d["LateFeeServiceTax"] = price.LateFeeServiceTax;
+    d["LateFeeServiceTax"] = isInTime ? Money() : price.LateFeeServiceTax;
 }
 
 void CheckTopUp(Row d)
@@ -173,6 +182,7 @@ std::vector<Rule> Rules()
 {
     return {{{"BounceDate", date}, CheckDates},
             {{"NoOfInstallment"}, CheckCount},
+            {{policyKey, date}, FollowDate},
             {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},

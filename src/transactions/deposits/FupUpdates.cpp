@@ -17,7 +17,10 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
         deposit.FormRefresh();
         deposit.Set().Current()["PolicyPropInternalNo"] = update.PolicyPropInternalNo;
         if (!deposit.IsNew()) return false;
-        deposit.Set().Current()["NoOfInstallment"] = count;
+        const Row paid = deposit.Set().Current();
+        paid["PaidWhenDue"] = true;
+        paid["NoOfInstallment"] = count;
+        for (const char* fee : {"LateFee", "LateFeeServiceTax"}) paid[fee] = Money();
         try {
             deposit.FormSave();
             return true;

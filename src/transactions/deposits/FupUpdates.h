@@ -6,7 +6,8 @@ struct NewFup {
     int PolicyPropInternalNo;
     QDate NewFUPDate;
 };
-// Records what was paid meanwhile: one deposit of today for each policy that is behind and has none yet. A failure stops there; what was
+// Records what was paid meanwhile: one deposit of today for each policy that is behind and has none yet. Its premiums count as paid when they fell
+// due. A failure stops there; what was
 // recorded before it stays. Tells how many policies were skipped.
 int SaveFupUpdates(const std::vector<NewFup>& updates);
 

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
+#include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/deposits/FupUpdates.h"
@@ -39,11 +40,12 @@ void ReloadPolicies(Row choices)
         QVariantList& row = rows.emplace_back();
         for (const QString& column : shown) row << policy.Value(column);
         // The policy's own due counts, since a short month may have moved its day. After the last one, the calendar goes on.
-        row << (policy.Has("DueDate") ? policy.Date("DueDate") : GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()))
+        row << policy.Value("Date")
+            << (policy.Has("DueDate") ? policy.Date("DueDate") : GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()))
             << choices.Bit("AllPolicies");
     }
     choices.Lines("Policies").Open();
-    choices.Lines("Policies").Append(shown + QStringList{"NewFUPDate", "Selected"}, rows);
+    choices.Lines("Policies").Append(shown + QStringList{"DOC", "NewFUPDate", "Selected"}, rows);
 }
 
 void SelectAll(Row choices)
@@ -52,10 +54,22 @@ void SelectAll(Row choices)
     for (const Row& policy : choices.Lines("Policies").Rows()) policy["Selected"] = choices.Bit("AllPolicies");
 }
 
+// After the last due, the calendar goes on.
+bool IsDueDate(Row policy, QDate day)
+{
+    QSqlQuery dues = Db().Run("select max(DueDate), count(case when DueDate = :day then 1 end) from PremiumDue where PolicyPropInternalNo = :policy",
+                              {{"day", day}, {"policy", policy.Value("PolicyPropInternalNo")}});
+    dues.next();
+    return dues.value(1).toInt() ||
+           (day > Normal(Type::Date, dues.value(0)).toDate() && day == GetNextDueDate(policy.Text("Mode"), policy.Date("DOC"), day.addDays(-1)));
+}
+
 void CheckNewFup(Row policy)
 {
-    Refuse(policy.Bit("Selected") && policy.Has("NewFUPDate") && policy.Date("LastUnPaidPremium") > policy.Date("NewFUPDate"),
-           "New FUP must be greater than old FUP", "Policies.NewFUPDate");
+    const QDate day = policy.Date("NewFUPDate");
+    if (!policy.Bit("Selected") || !day.isValid()) return;
+    Refuse(policy.Date("LastUnPaidPremium") > day, "New FUP must be greater than old FUP", "Policies.NewFUPDate");
+    Refuse(!IsDueDate(policy, day), "No premium of Policy No " + policy.Text("PolicyNo") + " falls due on " + FormatDate(day), "Policies.NewFUPDate");
 }
 
 void Update(Row choices, const std::function<void()>& takeBackup)
@@ -78,7 +92,8 @@ void Update(Row choices, const std::function<void()>& takeBackup)
         ReloadPolicies(choices);    // What was recorded before the failure is no longer behind.
         throw;
     }
-    ask->Say(skipped ? "FUP Updated Successfully. Policies skipped : " + QString::number(skipped) : "FUP Updated Successfully");
+    const QString result = skipped < std::ssize(updates) ? "FUP Updated Successfully" : "No FUP was updated";
+    ask->Say(skipped ? result + ". Policies skipped : " + QString::number(skipped) : result);
 }
 
 void TickAgencies(Row choices)
@@ -115,6 +130,7 @@ Entity FupUpdation(const std::function<void()>& takeBackup)
                             {"Current FUP", "LastUnPaidPremium", ReadOnly},
                             {"New FUP", "NewFUPDate", Start{QDate()}},
                             {"", "PolicyPropInternalNo", Hidden},
+                            {"", "DOC", Hidden, Start{QDate()}},
                             {"", "IsFilteredOut", Hidden, Start{false}}}}}},
                   {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
 }

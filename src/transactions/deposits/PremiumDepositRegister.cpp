@@ -1,6 +1,7 @@
 #include "transactions/deposits/PremiumDepositRegister.h"
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
+#include "core/PaidPremiums.h"
 #include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 #include "transactions/deposits/PremiumDeposit.h"
@@ -8,23 +9,28 @@
 using namespace entity;
 
 namespace {
-// Those of a month, and those whose cheque came back in it.
-const QString deposits = R"(
-    select d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName,
+// Those of a month, and those whose cheque came back in it. Messages name the day on which the last premium was paid.
+const QString deposits =
+    R"(
+    select coalesce((select max()" +
+    PaymentDay("u") +
+    R"() from PremiumDue u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo), t.Date) as Date, d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date as DepositDate, m.Name, r.Name as ProposerName,
         a.AgencyName, d.NoOfInstallment, d.ChequeNo, case d.ChequeNo when 1 then 'Cash' when 2 then 'Cheque' when 3 then 'Both' when 4 then 'Portal' end as Mode,
         d.BankName, d.ReceiptNo, d.BounceDate,
         d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
             as NetAmount,
-        )" + MobileOfMember() +
-                         R"( as Mobile
+        )" +
+    MobileOfMember() +
+    R"( as Mobile
     from PremiumDeposit d
     join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     left join Member r on r.MemberInternalNo = p.ProposerInternalNo
-    )" + JoinAddresses() +
-                         R"(where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
+    )" +
+    JoinAddresses() +
+    R"(where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
     order by t.Date, m.Name, d.PremiumDepositInternalNo)";
 }
 
@@ -34,7 +40,7 @@ List PremiumDepositRegister()
             .title = "View Premium Deposit Details : Deposit during Month",
             .sql = deposits,
             .columns = {{"Policy No", "PolicyNo"},
-                        {"Date", "Date"},
+                        {"Date", "DepositDate"},
                         {"Name", "Name"},
                         {"Proposer Name", "ProposerName"},
                         {"Agency Name", "AgencyName"},

@@ -49,10 +49,7 @@ void ListHusband(Row p)
          {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}});
 }
 
-void FindMinor(Row p)
-{
-    p["IsMinor"] = p.Has("HolderInternalNo") && GetAgeOnDate(true, GetMemberBirthDate(p.Int("HolderInternalNo")), p.Date("BackDating")) < fullAge;
-}
+void FindMinor(Row p) { p["IsMinor"] = p.Has("HolderInternalNo") && GetMemberAge(true, p.Int("HolderInternalNo"), p.Date("BackDating")) < fullAge; }
 
 void FollowPregnancy(Row female)
 {
@@ -149,7 +146,7 @@ void OfferOtherTerms(Row other)
     const plans::TDMPlan* plan = other.Bit("IsOwnPolicy") ? nullptr : plans::FindPlan(other.Int("PlanInternalNo"));
     const QDate day = document::DateOf(p);
     std::vector<int> terms;
-    if (plan) terms = plan->GetTermList(plan->GetAge(GetMemberBirthDate(p.Int("HolderInternalNo")), day), day);
+    if (plan) terms = plan->GetTermList(GetMemberAge(plan->Row().NearBirthday, p.Int("HolderInternalNo"), day), day);
     std::erase_if(terms, [](int term) { return term < 0; });    // He is too old for it.
     other.Offer("Term", lines::Numbers(terms));
 }

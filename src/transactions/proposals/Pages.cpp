@@ -187,8 +187,7 @@ Page EmployerPage()
 
 Page FemalePage()
 {
-    const Pick men{"Member", "The Member Recored of ",
-                   "select MemberInternalNo, Name, BirthDate from Member where InUse = 1 and Sex = 'M' order by Name"};
+    const Pick men{"Member", "The Member Recored of ", PeopleWho("m.InUse = 1 and m.Sex = 'M'")};
     return {"Female",
             {{"Last Delivery Date :", "ProposalFemale.LastDelivery"},
              {"Last Menstruation Date :", "ProposalFemale.LastMenstruation"},

@@ -136,7 +136,7 @@ void FollowNominee(Row p)
 {
     const int member = MemberNamed(p, "Nominee");
     const bool wasMember = p.Bit("IsNomineeAgeKnown");
-    p["IsNomineeAgeKnown"] = GetMemberBirthDate(member).isValid();
+    p["IsNomineeAgeKnown"] = GetBirthDateForAges(member).isValid();
     if (!p.Woke("Nominee")) return;
     p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", member)) : QVariant();
     if (wasMember || !p.Has("Nominee")) p["NomineeRelationWithHolder"] = QVariant();    // That was another person's.
@@ -186,9 +186,9 @@ Press OpenParty(const QString& column)
     return {[column](Row p, Screens& screens) {
         const int member = p.Int(column);
         if (!member) return screens.Open("Member");
-        const QDate born = GetMemberBirthDate(member);
+        const QDate born = GetBirthDateForAges(member);
         if (!screens.Edit("Member", member)) return;
-        if (GetMemberBirthDate(member) != born) PriceAnew(p);
+        if (GetBirthDateForAges(member) != born) PriceAnew(p);
         if (member == p.Int(proposerKey)) p["ProposerAnnualIncome"] = IncomeOf(member);
         if (member != p.Int(holderKey)) return;
         TakeMemberData(p);

@@ -1,5 +1,6 @@
 #include "clients/Masters.h"
 #include "clients/Related.h"
+#include "clients/people/Person.h"
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/grid/Grid.h"
@@ -123,7 +124,7 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
     InNextWindow([&] {
         answers.yes = false;
         EnterText("vijay patil");
-        EXPECT_EQ(answers.said, QStringList("Vijay Patil (02/01/1980) is entered already. Do you want to open this record? " + another));
+        EXPECT_EQ(answers.said, QStringList("Vijay Patil (02/01/1980 Patil) is entered already. Do you want to open this record? " + another));
         EXPECT_EQ(Shown("Name") + '/' + Shown("BirthDate"), "Vijay Patil/") << "a namesake";
 
         answers.yes = true;
@@ -143,6 +144,39 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
+}
+
+// Of neither the birth date is known.
+TEST_P(FamilyBook, NamesakesAreToldApartByTheirFamiliesWhereverOneIsChosen)
+{
+    for (const auto& [key, name] : {std::pair{1, "Pereira"}, {2, "Almeida"}}) {
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", name}});
+        Put(*db, "Member", {{"MemberInternalNo", 10 + key}, {"Name", "Agnes Almeida"}, {"PrintName", "Agnes"}, {"FamilyInternalNo", key}});
+    }
+    int chosen = 0;
+    const Entity choice{
+        .name = "Choice",
+        .caption = "Choice",
+        .save = [&](Row typed) { chosen = typed.Int("client"); },
+        .pages = {{"", {{"Client :", "client", nobody, entity::Pick{"Member", "", peopleInUse}}, {"Remark :", "remark", entity::Start{QString()}}}}}};
+    for (const bool byMouse : {false, true})
+        for (const int nth : {1, 2}) {
+            InNextWindow([&] {
+                TypeText("agnes almeida");
+                if (byMouse) {
+                    auto* remark = TopWindow()->findChild<QLineEdit*>("remark");
+                    QTest::mouseClick(remark, Qt::LeftButton);
+                    QTest::qWait(50);
+                    EXPECT_EQ(answers.said, QStringList("Agnes Almeida is entered more than once. Please choose from the list"));
+                    answers.said.clear();
+                }
+                PressKey(Qt::Key_Return);    // This only leaves the two of them in the list.
+                if (nth == 2) PressKey(Qt::Key_Down);
+                for (int i = 0; i < 3; ++i) PressKey(Qt::Key_Return);    // To the next field, the button and out.
+            });
+            screens.Fill(choice);
+            EXPECT_EQ(chosen, 10 + nth);
+        }
 }
 
 TEST_P(FamilyBook, AnotherCodeOfACompanyLeavesTheFirstAlone)

@@ -57,6 +57,21 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
     EXPECT_EQ(BuildPolicySummary(Details()).size(), holders.size()) << "the grandson bears the name, and shares the row";
 }
 
+TEST_P(Figures, AnAssumedBirthDateIsNotShown)
+{
+    Add({});
+    Add({.holder = wife});
+    const std::vector<HolderSummary> known = BuildPolicySummary(Details(), 1);
+    db->Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null");
+    const std::vector<HolderSummary> assumed = BuildPolicySummary(Details(), 1);
+    ASSERT_EQ(assumed.size(), known.size());
+    for (size_t i = 0; i < known.size(); ++i) {
+        EXPECT_TRUE(known[i].birthDate.isValid() && !assumed[i].birthDate.isValid());
+        EXPECT_EQ(assumed[i].holder, known[i].holder) << "the eldest first, as before";
+        EXPECT_EQ(assumed[i].maturityAmount, known[i].maturityAmount);
+    }
+}
+
 TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
 {
     const PolicyDetail changed = DetailOf(Add({.mode = "H", .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2025, 6, 15)}}}));

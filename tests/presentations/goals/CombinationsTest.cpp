@@ -7,6 +7,7 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/register/Register.h"
 #include "platform/print/writers/Write.h"
+#include "presentations/OfferBook.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalCard.h"
 #include "presentations/goals/GoalDialog.h"
@@ -147,6 +148,29 @@ TEST_P(Combinations, AnOlderRetirementNeedsMoreEachYear)
         }
     EXPECT_THAT(Printed(Presented(QuorvanePresentation(), Older(1)), "quorvane-retirement"),
                 testing::AllOf(HasSubstr("Specially Designed For"), HasSubstr("2,12,180")));
+}
+
+TEST_P(Combinations, AnOlderOneTellsNoAgeOfALifeWithoutAny)
+{
+    const auto ages = [&] {
+        QStringList texts;
+        const print::Report report = Presented(QuorvanePresentation(), Older(4));
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (size_t c = 0; c < table->columns.size(); ++c)
+                if (table->columns[c].caption == "Age")
+                    for (const auto& row : table->rows) texts << row[c].value.toString();
+        texts.removeDuplicates();
+        return texts;
+    };
+    EXPECT_GT(ages().size(), 10);
+    const int life = db.Int("select MemberInternalNo from Combination where CombinationInternalNo = :key", {{"key", Older(4)}});
+    const auto setBirthDate = [&](QDate born) {
+        db.Run("update Member set BirthDate = :born where MemberInternalNo = :life", {{"born", born}, {"life", life}});
+    };
+    const QDate born = GetMemberBirthDate(life);
+    setBirthDate({});
+    EXPECT_EQ(ages().join(""), "");
+    setBirthDate(born);
 }
 
 TEST_P(Combinations, AnOlderChildCareNeedsItsAmountsAtTheChildsAges)

@@ -112,7 +112,8 @@ TEST_P(Reckoners, AccidentCoverIsPaidUntilItEnds)
 TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
 {
     const int quotation = Quote({Endowment()});
-    db->Run("update Member set Age = 35, BirthDate = null where MemberInternalNo = :client", {{"client", client}});
+    db->Run("update Member set AssumedBirthDate = :born, BirthDate = null where MemberInternalNo = :client",
+            {{"born", Today().addYears(-35)}, {"client", client}});
     EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35);
 }
 
@@ -178,7 +179,8 @@ TEST_P(Reckoners, BestSuitablePlanOffersWhatIsOpenToTheHolder)
     EXPECT_EQ(sums.value(plans.indexOf("835/15/15")), "5,00,000");
     EXPECT_EQ(sums.value(plans.indexOf("905/15/15")), "50,00,000") << "the most that is sold";
 
-    db->Run("update Member set BirthDate = null, Age = 35 where MemberInternalNo = :who", {{"who", client}});
+    db->Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = :who",
+            {{"born", Today().addYears(-35)}, {"who", client}});
     EXPECT_EQ(open.Make().name, "Best Suitable Plan For Ramesh Patil - Age: 35");
 
     open.Set({{"plans", "814"}, {"holder", child}});

@@ -183,7 +183,8 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
         Put(*db, "PolicyProposalRider",
             {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
     Change("Client", 1, {{"RelativeAgeAsOnDate", D("1.1.2021")}});
-    Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", 1}, {"Age", 40}});
+    for (const auto& [key, relative, age] : {std::tuple{1, "Father", 40}, {2, "Mother", 0}, {3, "Child 1", 0}})
+        Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", key}, {"MemberInternalNo", 1}, {"Relationship", relative}, {"Age", age}});
     for (const int key : {1, 2})
         Put(*db, "ClientBankDetail",
             {{"MemberInternalNo", 1}, {"ClientBankDetailInternalNo", key}, {"AccountNo", QString::number(key * 111)}, {"IsDefault", key == 2}});
@@ -192,7 +193,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     ASSERT_EQ(sheets.body.size(), 2u);
     const print::Blocks& sheet = sheets.body[0].blocks;
     EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A."), "1 11,000");
-    EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43");
+    EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43  3") << "nobody has entered the mother's";
     EXPECT_THAT(After(sheets.body, "A/c No. :"), ElementsAre("222", ""));
 }
 

@@ -256,7 +256,7 @@ void TextEditor::EnterName(const QString& typed)
 // Whether the name typed is that of a person who is stored, not of another one.
 bool TextEditor::MeansStored(const std::vector<int>& namesakes)
 {
-    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]),
+    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]).simplified(),
                   person = date.isEmpty() ? name : name + " (" + date + ')';
     if (namesakes.size() == 1)
         return ask->Yes(person + " is entered already. Do you want to open this record? If you answer No, another one of this name is entered.");
@@ -265,6 +265,17 @@ bool TextEditor::MeansStored(const std::vector<int>& namesakes)
         return false;
     QTimer::singleShot(0, box, &ListBox::Help);
     throw Abort{};
+}
+
+// What stands beside them in the list tells namesakes apart, a typed name doesn't. Whom the record has already stays.
+int TextEditor::NamesakeMeant(int line)
+{
+    const std::vector<int> namesakes = LinesOf(Names().texts[line]);
+    if (namesakes.size() < 2) return line;
+    const auto own = std::ranges::find(namesakes, Value(), [this](int at) { return Names().Key(at); });
+    if (own != namesakes.end()) return *own;
+    QTimer::singleShot(0, box, &ListBox::Help);
+    throw DatabaseError{Tr("%1 is entered more than once. Please choose from the list").arg(Names().texts[line]), field.column};
 }
 
 void TextEditor::EnterPick(const QString& typed)
@@ -277,6 +288,7 @@ void TextEditor::EnterPick(const QString& typed)
     }
     if (line < 0)
         if (const std::vector<int> lines = LinesOf(typed); !lines.empty()) line = lines[0];
+    if (line >= 0 && box->TakenLine() < 0) line = NamesakeMeant(line);
     QVariant key = line >= 0 ? names->Key(line) : QVariant();
     if (key.isNull()) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};

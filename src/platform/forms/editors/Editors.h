@@ -29,6 +29,7 @@ private:
     std::vector<int> LinesOf(const QString& typed);
     void EnterName(const QString& typed);
     bool MeansStored(const std::vector<int>& namesakes);
+    int NamesakeMeant(int line);
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
     bool IsClosed() const;
