@@ -88,21 +88,16 @@ void FollowBirthDate(Row member)
     member["ActualBirthDate"] = member.Value("BirthDate");
     const Row client = member.In("Client");
     if (!member.Has("BirthDate")) return;
-    // A date that is corrected divorces nobody, nor does a slip of the finger on the way there.
-    const bool slipped = client.Before("Married").toBool() && !client.Bit("Married");
     if (!IsAdult(member.Value("BirthDate")))
         client["Married"] = false;
-    else if (!IsAdult(member.Before("BirthDate")) || slipped)
+    else if (!IsAdult(member.Before("BirthDate")))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();
 }
 
 void FollowMarried(Row client)
 {
     if (!client.Woke("Married") || client.Value("Married").isNull()) return;
-    if (!client.Bit("Married"))
-        client["WeddingAnniversary"] = QVariant();
-    else if (!client.Has("WeddingAnniversary"))
-        client["WeddingAnniversary"] = client.Before("WeddingAnniversary");
+    if (!client.Bit("Married")) client["WeddingAnniversary"] = QVariant();
 }
 
 // An age that is taken away is 0.

@@ -8,6 +8,7 @@
 #include <QSqlField>
 #include <QSqlRecord>
 #include <map>
+#include <ranges>
 
 namespace {
 // Row::Amount reads whole numbers too, such as a count.
@@ -265,7 +266,7 @@ Row RecordSet::Add(const Values& start)
         values[size_t(column)] = Normal(columns[size_t(column)].type, value);
     }
     if (host)
-        for (const Row& row : host->undo->awaited)
+        for (const Row& row : host->undo->awaited | std::views::reverse)    // The first to come is the last to go.
             if (row.set == this && row.IsRemoved() && row.record->values == values) return Begin(TakeGone(row));
     auto record = std::make_unique<Row::Record>();
     record->values = std::move(values);

@@ -25,6 +25,7 @@ void RecordSet::NoteLines(int first, std::vector<Row::Record*> lines, Records Re
         to.insert(go ? to.end() : to.begin() + first, std::make_move_iterator(moved.begin()), std::make_move_iterator(moved.end()));
         const Row::Standing now = *lines[0];
         for (Row::Record* line : lines) static_cast<Row::Standing&>(*line) = before;
+        for (size_t i = lines.size(); go && i > 0; --i) host->undo->awaited.push_back({this, lines[i - 1]});
         before = now;
         const int stands = IndexOf(stood);
         current = stands >= 0 ? stands : std::min(first, Count() - 1);

@@ -22,3 +22,9 @@ void UndoLog::DoAgain(std::vector<Turn> taken)
     for (Turn& turn : taken) turn();
     std::move(taken.begin(), taken.end(), std::back_inserter(turns));
 }
+
+void UndoLog::Clear()
+{
+    turns.clear();
+    awaited.clear();
+}

@@ -25,12 +25,12 @@ public:
     std::vector<Turn> TakeBack(Place to);
     // Makes anew what TakeBack has returned, at the place to which it went.
     void DoAgain(std::vector<Turn> taken);
-    void Clear() { turns.clear(); }
+    void Clear();
     // Takes no note of changes that nobody will want back, such as those that show another record.
     bool isOff = false;
 
     Place began = 0;    // Where the change begins that a set is telling of.
-    // Lines that were taken back, and that rules are about to add again. Those that begin alike keep their handles.
+    // Lines that were taken out and may come again. One that begins as it did before keeps its handle.
     std::vector<Row> awaited;
 
 private:

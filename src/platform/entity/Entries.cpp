@@ -10,11 +10,22 @@ bool Entry::IsBackAt(const QVariant& former) const
 
 bool Entry::IsLost() const { return !IsThere() || (!column.isEmpty() && !row.Has(column) && row.Value(column) != value); }
 
+Entry& Entries::Add(const Entry& entry)
+{
+    firsts.emplace(std::pair(entry.row.Id(), entry.column), all.size());
+    return all.emplace_back(entry);
+}
+
+void Entries::CutTo(size_t count)
+{
+    std::erase_if(firsts, [&](const auto& first) { return first.second >= count; });
+    all.resize(count);
+}
+
 std::optional<size_t> Entries::FirstOf(const Entry& entry) const
 {
-    for (size_t i = settled; i < all.size(); ++i)
-        if (all[i].IsOf(entry)) return i;
-    return {};
+    const auto first = firsts.find({entry.row.Id(), entry.column});
+    return first == firsts.end() ? std::nullopt : std::optional(first->second);
 }
 
 std::vector<Entry> Entries::After(size_t first, const Entry& entry) const

@@ -1,18 +1,20 @@
 #pragma once
 #include "platform/data/UndoLog.h"
+#include <map>
 
 namespace entity {
 
 // Something that the user has entered into the record: a value, or, without a column, a line that is there now or no longer.
 struct Entry {
+    RecordSet* set;
     Row row;
     QString column;
     QVariant value, before{};
     UndoLog::Place place = 0;    // There the record is as if he had not entered this.
     bool isChoice = false;       // The value was one of those offered.
-    std::vector<Row> lines{};    // These came with it.
+    QVariantList names{};        // Of a line: the records that it is about.
 
-    bool IsOf(const Entry& other) const { return row == other.row && column.compare(other.column, Qt::CaseInsensitive) == 0; }
+    bool IsOf(const Entry& other) const { return row == other.row && column == other.column; }
     bool IsBackAt(const QVariant& former) const;
     bool IsThere() const { return !row.IsStale() && !row.IsRemoved(); }
     bool IsLost() const;    // A rule has emptied the value since, or has taken the line away.
@@ -21,19 +23,19 @@ struct Entry {
 // All that the user has entered since the record was shown, in order.
 class Entries {
 public:
-    Entry& Add(const Entry& entry) { return all.emplace_back(entry); }
+    Entry& Add(const Entry& entry);
     const std::vector<Entry>& All() const { return all; }
     // Where the same field or line was entered first, if the record can still go back there.
     std::optional<size_t> FirstOf(const Entry& entry) const;
     // All that was entered later and that the new entry doesn't replace.
     std::vector<Entry> After(size_t first, const Entry& entry) const;
-    void CutTo(size_t count) { all.resize(count); }
+    void CutTo(size_t count);
     // A button or a window has filled in many values at once. Nobody can enter those anew, so the record doesn't go back past them.
-    void Settle() { settled = all.size(); }
+    void Settle() { firsts.clear(); }
 
 private:
     std::vector<Entry> all;
-    size_t settled = 0;
+    std::map<std::pair<const void*, QString>, size_t> firsts;    // The places in `all` to which the record can go back.
 };
 
 }

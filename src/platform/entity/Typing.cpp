@@ -7,6 +7,7 @@ using namespace entity;
 
 namespace {
 constexpr size_t mostKept = 200'000;    // changes, of some hundred bytes each
+constexpr size_t mostAgain = 200;       // Nobody types more before he notices a slip. It was a sweep over a list.
 
 // A field with a first value of its own tells the dialog what to show, and is no part of the record.
 bool IsSetting(const Entity& entity, const QString& column)
@@ -43,8 +44,9 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
 {
     NoteFilled(undo.began);
     const bool isLine = column.isEmpty();
-    Entry entry{row, column, isLine ? !row.IsRemoved() : row.Value(column), isLine ? row.IsRemoved() : old, undo.began};
+    Entry entry{&row.In(), row, column, isLine ? !row.IsRemoved() : row.Value(column), isLine ? row.IsRemoved() : old, undo.began};
     entry.isChoice = !isLine && IsOffered(module.Offered(row, column), entry);
+    entry.names = NamesOf(row, column);
     if (Part& part = module.PartOf(row); entity.HasRecord() && !isLine) part.linesEntered |= part.IsLines();
     const auto done = [this] {
         if (!repeats && (!CanGoBack() || undo.Now() > mostKept)) {
@@ -52,11 +54,12 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
             entries.Settle();
         }
         settled = undo.Now();
-        if (!repeats) emit module.Waved();
+        if (repeats) return;
+        undo.awaited.clear();
+        emit module.Waved();
     };
     try {
-        const std::optional<size_t> first = repeats || isChecking || !CanGoBack() ? std::nullopt : entries.FirstOf(entry);
-        if (first && (entity.HasRecord() || entry.IsBackAt(entries.All()[*first].before)))
+        if (const std::optional<size_t> first = entries.FirstOf(entry); first && GoesBack(*first, entry))
             GoBack(*first, entry);
         else
             Follow(entry);
@@ -67,19 +70,31 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     done();
 }
 
+bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
+{
+    if (repeats || isChecking || !CanGoBack()) return false;
+    // Without a record, such as in the calculator, he may well want to see the fund that he has entered on another day.
+    if (!entity.HasRecord() && !entry.IsBackAt(entries.All()[first].before)) return false;
+    if (entries.All().size() - first > mostAgain) return false;
+    // Ticks in a list are set side by side, often all at once.
+    const std::vector<Entry> later = entries.After(first, entry);
+    const auto isBeside = [&](const Entry& e) { return e.column == entry.column && !e.row.IsStale() && &e.row.In() == &entry.row.In(); };
+    return later.empty() || entry.column.isEmpty() || !std::ranges::all_of(later, isBeside);
+}
+
 // Whoever enters a new record means each value for what stands there now. A report is only shown.
-bool EntityModule::Typing::CanGoBack() const { return false; }
+bool EntityModule::Typing::CanGoBack() const { return entity.HasRecord() ? !module.IsNew() : !entity.report; }
 
 // Runs the rules that an entry wakes. A refusal takes all of it back. False: another record is in edit now.
 bool EntityModule::Typing::Follow(const Entry& entered)
 {
     const Entry entry = entered;    // The list of entries changes.
-    const auto& [row, column, value, before, began, isChoice, lines] = entry;
+    const auto& [set, row, column, value, before, began, isChoice, names] = entry;
     const bool isNamed = module.IsAmong(entity.same, row, column);
     const bool leaves = !module.IsNew() && !column.isEmpty() && value != before &&
                         ((module.found && module.IsAmong(module.found->by, row, column)) || (entity.sameIsFixed && isNamed));
     const size_t known = entries.All().size();
-    Entry* const kept = isChecking ? nullptr : &entries.Add(entry);
+    if (!isChecking) entries.Add(entry);
     module.wave = std::make_unique<Wave>();
     module.wave->steps.push_back({row, module.PartOf(row).Name(), column});
     module.wave->isEmptied = !column.isEmpty() && !row.Has(column);
@@ -95,8 +110,6 @@ bool EntityModule::Typing::Follow(const Entry& entered)
         throw;
     }
     const std::unique_ptr<Wave> over = std::move(module.wave);
-    for (const Wave::Step& step : over->steps)
-        if (kept && step.column.isEmpty() && step.row != row && step.row.IsNew()) kept->lines.push_back(step.row);
     if (over->filledQuietly) module.ShowRules();
     if (!over->other.isNull())
         module.ShowFound(over->other, isNamed ? entity.same : QStringList());
@@ -108,6 +121,12 @@ bool EntityModule::Typing::Follow(const Entry& entered)
 // The field that `entry` is about was entered before.
 void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
 {
+    std::vector<Row> lines;    // The user stays where he is.
+    for (const auto& part : module.parts) lines.push_back(part->set->Current());
+    const auto stay = qScopeGuard([&] {
+        for (const Row& line : lines)
+            if (const int place = line && !line.IsStale() ? line.In().IndexOf(line) : -1; place >= 0) line.In().SetCurrent(place);
+    });
     const Entry former = entries.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
@@ -116,27 +135,37 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
         std::erase_if(later, [](const Entry& e) { return e.IsLost(); });
     }
     const Entries known = entries;
-    std::vector<UndoLog::Turn> taken = undo.TakeBack(former.place);
-    entries.CutTo(first);
-    QVariant wanted = entry.value;
-    if (!isBack) {
-        const QScopedValueRollback knownAnswers(repeats, isTried);
-        try {
-            if (!Follow(Put(entry))) return;
-        } catch (...) {
-            undo.DoAgain(std::move(taken));
-            entries = known;
-            if (isTried) return;    // It holds where it was typed.
-            undo.TakeBack(entry.place);
-            throw;
-        }
-        wanted = entry.row.Value(entry.column);
+    const auto takeBack = [&] {
+        undo.awaited.clear();
+        std::vector<UndoLog::Turn> taken = undo.TakeBack(former.place);
+        entries.CutTo(first);
+        for (const Entry& e : later)    // He adds these himself.
+            if (e.column.isEmpty()) std::erase(undo.awaited, e.row);
+        return taken;
+    };
+    std::vector<UndoLog::Turn> taken = takeBack();
+    const auto stands = [&](const QVariant& value) { return entry.column.isEmpty() || (entry.IsThere() && entry.row.Value(entry.column) == value); };
+
+    // Perhaps the value stands there by itself, as it would if he had never typed another.
+    if (isBack || isTried) {
+        const bool isWhole = EnterAnew(later);
+        if (stands(entry.value) && (isBack || isWhole)) return;
+        if (isBack) return void(EnterAnew({entry}));
+        takeBack();
     }
-    const QScopedValueRollback anew(repeats, true);
-    const AskedBefore silent(answers, true);
-    for (const Entry& e : later) EnterAnew(e);
-    // What he has typed last stands, whatever follows from the rest.
-    if (!entry.column.isEmpty() && entry.IsThere() && entry.row.Value(entry.column) != wanted) EnterAnew(entry);
+    try {
+        const QScopedValueRollback knownAnswers(repeats, isTried);
+        if (!Follow(Put(entry))) return;
+    } catch (...) {
+        undo.DoAgain(std::move(taken));
+        entries = known;
+        if (isTried) return;    // It holds where he has typed it.
+        undo.TakeBack(entry.place);
+        throw;
+    }
+    const QVariant value = entry.row.Value(entry.column);
+    EnterAnew(later);
+    if (!stands(value)) EnterAnew({entry});    // What he has typed last stands, whatever follows from the rest.
 }
 
 // Sets the value without waking a rule.
@@ -149,19 +178,55 @@ Entry EntityModule::Typing::Put(Entry entry)
     return entry;
 }
 
-void EntityModule::Typing::EnterAnew(const Entry& entry)
+EntityModule::Part& EntityModule::Typing::PartOf(const RecordSet& set) const
 {
-    if (entry.row.IsStale()) return;
-    const QScopedValueRollback lines(undo.awaited, entry.lines);
-    Try([&] {
-        if (!entry.column.isEmpty()) {
-            if (CanEnter(entry)) entry.row[entry.column] = entry.value;
-        } else if (entry.value.toBool() && entry.row.IsRemoved()) {
-            entry.row.In().AddAnew(entry.row);
-        } else if (!entry.value.toBool()) {
-            entry.row.In().Remove(entry.row);
+    return **std::ranges::find_if(module.parts, [&](const auto& part) { return part->set.get() == &set; });
+}
+
+// A line is known by the records that it refers to: the rider, the life, the due.
+QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
+{
+    const Part& part = module.PartOf(row);
+    QVariantList names;
+    if (part.IsLines() || part.onlyShown)
+        for (int i = 0; i < part.set->columnCount(); ++i) {
+            const QString& column = part.set->ColumnName(i);
+            const bool isOwnKey = row.IsNew() && part.set->Stored(i) && part.set->Stored(i)->key;
+            if (column.endsWith("InternalNo") && column != butNot && column != part.link && !isOwnKey) names << row.Value(column);
         }
-    });
+    return names;
+}
+
+// A rule may have listed the lines anew since the entry, perhaps others.
+Row EntityModule::Typing::LineOf(const Entry& entry) const
+{
+    if (entry.column.isEmpty() || (entry.IsThere() && NamesOf(entry.row, entry.column) == entry.names)) return entry.row;
+    if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) return entry.set->Current();
+    if (!entry.names.isEmpty())
+        for (const Row& row : entry.set->Rows())
+            if (NamesOf(row, entry.column) == entry.names) return row;
+    return {};
+}
+
+// False: something of it can't be entered any more.
+bool EntityModule::Typing::EnterAnew(const std::vector<Entry>& again)
+{
+    const QScopedValueRollback anew(repeats, true);
+    const AskedBefore silent(answers, true);
+    bool isWhole = true;
+    for (Entry entry : again) {
+        const bool isLine = entry.column.isEmpty(), comes = isLine && entry.value.toBool();
+        entry.row = LineOf(entry);
+        isWhole &= entry.row && !entry.row.IsStale() && (isLine ? entry.row.IsRemoved() == comes : CanEnter(entry)) && Try([&] {
+                       if (comes)
+                           entry.row.In().AddAnew(entry.row);
+                       else if (isLine)
+                           entry.row.In().Remove(entry.row);
+                       else
+                           entry.row[entry.column] = entry.value;
+                   });
+    }
+    return isWhole;
 }
 
 // One of the boxes of the column is open, and a choice is still offered.
@@ -169,7 +234,7 @@ bool EntityModule::Typing::CanEnter(const Entry& entry) const
 {
     if (!entry.IsThere()) return false;
     if (const Codes* offered = module.Offered(entry.row, entry.column); entry.isChoice && offered && !IsOffered(offered, entry)) return false;
-    const Part& part = module.PartOf(entry.row);
+    const Part& part = PartOf(*entry.set);
     bool hasBox = false;
     for (const Page& page : entity.pages)
         for (const Field* box : BoxesOf(page.fields, part.Name(), entry.column, &part == module.main)) {
@@ -184,7 +249,7 @@ bool EntityModule::Typing::CanEnter(const Entry& entry) const
 bool EntityModule::Typing::Stands(const Entry& entry) const
 {
     if (!entity.HasRecord() || entry.column.isEmpty() || !entry.IsThere() || IsSetting(entity, entry.column)) return false;
-    const Part& part = module.PartOf(entry.row);
+    const Part& part = PartOf(*entry.set);
     const bool isStored = part.set->Stored(part.set->ColumnIndex(entry.column));
     if (isStored && part.IsLines()) return false;
     const Entry& first = *std::ranges::find_if(entries.All(), [&](const Entry& e) { return e.IsOf(entry); });
@@ -195,7 +260,7 @@ bool EntityModule::Typing::Stands(const Entry& entry) const
 bool EntityModule::Typing::HasEntered(const Part& part, const QStringList& butIn) const
 {
     return std::ranges::any_of(entries.All(), [&](const Entry& entry) {
-        return Stands(entry) && &module.PartOf(entry.row) == &part && !butIn.contains(entry.column, Qt::CaseInsensitive);
+        return Stands(entry) && &PartOf(*entry.set) == &part && !butIn.contains(entry.column, Qt::CaseInsensitive);
     });
 }
 
@@ -215,14 +280,14 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& typed)
         if (name != last.first) first.emplace_back(name, module.SetOf(name).Current().Value(ColumnOf(name)));
     for (const Entry& entry : entries.All())
         if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
-            if (const Part& part = module.PartOf(entry.row); !part.IsLines() && !part.onlyShown)
+            if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown)
                 others.emplace_back(nameOf(entry.row, entry.column), entry.row.Value(entry.column));
     {
         const QScopedValueRollback goesOn(module.entity.beginAt, last.first);    // The user is at this field.
         before.isNull() ? module.FormRefresh() : module.FormShowRecord(before);
     }
     const auto enter = [this](const std::pair<QString, QVariant>& value) {
-        const Entry entry{module.SetOf(value.first).Current(), ColumnOf(value.first), value.second};
+        const Entry entry{&module.SetOf(value.first), module.SetOf(value.first).Current(), ColumnOf(value.first), value.second};
         if (CanEnter(entry)) entry.row[entry.column] = entry.value;
     };
     {

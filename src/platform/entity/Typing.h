@@ -33,11 +33,15 @@ public:
 
 private:
     bool CanGoBack() const;
+    bool GoesBack(size_t first, const entity::Entry& entry) const;
     void NoteFilled(UndoLog::Place until);
     bool Follow(const entity::Entry& entered);
     void GoBack(size_t first, const entity::Entry& entry);
     entity::Entry Put(entity::Entry entry);
-    void EnterAnew(const entity::Entry& entry);
+    Part& PartOf(const RecordSet& set) const;
+    QVariantList NamesOf(Row row, const QString& butNot) const;
+    Row LineOf(const entity::Entry& entry) const;
+    bool EnterAnew(const std::vector<entity::Entry>& again);
     bool CanEnter(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;
     void LeaveFound(Row row, const QString& typed);
