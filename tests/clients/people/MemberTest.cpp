@@ -147,8 +147,8 @@ TEST_P(MemberRecord, AMistypedBirthDateLosesNoMarriage)
     EXPECT_TRUE(client().Bit("Married"));
     member()["BirthDate"] = QDate(2018, 3, 15);
     member()["BirthDate"] = QDate(1981, 3, 15);
-    EXPECT_THROW(module.FormSave(), DatabaseError) << "she is not stored as single without a word";
-    client()["Married"] = true;
+    module.FormSave();
+    EXPECT_TRUE(client().Bit("Married"));
     EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2005, 5, 4));
 }
 
