@@ -44,6 +44,8 @@ void RestoreDatabase(Database& db, const QString& archive)
         const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
         SqliteFile file(snapshot.File());
         db.IsServer() ? CopyFileToServer(file, db) : file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+    } catch (const CommitUnanswered&) {
+        throw;
     } catch (const DatabaseError& error) {
         throw DatabaseError{"Could not restore the data base. " + Tr(error.message)};
     }

@@ -49,6 +49,9 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
     if (ConnectionValue("PremiumDueOnStartUp", "True") != "True") tabs->setCurrentIndex(1);
     Try([this] { ShowList(tabs->currentIndex()); });    // The other tabs and the menus may work all the same.
     connect(tabs, &QTabBar::currentChanged, this, &HomePage::ShowList);
+    connect(tabs, &QTabBar::tabBarClicked, this, [this](int tab) {
+        if (tab == tabs->currentIndex()) Try([&] { ShowList(tab); });    // With its choices as they are now.
+    });
     db.OnSave(this, [this](const Changes& changes) {
         const QString& sql = lists[size_t(tabs->currentIndex())].sql;
         outdated |= sql.isEmpty() || changes.Touch(sql);    // Figures without a query of their own may come from any table.
@@ -66,10 +69,10 @@ void HomePage::ShowList(int tab)
     layout()->addWidget(view);
     connect(view, &HomeView::Begins, this, [this] {
         db.Hear();
-        if (outdated) Reload();
+        if (outdated) ReadRows();
     });
     connect(view, &HomeView::Done, this, [this] {
-        if (outdated) Reload();
+        if (outdated) ReadRows();
     });
     setFocusProxy(view);
     if (!tabs->hasFocus()) view->setFocus();
@@ -93,12 +96,16 @@ void HomePage::ExportTo()
 
 void HomePage::Reload()
 {
+    outdated = false;    // Also if it fails: the message brings the window back to the front, and with it the next one.
+    halfMinute->start();
+    Try([this] { view && view->HasItsChoices() ? ReadRows() : ShowList(tabs->currentIndex()); });
+}
+
+void HomePage::ReadRows()
+{
     outdated = false;
     halfMinute->start();
-    if (view)
-        view->Read();
-    else
-        ShowList(tabs->currentIndex());
+    view->Read();
 }
 
 // People phone from this list while other desks take the premiums. Nothing is read unless something was saved.

@@ -22,6 +22,7 @@ protected:
 
 private:
     void ShowList(int tab);
+    void ReadRows();
     void LookQuietly();
 
     Database& db;

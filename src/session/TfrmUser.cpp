@@ -36,6 +36,7 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
     grid->SetEmptyIcon("family");
     connect(add, &QPushButton::clicked, this, &TfrmUser::Add);
     connect(remove, &QPushButton::clicked, this, &TfrmUser::Delete);
+    connect(grid, &Grid::Moved, this, [this] { remove->setEnabled(bool(grid->Current())); });
     Reload();
     grid->Show(&users, "UserName");
 }
@@ -43,7 +44,6 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
 void TfrmUser::Reload()
 {
     Try([this] { users.Open(); });
-    remove->setEnabled(users.Count() > 0);
 }
 
 void TfrmUser::Add()

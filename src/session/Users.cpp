@@ -77,10 +77,13 @@ void RemoveRole(Database& db, const QString& name)
                                      "and (u.rolcreaterole or u.rolcreatedb or u.rolsuper or "
                                      "exists (select 1 from pg_auth_members as o where o.member = u.oid and o.roleid <> m.roleid))",
                                      {{"name", name}, {"role", role}});
-    if (hasOtherWork)
-        ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
-    else
-        ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
+    if (!hasOtherWork) {
+        try {
+            return ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
+        } catch (const DatabaseError&) {    // Newer servers let only the administrator drop him who has added him.
+        }
+    }
+    ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
 }
 }
 
@@ -135,6 +138,8 @@ void AddUser(Database& db, const QString& name, const QString& password)
             db.Run("insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) select :name, :hash, count(*) = 0 from DatabaseUser",
                    {{"name", name}, {"hash", Sealed(password)}});
         });
+    } catch (const CommitUnanswered&) {
+        throw;
     } catch (const std::exception& error) {
         qWarning().noquote() << error.what();
         throw DatabaseError{"Could not Create user " + name};

@@ -45,7 +45,7 @@ bool WarnVellmoorError()
     return !GetConnectionFileName().isEmpty() && ConnectionValue("WarnVellmoorError", QFile::exists(Beside(agent)) ? "True" : "False") == "True";
 }
 
-bool Install(const QString& installer)
+bool Install(const QString& installer, const std::function<bool()>& endWork)
 {
     const QFileInfo file(installer);
     if (!file.isFile())
@@ -53,7 +53,7 @@ bool Install(const QString& installer)
     else if (!IsSigned(installer))
         ask->Say("The installer " + installer + " is not signed by the publisher and was not started", Ask::Error);
     else
-        return StartProgramFile(file.fileName(), file.path());
+        return endWork() && StartProgramFile(file.fileName(), file.path());
     return false;
 }
 }
@@ -73,7 +73,7 @@ void StartUpdateAgent()
     if (!IsAgentRunning() && !StartAgent()) ask->Say(notEnabled);
 }
 
-bool CheckNewVersion(bool silent)
+bool CheckNewVersion(bool silent, const std::function<bool()>& endWork)
 {
     QString offered = ReadRegValue("VersionOnNet", "").toString(), installer = ReadRegValue("NewVersionPath", "").toString();
     if (offered.isEmpty()) {
@@ -83,7 +83,7 @@ bool CheckNewVersion(bool silent)
     if (!offered.isEmpty()) {
         if (IsNewer(offered, QString(fileVersion).section(' ', -1))) {
             ask->Say("Net Ver " + offered + " is available for installation. Click Ok to close this application & start updation process.");
-            return Install(installer);
+            return Install(installer, endWork);
         }
         if (!silent) ask->Say("You are currently running the latest version of Trivenska");
         return false;

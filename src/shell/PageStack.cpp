@@ -37,6 +37,12 @@ void PageStack::Home()
     if (!pages.empty()) pages.back()->Reload();
 }
 
+bool PageStack::CloseAll()
+{
+    if (pages.size() > 1) Drop(pages.size() - 1);
+    return pages.size() <= 1;
+}
+
 void PageStack::Clear()
 {
     for (const TfrmBase* page : std::exchange(pages, {})) delete page;
@@ -45,7 +51,9 @@ void PageStack::Clear()
 
 void PageStack::Drop(size_t count)
 {
-    for (; count && pages.back()->close(); --count) {    // A page with unsaved changes may stay.
+    for (; count; --count) {
+        setCurrentWidget(pages.back());
+        if (!pages.back()->close()) break;    // It has unsaved changes, and the user stays.
         removeWidget(pages.back());
         pages.back()->deleteLater();    // the key or click that closed it may be its own
         pages.pop_back();

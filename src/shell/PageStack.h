@@ -14,7 +14,8 @@ public:
     TfrmBase* Active() const;    // null while there is none
     void Back();                 // closes the page in sight; never home
     void Home();                 // closes all before it
-    void Clear();
+    bool CloseAll();             // The same. False: one stays, since it holds something that the user doesn't want to lose.
+    void Clear();                // Asks no page.
 
 signals:
     void Turned();

@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
+#include <QSessionManager>
 #include <QTimer>
 
 namespace {
@@ -38,8 +39,17 @@ TfrmBaseMain::TfrmBaseMain(const QString& title, const QString& menus) : screens
         const BusyCursor busy;
         pages->Show("frmBasePreview" + QString::number(++previews), [&] { return new Preview(*db, report, screens, record); });
     };
+    screens.closePages = [this] { return pages->CloseAll(); };
     AddCommands();
     Subscribe();
+    // When the windows are closed later, their manager has gone, and nobody could answer a question.
+    const auto endSession = [this](QSessionManager& desktop) {
+        if (!desktop.allowsInteraction()) return;
+        const bool ends = EndSession();
+        desktop.release();
+        if (!ends) desktop.cancel();
+    };
+    connect(qApp, &QGuiApplication::commitDataRequest, this, endSession, Qt::DirectConnection);
 }
 
 void TfrmBaseMain::Build(const AddScreensTo& addScreens)
@@ -56,6 +66,7 @@ void TfrmBaseMain::Build(const AddScreensTo& addScreens)
     all->setColumnStretch(1, 1);
     BuildBars();
     connect(pages, &PageStack::Turned, this, [this] {
+        isLoggingOut = false;    // Another program has stopped that, and the user goes on.
         FollowPage();
         ShowHint();
     });
@@ -213,13 +224,14 @@ void TfrmBaseMain::ChooseConnectionFile()
     const QString file = ask->FileName("Please specify connection file name", before, "Ini Files (*.ini);;All Files (*)", Ask::ToRead);
     if (file.isEmpty()) return;
     WriteRegValue("ConnectionFile1", file);
+    const auto keep = [&] { WriteRegValue("ConnectionFile1", before); };
     try {
         PlaceOfDatabase();
     } catch (const DatabaseError&) {    // Some other file was picked. The desk keeps its database.
-        WriteRegValue("ConnectionFile1", before);
+        keep();
         throw;
     }
-    Start();
+    pages->CloseAll() ? Start() : keep();
 }
 
 // ---- the window
@@ -229,7 +241,6 @@ void TfrmBaseMain::Appear()
     if (isVisible()) return;
     setGeometry(screen()->availableGeometry());    // also where no window manager maximises it
     showMaximized();
-    emit Appeared();
 }
 
 void TfrmBaseMain::ComeForward()
@@ -243,13 +254,24 @@ void TfrmBaseMain::ComeForward()
 
 void TfrmBaseMain::closeEvent(QCloseEvent* event)
 {
-    event->ignore();
-    if (ask->Yes("Do you really want to exit")) ExitProgram();
+    event->setAccepted(isLoggingOut);
+    if (!isLoggingOut && ask->Yes("Do you really want to exit")) ExitProgram();
 }
 
 void TfrmBaseMain::ExitProgram()
 {
-    if (db && !MayExit()) return;
+    if (!EndWork()) return;
     pages->Clear();
     QCoreApplication::exit();    // quit() would close the window, and that asks
+}
+
+bool TfrmBaseMain::EndWork() { return pages->CloseAll() && (!db || MayExit()); }
+
+bool TfrmBaseMain::EndSession()
+{
+    while (const QPointer<QWidget> dialog = QApplication::activeModalWidget()) {
+        dialog->close();
+        if (dialog && dialog->isVisible()) return false;    // It has asked about its changes.
+    }
+    return isLoggingOut = EndWork();
 }

@@ -23,10 +23,9 @@ public:
     // Closes the open database and logs in. The window appears as soon as the login has succeeded or failed.
     void Login(const QString& user, const QString& password);
     void ComeForward();
+    // The desktop logs out: the work ends while there is somebody to answer. False: the user stays.
+    bool EndSession();
     ScreenWindows& AllScreens() { return screens; }
-
-signals:
-    void Appeared();
 
 protected:
     // `menus` is the resource that lists the entries of the menus. A subclass adds its own tools and then calls Build.
@@ -38,6 +37,8 @@ protected:
     virtual std::unique_ptr<Database> Connect(const QString& user, const QString& password);
     virtual void LoggedIn() = 0;    // The home page is in sight.
     virtual bool MayExit() { return true; }
+    // Before the program ends: closes the pages, which may save something, and then does the last work on the database. False: the user stays.
+    bool EndWork();
     void closeEvent(QCloseEvent* event) override;
 
     ScreenWindows screens;
@@ -59,6 +60,7 @@ private:
 
     LoginPanel* loginPanel = nullptr;
     StatusBar* status = nullptr;
-    QTimer* news = nullptr;    // What was just done is told for so long.
-    int previews = 0;          // Counts the previews, so that each gets a page of its own.
+    QTimer* news = nullptr;       // What was just done is told for so long.
+    int previews = 0;             // Counts the previews, so that each gets a page of its own.
+    bool isLoggingOut = false;    // The desktop ends the session, and the work has ended.
 };

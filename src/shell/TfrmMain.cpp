@@ -37,7 +37,7 @@ TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska", "
          }},
         {"CheckNewVersion",
          [this](auto&) {
-             if (CheckNewVersion(false)) QCoreApplication::exit();
+             if (CheckNewVersion(false, [this] { return EndWork(); })) QCoreApplication::exit();
          }},
         {"Calculator", [](auto&) { StartCalculator(); }},
         {"TrivenskaPlus", [](auto&) { ActivateOrLaunch(companionProgram); }},
@@ -59,6 +59,7 @@ void TfrmMain::BuildBars()
 
 void TfrmMain::ChangeLanguage(const QString& language)
 {
+    if (!pages->CloseAll()) return;
     for (const char* name : {"ScreenLanguage", "Language"}) WriteRegValue(name, language);    // The second is that of presentations.
     SetLanguage(language);
     pages->Clear();
@@ -77,7 +78,7 @@ void TfrmMain::LoggedIn()
         });
     });
     StartUpdateAgent();
-    if (CheckNewVersion(true)) return QCoreApplication::exit();
+    if (CheckNewVersion(true, [this] { return EndWork(); })) return QCoreApplication::exit();
     if (!TfrmLicenseAgreement::IsDue()) return;
     auto* history = new TfrmLicenseAgreement(this);
     history->setAttribute(Qt::WA_DeleteOnClose);

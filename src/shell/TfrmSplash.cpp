@@ -3,6 +3,7 @@
 #include "platform/forms/look/Garland.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
+#include <QApplication>
 #include <QLabel>
 
 TfrmSplash::TfrmSplash() : QWidget(nullptr, Qt::SplashScreen | Qt::WindowStaysOnTopHint | Qt::FramelessWindowHint)
@@ -17,6 +18,14 @@ TfrmSplash::TfrmSplash() : QWidget(nullptr, Qt::SplashScreen | Qt::WindowStaysOn
     all->addWidget(MakeTitle(), 0, Qt::AlignHCenter);
     all->addWidget(version, 0, Qt::AlignHCenter);
     all->addStretch();
+    qApp->installEventFilter(this);
+}
+
+bool TfrmSplash::eventFilter(QObject* watched, QEvent* event)
+{
+    if (const auto* window = qobject_cast<const QWidget*>(watched); event->type() == QEvent::Show && window && window != this && window->isWindow())
+        hide();
+    return QWidget::eventFilter(watched, event);
 }
 
 void TfrmSplash::paintEvent(QPaintEvent*)

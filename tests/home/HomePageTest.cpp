@@ -137,6 +137,19 @@ protected:
 };
 }
 
+TEST_F(HomePages, ANewAgencyCanBeChosenAtOnce)
+{
+    Turn(3);
+    const auto agencies = [&] { return page->findChildren<QComboBox*>().value(0)->count(); };
+    const int before = agencies();
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "3"}});
+    Turn(3);    // the tab that is shown already
+    EXPECT_EQ(agencies(), before + 1);
+    db->Run("delete from Agency where AgencyInternalNo = 3");
+    page->Reload();
+    EXPECT_EQ(agencies(), before);
+}
+
 TEST_F(HomePages, ChoicesAreKept)
 {
     EXPECT_EQ(Title(), "Premium Pending : Today");

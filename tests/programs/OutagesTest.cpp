@@ -45,6 +45,9 @@ protected:
 
 TEST_F(Outages, ASaveFindsOutWhetherItWentThrough)
 {
+    struct : Answers {
+        bool GoesOn(const QString&) override { return false; }
+    } user;    // He doesn't wait for the server.
     EntityModule caption(*desk, Caption());
     caption.FormRefresh();
     Type(caption, "Holi");
@@ -88,6 +91,28 @@ struct Watcher : Answers {
 };
 }
 
+// Not every place that saves can save again: an SMS would go out twice, and a user be refused as known.
+TEST_F(Outages, WhateverWasSavedWithoutAnAnswerIsAskedForUntilTheServerIsBack)
+{
+    struct : Answers {
+        bool GoesOn(const QString&) override
+        {
+            EXPECT_EQ(RefusalOf([&] { desk->Int("select 1"); }), "stopped") << "what an event may start meanwhile";
+            relay->down = ++asked < 3;
+            return true;
+        }
+        Relay* relay;
+        Database* desk;
+        int asked = 0;
+    } user;
+    user.relay = &*relay;
+    user.desk = &*desk;
+    relay->staysDown = relay->losesCommit = true;
+    EXPECT_EQ(RefusalOf([&] { desk->Transaction([&] { Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}}); }); }), "");
+    EXPECT_EQ(user.asked, 3);
+    EXPECT_EQ(Stored("Holi"), 1);
+}
+
 // The server takes what is sent and says nothing. The window lives on meanwhile, and its Cancel is a lost connection.
 TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
 {
@@ -119,6 +144,22 @@ TEST_F(Outages, AServerThatHangsIsWaitedForOrGivenUp)
     EXPECT_EQ(count(), 0);
     EXPECT_EQ(RefusalOf([&] { Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}}); }), "");
     EXPECT_EQ(Stored("Holi"), 1);
+}
+
+// A dialog asks for the rows of all its tables at once.
+TEST_F(Outages, OpeningARecordIsGivenUpOnce)
+{
+    Watcher user(*relay);
+    user.comesBack = false;
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    Put(*desk, "Address", {{"AddressInternalNo", 900}});
+    Put(*desk, "Branch", {{"BranchInternalNo", 900}, {"BranchNo", "961"}, {"AddressInternalNo", 900}});
+    EntityModule branch(*desk, Branch());
+    branch.FormShowRecord(900);
+    relay->hangs = true;
+    EXPECT_TRUE(RefusalOf([&] { branch.FormShowRecord(900); }).contains("connection to the database was lost"));
+    EXPECT_EQ(user.looks, 3);
+    relay->hangs = false;
 }
 
 TEST_F(Outages, ALoginToAServerThatHangsIsWaitedForOrGivenUp)

@@ -86,6 +86,20 @@ TEST_P(Users, AreAddedAndRemoved)
     EXPECT_EQ(Listed() + Listed("Administrator").filter("meena"), QStringList());
 }
 
+// So it is with staff whom another administrator has added, on newer servers.
+TEST_P(Users, WhoCanNotBeDroppedLosesTheBook)
+{
+    if (!db->IsServer()) GTEST_SKIP() << "a file drops everybody";
+    AddUser(*db, "Meena", "monsoon");
+    db->Execute("create table Kept (Value int); alter table Kept owner to meena");
+    DeleteUser(*db, "meena");
+    EXPECT_EQ(Listed(), QStringList());
+    DatabasePlace place = db.Place();
+    place.user = "meena";
+    EXPECT_NE(RefusalOf([&] { Database(place).Int("select count(*) from Member"); }), "");
+    db->Execute("drop table Kept");
+}
+
 TEST_P(Users, TheOwnerOfTheDatabaseStays)
 {
     if (!db->IsServer()) GTEST_SKIP() << "a file has no owner among them";

@@ -53,9 +53,10 @@ TfrmBackUp::TfrmBackUp(QWidget* parent) : Dialog("Backup Database", parent)
     });
 }
 
-TfrmRestore::TfrmRestore(QWidget* parent) : Dialog("Restore Database", parent)
+TfrmRestore::TfrmRestore(const std::function<bool()>& closePages, QWidget* parent) : Dialog("Restore Database", parent)
 {
-    AskForArchive(*this, "Enter the file to be restored", ArchiveBox("EditRestoreDevice", {}, FileBox::ToRead), [this](const QString& archive) {
+    AskForArchive(*this, "Enter the file to be restored", ArchiveBox("EditRestoreDevice", {}, FileBox::ToRead), [=, this](const QString& archive) {
+        if (!closePages()) throw Abort{};
         Restore(archive, this);
         ask->Say("Database Restored successfully");
         TSignalClient().Send(Signal::Login);

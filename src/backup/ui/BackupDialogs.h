@@ -15,7 +15,8 @@ public:
 // Also serves while no database is open, since it is of another version or damaged. After a restore the program logs in anew.
 class TfrmRestore : public Dialog {
 public:
-    explicit TfrmRestore(QWidget* parent);
+    // `closePages` is asked before the data that they show is replaced.
+    explicit TfrmRestore(const std::function<bool()>& closePages, QWidget* parent);
 };
 
 // Restores the open database in the middle of the login, which then goes on with it.

@@ -9,7 +9,7 @@ using namespace backup;
 void AddBackupScreens(ScreenWindows& screens)
 {
     screens.Add({"Backup", [](Screens&) { TfrmBackUp(QApplication::activeWindow()).exec(); }});
-    screens.Add({"Restore", [](Screens&) { TfrmRestore(QApplication::activeWindow()).exec(); }});
+    screens.Add({"Restore", [&screens](Screens&) { TfrmRestore(screens.closePages, QApplication::activeWindow()).exec(); }});
     screens.Add({"BackupOption", [](Screens&) { TfrmBackupOption(QApplication::activeWindow()).exec(); }});
     screens.Add({"ExitBackups", [](Screens&) { RunExitBackups(); }});
     restoreArchive = RestoreAtStart;

@@ -201,8 +201,8 @@ void TfrmImportWizard::Save()
 
 void TfrmImportWizard::closeEvent(QCloseEvent* event)
 {
-    const bool isShown = !isSaved && pages->currentIndex() == VerifySave && (!book.families.empty() || !book.changes.empty());
-    event->setAccepted(!isShown || ask->MayLose("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
+    const bool isBegun = !isSaved && pages->currentIndex() >= Agency && (!book.families.empty() || !book.changes.empty());
+    event->setAccepted(!isBegun || ask->MayLose("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
 }
 
 void TfrmImportWizard::OpenPortal()

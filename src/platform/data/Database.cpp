@@ -104,7 +104,7 @@ void FollowUp(const std::vector<std::function<void()>>& steps)
 bool IsDatabaseOpen() { return opened; }
 
 CommitUnanswered::CommitUnanswered(qint64 transaction)
-    : DatabaseError("The connection to the database was lost while saving. Please save again: nothing will be stored twice."),
+    : DatabaseError("The connection to the database was lost while saving. It may have been saved all the same: please look before you do it again."),
       transaction(transaction)
 {
 }
@@ -358,13 +358,17 @@ void Database::Commit(qint64 transaction)
     } catch (const DatabaseError&) {
         if (handle.isOpen()) throw;
     }
-    // The answer was lost, so the server is asked again.
+    // The answer was lost, so the server is asked again, until it can be reached or the user gives up.
     depth = 0;
     broken = nullptr;
-    try {
-        if (WasCommitted(transaction)) return;
-    } catch (const DatabaseError&) {
-        throw CommitUnanswered(transaction);
+    for (bool isKnown = false; !isKnown;) {
+        try {
+            if (WasCommitted(transaction)) return;
+            isKnown = true;
+        } catch (const DatabaseError&) {
+            if (!ServerResult::GoesOn("The connection to the database was lost while saving. OK asks the server whether it was saved."))
+                throw CommitUnanswered(transaction);
+        }
     }
     throw DatabaseError{ServerResult::lost};
 }

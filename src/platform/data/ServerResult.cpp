@@ -110,6 +110,12 @@ void ServerResult::RefuseWhileWaiting()
     if (isWaiting) throw Abort{};
 }
 
+bool ServerResult::GoesOn(const QString& request)
+{
+    const QScopedValueRollback waiting(isWaiting, true);
+    return !hasGivenUp && ask->GoesOn(request);
+}
+
 // ---- The login
 
 QSqlResult* ServerDriver::createResult() const { return new ServerResult(*this); }
@@ -259,14 +265,21 @@ void AskOnce::Ahead(Database& db, const Questions& questions)
     if (PQtransactionStatus(connection) != PQTRANS_IDLE || !PQenterPipelineMode(connection)) return;
     for (const Question& question : all) question.Through(PQsendQueryParams);
     PQpipelineSync(connection);
+    bool isGivenUp = false;
+    const auto next = [&] {
+        const Answer answer = NextAnswer(connection);
+        isGivenUp |= hasGivenUp;
+        return answer;
+    };
     for (const Question& question : all) {
         // What fails here is asked again by itself, and fails where somebody hears of it.
-        const Answer answer = NextAnswer(connection);
+        const Answer answer = next();
         if (PQresultStatus(answer.get()) == PGRES_TUPLES_OK) remembered.emplace(question, answer);
-        NextAnswer(connection);    // The end of this answer.
+        next();    // The end of this answer.
     }
-    NextAnswer(connection);    // The end of all.
+    next();    // The end of all.
     PQexitPipelineMode(connection);
+    if (isGivenUp) throw DatabaseError{ServerResult::lost};    // Asked by itself, it would keep the user waiting once more.
 }
 
 // ---- The result

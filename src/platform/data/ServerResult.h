@@ -36,6 +36,8 @@ public:
     explicit ServerResult(const ServerDriver& driver) : QSqlResult(&driver), connection(driver.Line()) {}
     // Throws Abort while the program waits: the window that says so lets events through.
     static void RefuseWhileWaiting();
+    // The user's answer; meanwhile the program waits, too. Who has just given up a wait isn't asked.
+    static bool GoesOn(const QString& request);
     // For whom Qt's results are too slow: the last answer to a script, waited for in the same way.
     static std::shared_ptr<PGresult> RunScript(PGconn* connection, const QByteArray& script);
     // The rows of a "copy ... from stdin", any number of times, and their end, which a text refuses. The answer is that to the whole.

@@ -257,7 +257,8 @@ QVariantHash EntityModule::Part::StoredValues() const
 
 bool EntityModule::Changed() const
 {
-    return std::ranges::any_of(parts, [this](const auto& part) { return !part->onlyShown && (part->IsChanged() || typing->HasEntered(*part)); });
+    // The ticks of a grid that is only shown are the user's, too: the entity's check stores what follows from them.
+    return std::ranges::any_of(parts, [this](const auto& part) { return typing->HasEntered(*part) || (!part->onlyShown && part->IsChanged()); });
 }
 
 std::unique_ptr<EntityModule> MakeModule(Database& db, const Entity& entity)

@@ -189,9 +189,10 @@ void EntityModule::FormSave()
             for (auto& part : parts) part->set->OpensWith({{"key", part->companion ? part->set->Current().Value(part->KeyColumn()) : saved}});
             db.Tell({}, {{main->table.name, {saved}}});
         });
-    } catch (const CommitUnanswered& lost) {
+    } catch (CommitUnanswered& lost) {
         identify(proposed, begun);
         unanswered = Unanswered{lost.transaction, saved};
+        lost.message = "The connection to the database was lost while saving. Please save again: nothing will be stored twice.";
         throw;
     } catch (const Outdated& refusal) {
         identify(proposed, begun);

@@ -25,6 +25,9 @@ public:
     std::function<void(const QString& page, const MakePage& make)> showPage;
     std::function<void(const Entity&, const QVariant& record)> showReport;
     std::function<TfrmBase*()> activePage;    // The page in sight, or null.
+    // Closes all pages but home, before something ends the work on this database. False: one of them holds something that the user doesn't
+    // want to lose.
+    std::function<bool()> closePages = [] { return true; };
 };
 
 // Adds the entries of one menu ("Go"), with its inner menus, in the order of the registry. Each action carries its name as data.

@@ -75,6 +75,16 @@ TfrmCombinationDlg::TfrmCombinationDlg(Screens& screens, QWidget* parent)
     age->setFocus();
 }
 
+// Enter after the age leads to the goals that suit it.
+void TfrmCombinationDlg::keyPressEvent(QKeyEvent* event)
+{
+    if (!age->hasFocus() || (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)) return Dialog::keyPressEvent(event);
+    Try([this] {
+        FillTree();
+        tree->setFocus();
+    });
+}
+
 // A group stays in the tree although none of its goals suits the age.
 void TfrmCombinationDlg::FillTree()
 {

@@ -13,6 +13,9 @@ class TfrmCombinationDlg : public Dialog {
 public:
     explicit TfrmCombinationDlg(Screens& screens, QWidget* parent = nullptr);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     class CardView;
     void FillTree();

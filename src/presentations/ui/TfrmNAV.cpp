@@ -95,7 +95,13 @@ QLayout* TfrmNAV::MakeHead()
         return button;
     };
     add("&Add", "add", look::Main, [this] { Add(); });
-    forRows = {add("&Modify", "edit", look::Plain, [this] { Modify(); }), add("&Delete", "delete", look::Plain, [this] { Delete(); })};
+    QPushButton *modify = add("&Modify", "edit", look::Plain, [this] { Modify(); }),
+                *remove = add("&Delete", "delete", look::Plain, [this] { Delete(); });
+    for (const auto signal : {&Grid::Moved, &Grid::TicksChanged})
+        connect(grid, signal, this, [=, this] {
+            modify->setEnabled(bool(grid->Current()));
+            remove->setEnabled(grid->HasChosen());
+        });
     add("Down&load NAV...", "update", look::Flat, [this] {
         screens.Fill(funds::DownloadDialog(db));
         Reload();
@@ -116,7 +122,6 @@ void TfrmNAV::Reload()
 {
     const BusyCursor busy;
     Try([this] { set.Open({{"from", days.StartDate}, {"to", days.EndDate}}); });
-    for (QPushButton* button : forRows) button->setEnabled(set.Count() > 0);
 }
 
 void TfrmNAV::Add()
@@ -136,8 +141,7 @@ void TfrmNAV::Modify()
 void TfrmNAV::Delete()
 {
     std::set<QDate> chosen;
-    for (const Row& row : grid->Ticked()) chosen.insert(row.Date("Date"));
-    if (chosen.empty() && grid->Current()) chosen.insert(grid->Current().Date("Date"));
+    for (const Row& row : grid->Chosen().rows) chosen.insert(row.Date("Date"));
     QStringList texts;
     for (const QDate day : chosen) texts << FormatDate(day);
     if (chosen.empty() ||

@@ -38,5 +38,4 @@ private:
     QCalendarWidget* calendar;
     QTabWidget* tabs;
     QLabel* title;
-    std::vector<QPushButton*> forRows;
 };

@@ -14,7 +14,6 @@ int main(int argc, char** argv)
     splash.show();
     QCoreApplication::processEvents();
     TfrmMain window(AddMainScreens);
-    QObject::connect(&window, &TfrmMain::Appeared, &splash, &QWidget::close);
     QObject::connect(&running, &Running::AskedForward, &window, &TfrmMain::ComeForward);
     QTimer::singleShot(0, &window, &TfrmMain::Start);
     return program.exec();

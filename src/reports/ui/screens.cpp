@@ -8,7 +8,9 @@ void AddReportWindows(ScreenWindows& screens)
 {
     screens.AddPage("Reports", "frmReport", [&screens] { return new TfrmReport(Db(), screens); });
     screens.Add({"Email", [&screens](Screens&) {
-                     auto* preview = qobject_cast<Preview*>(screens.activePage());
-                     preview ? preview->Email(reports::AddressBook(Db())) : screens.Show("ExportTo");
+                     const auto inSight = [&] { return qobject_cast<Preview*>(screens.activePage()); };
+                     if (!inSight()) screens.Show("Print");    // A list is mailed as its pages.
+                     Refuse(!inSight(), "There is nothing to mail on this page. Please open a list or a report first.");
+                     inSight()->Email(reports::AddressBook(Db()));
                  }});
 }

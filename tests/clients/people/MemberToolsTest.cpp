@@ -116,8 +116,12 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     EXPECT_EQ(taken.Text("NewPrintName"), "Revev Vivera Z.");
     taken["NewPrintName"] = "Revev V. Z.";
     also["Selected"] = false;
+    answers.said.clear();
     EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said, QStringList("Do you really want to change 5 name(s)?")) << "all of the book are listed, whoever was ticked before";
     EXPECT_EQ(NameOf(3), "Patil Anu/Smt. Patil Anu");
     EXPECT_EQ(NameOf(7) + NameOf(8), "Rane Anil/Rane AnilRane Anil/Rane Anil");
     EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Revev Vivera/Revev Vivera, Revev Vivera Z./Revev V. Z.") << "one was typed, one not ticked";
+    SwapNames({}, desk);
+    EXPECT_EQ(Save(), "No name would change. Please tick the names to be changed");
 }

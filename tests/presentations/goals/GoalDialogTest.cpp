@@ -463,6 +463,21 @@ TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
     EXPECT_EQ(db->Int("select count(*) from BestCombination"), 0);
 }
 
+TEST_P(GoalDialogs, EnterAfterTheAgeLeadsToTheGoalsThatSuitIt)
+{
+    InNextWindow([&] {
+        const QPointer<QWidget> chooser = TopWindow();
+        auto* tree = chooser->findChild<QTreeWidget*>("trvCombination");
+        tree->setCurrentItem(tree->topLevelItem(0)->child(0));
+        chooser->findChild<QLineEdit*>("sleFilterAge")->setFocus(Qt::TabFocusReason);
+        EnterText("30");
+        EXPECT_EQ(TopWindow(), chooser) << "no goal has opened";
+        EXPECT_TRUE(tree->hasFocus());
+        Click("&Cancel");
+    });
+    screens.Open("Combination");
+}
+
 TEST_P(GoalDialogs, AnUnknownNumberOfAnOlderCombinationLeadsToTheChooser)
 {
     Preview preview(*db, *screens.FindReport("Quorvane Presentation"), screens);

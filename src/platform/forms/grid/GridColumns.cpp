@@ -194,7 +194,8 @@ void GridColumns::Share(int room)
         widths.push_back(wanted.back());
     }
     whole = all;
-    // Where names would be cut, columns without any value give way first, unless the list has to be scrolled anyway.
+    // Where names would be cut, columns without any value give way first, unless the list has to be scrolled anyway. Each gives its part, so
+    // that their captions can still be told apart.
     const auto spare = [&](size_t i) {
         const size_t c = size_t(shown[i]);
         return own[c] || content[c] > beside || lines.Columns()[c].Is(Ticks) ? 0 : std::max(0, wanted[i] - leastEmpty);
@@ -202,10 +203,11 @@ void GridColumns::Share(int room)
     int spared = 0;
     for (size_t i = 0; i < shown.size(); ++i) spared += spare(i);
     for (size_t i = 0; i < shown.size() && names > 0 && all > room && all - spared <= room + names / 4; ++i) {
-        const int given = std::min(spare(i), all - room);
+        const int offered = spare(i);
+        const int given = offered ? int(std::min<qint64>(offered, (qint64(offered) * (all - room) + spared - 1) / spared)) : 0;
         wanted[i] -= given;
         all -= given;
-        spared -= given;
+        spared -= offered;
     }
     int left = std::min(room - all, names);    // no name gets more than twice its room
     if (left < -names / 4) left = 0;           // it has to be scrolled anyway

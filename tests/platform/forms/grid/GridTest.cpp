@@ -293,6 +293,22 @@ TEST_F(GridList, ALongTextIsNotCutWhileOthersHaveRoomToSpare)
     }
 }
 
+// "Ne..." four times tells nobody which is which.
+TEST_F(GridList, ColumnsWithoutValuesGiveWayAlike)
+{
+    RecordSet rows(*db, "select 1 as PolicyPropInternalNo, 'Subramaniam Raghavan Chettiar' as Name, null as DOC, null as FUP, null as BirthDate");
+    rows.Open();
+    Grid list({{"Name", "Name"}, {"New Plan No", "DOC"}, {"New Term No", "FUP"}, {"New Mode No", "BirthDate"}});
+    list.Show(&rows);
+    list.resize(list.Columns().WholeWidth() - 90, 200);
+    list.show();
+    QApplication::processEvents();
+    const GridHeader& header = list.findChild<GridTable*>()->Header();
+    const int name = QFontMetrics(look::Font()).horizontalAdvance("Subramaniam Raghavan Chettiar");
+    EXPECT_GE(header.sectionSize(0), name);
+    for (const int column : {1, 2, 3}) EXPECT_GT(header.sectionSize(column), header.CaptionWidth(column) / 2);
+}
+
 TEST_F(GridList, ColumnsUnderOneHeading)
 {
     const auto red = [](Row row) { return row.Text("BranchNo") == "96F" ? look::red : QColor(); };
