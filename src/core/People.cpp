@@ -2,7 +2,14 @@
 #include "core/LookUps.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
-#include <QVariant>
+
+QVariantList KeysIn(Database& db, const QString& people)
+{
+    QVariantList keys;
+    for (QSqlQuery found = db.Run("select distinct MemberInternalNo from Member where MemberInternalNo in " + people); found.next();)
+        keys << found.value(0);
+    return keys;
+}
 
 QDate GetBirthDateFor(QDate known, const QVariant& age) { return known.isValid() || age.isNull() ? known : Today().addYears(-age.toInt()); }
 

@@ -13,7 +13,7 @@ namespace {
 const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}};
 
 // The days of this year and of the next, since the window may reach into it, but none before the wedding itself. Nobody is wished who has
-// died. A prospect who became a client keeps his record as a prospect; then the client's counts.
+// died, and the widow has no anniversary any more. A prospect who became a client keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     coalesce(f.Name, 'Prospective Client') as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
@@ -29,7 +29,7 @@ from (
     where :year + Ahead >= YearOf(Since)) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
 )" + JoinAddresses() + "where d.Date between :from and :to and m.MemberInternalNo not in " +
-                       peopleWhoDied + R"(
+                       peopleWhoDied + " and (d.LetterType = 'B' or m.MemberInternalNo not in " + widowedPeople + R"()
 order by d.Date, f.Name, m.Name)";
 
 const QString appointments = R"(
@@ -144,10 +144,9 @@ HomeList ClaimList()
         QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
-        // Term assurance pays nothing in life, and most lapsed policies don't either. An amount that can't be worked out is no 0.
         for (const Row& row : set.Rows()) {
-            const bool isUnknown = row.Value("MaturityAmount").isNull();
-            if (isUnknown ? row.Text("PolicyStatus") == "L" : !row.Has("MaturityAmount")) set.Remove(row);
+            const Figure amount = row.Value("MaturityAmount").isNull() ? Figure() : Figure(row.Amount("MaturityAmount"));
+            if (!IsWorthTelling(amount, row.Int("PlanInternalNo"), row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};

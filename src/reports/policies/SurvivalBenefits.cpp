@@ -79,6 +79,7 @@ Report Letters(Row settings)
     query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
                 "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'SB' and claim.Date = " +
                 benefitDate + ')');
+    if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month"), byFamily,
                        [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,
