@@ -11,6 +11,7 @@ public:
     // A field with columns; with Ticks its lines are given, so none comes or goes.
     GridCells(const Field& field, const Editor::Place& place);
     bool IsTypedInto() const override { return true; }
+    bool IsSortable() const override { return field.Is(entity::Ticks); }
 
     void Follow();      // after a change of the record
     bool TakeOver();    // what is being typed, and its line. False: refused, and the cell is open
