@@ -38,6 +38,8 @@ protected:
     virtual std::unique_ptr<Database> Connect(const QString& user, const QString& password);
     virtual void LoggedIn() = 0;    // The home page is in sight.
     virtual bool MayExit() { return true; }
+    // Stands in the status bar in place of the page's own hint, until another text comes; an empty one ends it.
+    void ShowNotice(const QString& text);
     void closeEvent(QCloseEvent* event) override;
 
     ScreenWindows screens;
@@ -57,6 +59,7 @@ private:
     void Appear();
     void ShowHint();
 
+    QString notice;
     LoginPanel* loginPanel = nullptr;
     StatusBar* status = nullptr;
     QTimer* news = nullptr;    // What was just done is told for so long.

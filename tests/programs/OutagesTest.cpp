@@ -1,6 +1,8 @@
 #include "backup/Backup.h"
 #include "backup/Restore.h"
 #include "clients/Masters.h"
+#include "communication/SmsDesk.h"
+#include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
 #include "platform/data/ServerResult.h"
@@ -65,6 +67,19 @@ TEST_F(Outages, ASaveFindsOutWhetherItWentThrough)
         EXPECT_FALSE(caption.IsNew());
         EXPECT_EQ(Stored(name), 1);
     }
+}
+
+TEST_F(Outages, AnSmsThatIsSentAgainGoesOnce)
+{
+    const SmsServer gateway;
+    const std::vector<sms::Message> messages{{"Hello", "Asha", "9800000001"}};
+    const sms::TdmMobile mobile(*desk, messages);
+    relay->staysDown = relay->losesCommit = true;
+    EXPECT_TRUE(RefusalOf([&] { mobile.Send(messages); }).contains("Please save again"));
+    EXPECT_NE(RefusalOf([&] { mobile.Send(messages); }), "") << "the server is still down";
+    relay->down = false;
+    EXPECT_EQ(mobile.Send(messages).sent, 1);
+    EXPECT_EQ((*book)->Int("select count(*) from SMSQueue"), 1);
 }
 
 // The server takes what is sent and says nothing. The window lives on meanwhile, and its Cancel is a lost connection.

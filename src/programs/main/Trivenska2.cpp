@@ -15,6 +15,7 @@ int main(int argc, char** argv)
     QCoreApplication::processEvents();
     TfrmMain window(AddMainScreens);
     QObject::connect(&window, &TfrmMain::Appeared, &splash, &QWidget::close);
+    QObject::connect(&window, &TfrmMain::Appeared, &window, &TfrmMain::ComeForward);    // Started from the companion, it would open behind that.
     QObject::connect(&running, &Running::AskedForward, &window, &TfrmMain::ComeForward);
     QTimer::singleShot(0, &window, &TfrmMain::Start);
     return program.exec();
