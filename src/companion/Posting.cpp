@@ -1,5 +1,4 @@
 #include "companion/Posting.h"
-#include "communication/sms/Queue.h"
 #include "companion/Schedule.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -31,7 +30,7 @@ void AddRun(Database& db, Row schedule)
 {
     const bool isFirst = !schedule.Has("NextExecOn");
     const QDate read = schedule.Date(isFirst ? "StartOn" : "NextExecOn"), due = isFirst ? FirstRunDay(schedule) : read;
-    const QDate next = due > Today() ? due : NextRunDay(schedule, due);
+    const QDate next = due > Today() ? due : RunDayFrom(schedule, due.addDays(1));
     const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
     const Verdict verdict = Judge(schedule, due);
     db.Transaction([&] {
@@ -39,9 +38,10 @@ void AddRun(Database& db, Row schedule)
                                        "and coalesce(NextExecOn, StartOn) = :read",
                                        {{"next", next}, {"active", !isOver(next)}, {"key", schedule.Value("SMSScheduleID")}, {"read", read}});
         if (moved.numRowsAffected() != 1 || isOver(due) || next == due) return;
-        db.Insert("SMSScheduleDetail", {"SMSScheduleID", "SMSScheduleDetailID", "ExecOn", "IsActive", "Remark", "CreatedOn", "SQLStatement"},
-                  {{schedule.Value("SMSScheduleID"), db.GetNextId("SMSScheduleDetail"), due, verdict.waits, verdict.remark, Today(),
-                    schedule.Value("SQLStatement")}});
+        db.Insert("SMSScheduleDetail",
+                  {"SMSScheduleID", "SMSScheduleDetailID", "ExecOn", "FollowedOn", "IsActive", "Remark", "CreatedOn", "SQLStatement"},
+                  {{schedule.Value("SMSScheduleID"), db.GetNextId("SMSScheduleDetail"), due, verdict.waits ? QVariant(next) : QVariant(),
+                    verdict.waits, verdict.remark, Today(), schedule.Value("SQLStatement")}});
     });
 }
 
@@ -96,7 +96,8 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {
                 const bool isDropped = !run.Bit("IsActive") && (!run.Has("Remark") || run.Text("Remark") == late);
-                db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits where SMSScheduleDetailID = :run and IsActive = 1",
+                db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits, FollowedOn = case when :waits = 1 then FollowedOn end "
+                       "where SMSScheduleDetailID = :run and IsActive = 1",
                        {{"remark", isDropped ? dropped : run.Value("Remark")},
                         {"waits", run.Bit("IsActive")},
                         {"run", run.Value("SMSScheduleDetailID")}});
@@ -110,6 +111,7 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
     screens.Fill({.name = "SMSScheduleConfirm",
                   .caption = "SMS Schedule Confirmation",
                   .save = post,
+                  .comesByItself = true,
                   .pages = {{"Main",
                              {{"", "runs", Ticks, columns},
                               {"The ticked runs are sent, the others are dropped. Cancel keeps them all for later.", "", Wide},
@@ -149,14 +151,19 @@ void QueueUnasked(Database& db)
 
 void PostUnasked(Database& db)
 {
+    CheckPosted(db, Upload::InBackground);
     QueueUnasked(db);
     sms::UploadInBackground(db);
 }
 
-void PostSchedules(Database& db, Screens& screens, Upload upload)
+sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
 {
-    // In the background nobody may be there to answer the question that follows.
-    upload == Upload::InBackground ? PostUnasked(db) : QueueUnasked(db);
+    if (upload == Upload::Now) {
+        CheckPosted(db, upload);
+        QueueUnasked(db);
+    } else {
+        PostUnasked(db);    // Nobody may be there to answer the question that follows.
+    }
     RecordSet waiting(db, waitingRuns);
     waiting.Open({{"confirmed", true}});
     if (waiting.Count()) {
@@ -164,7 +171,7 @@ void PostSchedules(Database& db, Screens& screens, Upload upload)
         db.Tell({"SMSSchedule"});
         if (upload == Upload::InBackground) sms::UploadInBackground(db);
     }
-    if (upload == Upload::Now) sms::UploadScheduledQueue(db).Tell({});
+    return upload == Upload::Now ? sms::UploadScheduledQueue(db) : sms::Outcome{};
 }
 
 void CheckSMSValidity(Database& db)

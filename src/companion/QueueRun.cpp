@@ -1,131 +1,177 @@
-#include "communication/sms/Figures.h"
 #include "communication/sms/Templates.h"
 #include "companion/Posting.h"
+#include "companion/RunMessages.h"
 #include "companion/Schedule.h"
-#include "core/LookUps.h"
-#include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
+// The queue holds the messages of each run as the book gives them. When a run is posted, all its messages are missing there. From then on, until
+// its days are over, each posting compares the two again: a client may have paid, moved to another number or died, and his message may wait at
+// the gateway for weeks.
 namespace companion {
 namespace {
+const QString withdrawn = "It was withdrawn before its day", refused = "It should not go any more, but the gateway did not withdraw it";
 
-// The first day of which the run lists birthdays and anniversaries. Some lists don't say it; those look half a year back and ahead.
-QDate FirstListed(Database& db, Row run)
+// 1 for a schedule s that goes on. One that has ended by itself does, until the messages of its last run have gone out.
+const QString goesOn = "case when s.IsActive = 1 or (s.EndMode = 'O' and s.EndOn < s.NextExecOn) then 1 else 0 end";
+// A row q of the queue that nobody has got yet: it waits here, or at the gateway.
+const QString isOpen = "((q.SentOn is null and q.SentID is null) or (q.SentOn is not null and q.ScheduleOn > :now))";
+
+const QString runs = "select s.*, d.SMSScheduleDetailID, d.ExecOn, d.FollowedOn, l.SQLStatement from SMSScheduleDetail d "
+                     "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SQLStatement l on l.SQLStatementID = s.SQLStatementID where ";
+
+// How a run stands against the queue.
+struct Differences {
+    std::vector<sms::Message> missing{};
+    QVariantList atGateway{}, waiting{};    // Rows that should not go any more.
+    QVariantList right{};                   // Rows that the gateway has kept, and that are to go again.
+    int newest = 0;                         // The last row of the schedule at that time.
+};
+
+bool IsSame(Row queued, const sms::Message& message)
 {
-    QSqlQuery from = db.Run("select p.ParamDataType, coalesce(v.ParamValue, p.ParamValue) from SQLStatementParam p left join SMSScheduleSQLParam v "
-                            "on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID and "
-                            "v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :list and p.ParamName = 'FromDay'",
-                            {{"schedule", run.Value("SMSScheduleID")}, {"list", run.Value("SQLStatementID")}});
-    const QDate execOn = run.Date("ExecOn"),
-                first = from.next() ? ParameterValue(from.value(0).toString(), from.value(1).toString(), execOn).toDate() : QDate();
-    return first.isValid() ? first : execOn.addMonths(-6);
+    // Another desk signs in another way.
+    const QString text = queued.Text("Message"), rest = text.mid(message.text.size());
+    return text.startsWith(message.text) && (rest.isEmpty() || rest.startsWith(". - ") || rest.startsWith(" - ")) &&
+           queued.Text("MobileNo") == sms::NormaliseMobileNo(message.mobile) && queued.Value("ScheduleOn").toDateTime() == message.scheduleOn;
 }
 
-// A date that is still to come is no anniversary.
-QDate AnniversaryFrom(QDate first, QDate date)
-{
-    if (!date.isValid() || date >= first) return date;
-    const QDate day = BirthdayInYear(first.year(), date);
-    return day < first ? BirthdayInYear(first.year() + 1, date) : day;
-}
-
-sms::Message Scheduled(sms::Message message, Row run, QDate date)
+// `kept` are rows that the gateway has just refused to withdraw: whom they reach gets no other message about the same.
+Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, const QVariantList& kept = {})
 {
     const QDate execOn = run.Date("ExecOn");
-    const QTime hour(10, 0);
-    message.schedule = run.Int("SMSScheduleID");
-    message.run = run.Int("SMSScheduleDetailID");
-    message.scheduleOn = {date.isValid() ? date.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
-    const QDate last = execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0);
-    // Who confirms a run after its day wants it to go.
-    message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") ? std::max(last, Today()) : last, hour};
-    return message;
-}
+    const int key = run.Int("SMSScheduleDetailID");
+    Differences found;
+    found.newest = db.Int("select max(SMSID) from SMSQueue where SMSScheduleID = :schedule", {{"schedule", run.Value("SMSScheduleID")}});
+    // What was withdrawn here may come again, but not what the user has deleted or doesn't want late.
+    RecordSet queue(db, "select q.SMSID, q.MobileNo, q.Message, q.Subject, q.ScheduleOn, q.SentOn, q.Remark, q.SMSScheduleDetailID, d.ExecOn, "
+                        "case when " +
+                            isOpen +
+                            " then 1 else 0 end as IsActive from SMSQueue q left join SMSScheduleDetail d on d.SMSScheduleDetailID = "
+                            "q.SMSScheduleDetailID where q.SMSScheduleID = :schedule and q.ScheduleOn >= :since and "
+                            "(coalesce(q.SentID, 1) <> 0 or coalesce(q.Remark, '') <> :withdrawn)");
+    queue.Open(
+        {{"schedule", run.Value("SMSScheduleID")}, {"since", std::min(execOn, Today()).addYears(-1)}, {"now", Now()}, {"withdrawn", withdrawn}});
 
-// A row whose figures can't be worked out loses its message. What is owed on a policy or its loan is asked for with the first of its dues; each
-// later one asks for itself alone.
-std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type)
-{
-    std::vector<NamedValues> complete;
-    std::set<int> asked;
-    for (NamedValues& row : rows) {
-        if (!sms::IsValidMobileNo(sms::MobileOf(row))) continue;
-        try {
-            const int policy = row.Int("PolicyPropInternalNo");
-            const bool isLater = policy && !asked.insert(policy).second;
-            // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
-            const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
-            sms::AddPremiumFigures(row, isLater);
-            if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
-            if (type == "C" || lacks("MaturityAmount")) sms::AddMaturityAmount(row);
-            complete.push_back(std::move(row));
-        } catch (const DatabaseError& error) {
-            qWarning() << "A scheduled SMS was left out:" << error.message;
+    std::vector<Row> open, gone;
+    QSet<QString> toCome, told, toldThatDay;
+    for (const Row& row : queue.Rows()) {
+        const bool isOpen = row.Int("SMSScheduleDetailID") == key && row.Bit("IsActive") && !kept.contains(row.Value("SMSID"));
+        (isOpen ? open : gone).push_back(row);
+        for (const QString& subject : row.Text("Subject").split('\n')) {
+            (isOpen ? toCome : told) << subject;
+            if (!isOpen && row.Date("ExecOn") == execOn) toldThatDay << subject;
         }
     }
-    return complete;
-}
-
-std::vector<sms::Message> MessagesOf(Database& db, Row run, const CheckedRows& list)
-{
-    const std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
-    const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
-    const sms::PremiumText texts({run.Text("SMSMessage"), true});
-    const QDate firstWish = run.Text("Type") == "W" ? FirstListed(db, run) : QDate();
-    const auto single = [&](const NamedValues& row) {
-        return Scheduled(sms::MessageTo(row, texts.For(row)), run, AnniversaryFrom(firstWish, row.Date(dateColumn)));
+    // An overdue premium is asked for by each run anew. Of all that is still to come, one message is enough.
+    const auto isWanted = [&](const QString& subject, QDate upTo) {
+        return !(upTo < execOn ? toldThatDay : told).contains(subject) && (isNew || upTo >= Today() || toCome.contains(subject));
     };
-    const bool isSummarised = !rows.empty() && sms::IsSummary(summary) && rows[0].KnowsAll({"NetPremium", dateColumn});
-    std::vector<sms::Message> messages;
-    std::vector<NamedValues> shared;
-    for (const NamedValues& row : rows) isSummarised && !texts.IsByBank(row) ? shared.push_back(row) : messages.push_back(single(row));
-    for (const auto& own : sms::ByMobile(shared, dateColumn))
-        messages.push_back(own.size() == 1 ? single(own[0])
-                                           : Scheduled(sms::SummaryOf(own, dateColumn, {summary, true}), run, own.front().Date(dateColumn)));
-    return messages;
+    for (sms::Message& message : MessagesOf(db, run, list, isWanted)) {
+        const auto isThis = [&](const Row& row) { return IsSame(row, message); };
+        if (const auto same = std::ranges::find_if(open, isThis); same != open.end()) {
+            if (same->Text("Remark") == refused) found.right << same->Value("SMSID");
+            open.erase(same);
+        } else if (std::ranges::none_of(gone, isThis)) {
+            message.text = sms::Signed(message.text);
+            found.missing.push_back(std::move(message));
+        }
+    }
+    for (const Row& row : open) (row.Has("SentOn") ? found.atGateway : found.waiting) << row.Value("SMSID");
+    return found;
 }
 
-// What a number has from another run already: the days of two runs may overlap, and after a Reset a run is made anew, although the gateway
-// may have kept some of its messages.
-void LeaveOutRepeats(Database& db, Row run, std::vector<sms::Message>& messages)
+CheckedRows ListOf(Database& db, Row run)
 {
-    if (messages.empty()) return;
-    RecordSet others(db, "select q.MobileNo, q.Message, q.ScheduleOn, d.ExecOn from SMSQueue q join SMSScheduleDetail d "
-                         "on d.SMSScheduleDetailID = q.SMSScheduleDetailID where q.SMSScheduleID = :schedule and d.SMSScheduleDetailID <> :run "
-                         "and coalesce(q.SentID, 1) <> 0 and (d.ExecOn = :day or q.ScheduleOn >= :first)");
-    others.Open({{"schedule", run.Value("SMSScheduleID")},
-                 {"run", run.Value("SMSScheduleDetailID")},
-                 {"day", run.Date("ExecOn")},
-                 {"first", std::ranges::min(messages, {}, &sms::Message::scheduleOn).scheduleOn}});
-    QMultiHash<QString, Row> had;
-    for (const Row& other : others.Rows()) had.insert(other.Text("MobileNo"), other);
-    std::erase_if(messages, [&](const sms::Message& message) {
-        return std::ranges::any_of(had.values(sms::NormaliseMobileNo(message.mobile)), [&](const Row& other) {
-            const bool isSameText = other.Text("Message") == message.text,
-                       isSameMoment = other.Value("ScheduleOn").toDateTime() == message.scheduleOn;
-            return other.Date("ExecOn") == run.Date("ExecOn") ? isSameText || isSameMoment : isSameText && isSameMoment;
-        });
-    });
+    return ResolveScheduleSQL(db, run.Text("SQLStatement"), run.Int("SMSScheduleID"), run.Int("SQLStatementID"), run.Date("ExecOn"),
+                              run.Date("FollowedOn"));
 }
+
+// Brings the queue in line with a posted run, unless there is something to be withdrawn at the gateway first: then it gives those rows.
+QVariantList PutRight(Database& db, Row run, const QVariantList& kept = {})
+{
+    Differences found;
+    try {
+        found = Compare(db, run, ListOf(db, run), false, kept);
+    } catch (const DatabaseError&) {
+        return {};    // The list doesn't work any more, which the next run tells.
+    }
+    if (!found.atGateway.isEmpty() || (found.missing.empty() && found.waiting.isEmpty() && found.right.isEmpty())) return found.atGateway;
+    db.Transaction([&] {
+        // Another companion may be at the same. Who comes second leaves it.
+        if (db.Int("select count(*) from SMSQueue where SMSScheduleID = :schedule and SMSID > :newest",
+                   {{"schedule", run.Value("SMSScheduleID")}, {"newest", found.newest}}))
+            return;
+        sms::Withdraw(db, {"SMSID in (:outdated)", {{"outdated", found.waiting}}}, withdrawn);
+        db.Run("update SMSQueue set Remark = null where SMSID in (:right)", {{"right", found.right}});
+        sms::QueueMessages(db, found.missing);
+    });
+    return {};
+}
+
+// Each message that the gateway has kept is told once.
+void TellKept(Database& db, const sms::Cancelled& result)
+{
+    int count = 0;
+    db.Transaction([&] {
+        count = db.Run("update SMSQueue set Remark = :refused where SMSID in (:kept) and coalesce(Remark, '') <> :refused",
+                       {{"refused", refused}, {"kept", result.kept}})
+                    .numRowsAffected();
+    });
+    if (!count) return;
+    const QString told = Tr("%1 message(s) should not go any more, but the gateway did not withdraw them. Please see the SMS History");
+    ask->Say((told.arg(count) + '\n' + Tr(result.problem)).trimmed(), Ask::Warning);
+}
+}
+
+void CheckPosted(Database& db, Upload upload, int schedule)
+{
+    const Values values{{"schedule", schedule}, {"now", Now()}, {"today", Today()}};
+    QVariantList outdated, unfinished;
+    QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID left join SMSScheduleDetail d "
+                               "on d.SMSScheduleDetailID = q.SMSScheduleDetailID where :schedule in (0, s.SMSScheduleID) and " +
+                                   isOpen + " and (" + goesOn + " = 0 or d.ExecOn < s.StartOn)",
+                               {values[0], values[1]});
+    while (stopped.next()) outdated << stopped.value(0);
+    RecordSet posted(db, runs + "d.IsActive = 0 and d.FollowedOn is not null and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " +
+                             goesOn +
+                             " = 1 and (d.FollowedOn > :today or exists (select 1 from SMSQueue q where q.SMSScheduleDetailID = "
+                             "d.SMSScheduleDetailID and " +
+                             isOpen + ")) order by d.ExecOn");
+    posted.Open(values);
+    for (const Row& run : posted.Rows())
+        if (const QVariantList rows = PutRight(db, run); !rows.isEmpty()) {
+            outdated += rows;
+            unfinished << run.Value("SMSScheduleDetailID");
+        }
+    if (outdated.isEmpty()) return;
+    const auto finish = [&db, upload, unfinished](const sms::Cancelled& result) {
+        TellKept(db, result);
+        RecordSet again(db, runs + "d.SMSScheduleDetailID in (:runs) order by d.ExecOn");
+        again.Open({{"runs", unfinished}});
+        for (const Row& run : again.Rows()) PutRight(db, run, result.kept);
+        if (upload == Upload::InBackground) sms::UploadInBackground(db);
+    };
+    const sms::Rows rows{"SMSID in (:outdated)", {{"outdated", outdated}}};
+    upload == Upload::Now ? finish(sms::CancelScheduled(db, rows, withdrawn)) : sms::CancelInBackground(db, rows, withdrawn, finish);
 }
 
 QString QueueRun(Database& db, int key)
 {
-    RecordSet found(db, "select s.*, d.SMSScheduleDetailID, d.ExecOn, d.SQLStatement from SMSSchedule s join SMSScheduleDetail d "
-                        "on d.SMSScheduleID = s.SMSScheduleID where d.SMSScheduleDetailID = :run and d.IsActive = 1");
+    RecordSet found(db, runs + "d.SMSScheduleDetailID = :run and d.IsActive = 1");
     found.Open({{"run", key}});
     const Row run = found.Current();
     if (!run) return {};
     CheckedRows list;
     try {
-        list = ResolveScheduleSQL(db, run.Text("SQLStatement"), run.Int("SMSScheduleID"), run.Int("SQLStatementID"), run.Date("ExecOn"));
+        list = ListOf(db, run);
     } catch (const DatabaseError&) {
         return "Invalid SQL Statement.";
     }
     for (const char* column : {"MemberInternalNo", "Name", "MobileNo"})
         if (!list.columns.contains(column, Qt::CaseInsensitive)) return "Valid fields not found.";
-    std::vector<sms::Message> messages = MessagesOf(db, run, list);
-    LeaveOutRepeats(db, run, messages);
+    const std::vector<sms::Message> messages = Compare(db, run, list, true).missing;
     db.Transaction([&] {
         if (db.Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run and IsActive = 1", {{"run", key}}).numRowsAffected())
             sms::QueueMessages(db, messages);

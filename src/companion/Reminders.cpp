@@ -27,9 +27,7 @@ void ShowDueReminders(Database& db, Screens& screens)
         lines.push_back({appointments::AppointmentMoment(row).toString("dd/MM/yyyy HH:mm"), row.Value("Name"), row.Value("Place"),
                          row.Value("Phone1"), row.Value("Phone2"), row.Value("Objective")});
     }
-    // The list opens while the user may be typing in another window. An Enter that he meant for that one acknowledges nothing.
-    const auto acknowledge = [&, readable = Now().addSecs(2)](Row) {
-        if (Now() < readable) throw Abort{};
+    const auto acknowledge = [&](Row) {
         db.Transaction([&] { db.Run("update Appointment set ShowAlert = 0 where AppointmentInternalNo in (:keys)", {{"keys", keys}}); });
         db.Tell({"Appointment.ShowAlert"});
     };
@@ -43,6 +41,7 @@ void ShowDueReminders(Database& db, Screens& screens)
                   .caption = "Reminder List",
                   .save = acknowledge,
                   .button = "&Ok",
+                  .comesByItself = true,
                   .pages = {{"Main", {{"Reminder List :", "due", ReadOnly, columns}}}}},
                  false, [&](EntityModule& form) {
                      form.Set("due").Append({"AppointmentDT", "Name", "Place", "Phone1", "Phone2", "Objective"}, lines);

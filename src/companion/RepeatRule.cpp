@@ -76,7 +76,7 @@ QDate RunDayFrom(Row schedule, QDate day)
     return run;
 }
 
-int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpty() ? int(run.daysTo(NextRunDay(schedule, run))) : 1; }
+int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpty() ? int(run.daysTo(RunDayFrom(schedule, run.addDays(1)))) : 1; }
 
 QString SuggestedUptoDay(Row schedule, int daily)
 {

@@ -1,5 +1,6 @@
 #include "companion/Schedule.h"
 #include "communication/sms/Templates.h"
+#include "companion/Posting.h"
 #include "ledger/Deletes.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -13,6 +14,7 @@ const Codes types{{"Claim", "C"}, {"Loan Interest", "L"}, {"Premium Due", "P"}, 
 const Codes modes{{"Daily", "D"}, {"Monthly", "M"}, {"Weekly", "W"}};
 
 QStringList RuleColumns() { return QStringList{"StartOn", "RepeatMode", "RepeatEvery", "RepeatDay"} + weekdays; }
+bool IsOver(const QVariant& endMode, const QVariant& endOn, QDate next) { return endMode.toString() == "O" && endOn.toDate() < next; }
 
 If Repeats(const QString& mode, bool hide = true)
 {
@@ -92,27 +94,29 @@ void TakeTemplate(Row row)
 
 QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 
-// A run that waits for its confirmation must go by the schedule as it is now. It takes the new list; if the days have changed, it goes, and
-// the next run is worked out anew.
+// The runs that were made cover the days up to the next one. A new rule begins by then, whatever its own days are, so that it leaves none out.
 void AdjustRuns(Row row)
 {
     if (row.IsNew() || !row.Has("NextExecOn") || !row.Has("StartOn")) return;
+    const auto changed = [row](const QString& column) { return row.Changed(column); };
+    if (std::ranges::none_of(RuleColumns() + QStringList{"IsActive", "EndMode", "EndOn"}, changed)) return;
+    const QDate planned = row.Date("NextExecOn"), uncovered = std::max(planned, Today()), from = Today().addDays(planned > Today());
+    const QDate next = row.Date("StartOn") > uncovered ? FirstRunDay(row) : std::min(uncovered, RunDayFrom(row, from));
+    const bool hadEnded = !row.Before("IsActive").toBool() && IsOver(row.Before("EndMode"), row.Before("EndOn"), planned),
+               isOver = IsOver(row.Value("EndMode"), row.Value("EndOn"), next), isStopped = row.Changed("IsActive") && !row.Bit("IsActive");
+    if (hadEnded && !isOver) row["IsActive"] = true;
+    row["NextExecOn"] = isStopped && isOver ? row.Date("EndOn") : next;    // Else it would seem to have ended by itself.
     RecordSet& waiting = row.Lines(waitingRuns);
     waiting.Reopen();    // Another desk may have made one meanwhile.
-    const auto changed = [row](const QString& column) { return row.Changed(column); };
-    if (row.Changed("IsActive") || std::ranges::any_of(RuleColumns(), changed)) {
-        const Values today{{"key", row.Value("SMSScheduleID")}, {"today", Today()}};
-        const bool isTodayOver =
-            row.Date("NextExecOn") > Today() &&
-            Db().Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :today and IsActive = 0", today);
-        row["NextExecOn"] = RunDayFrom(row, Today().addDays(isTodayOver));
-        // Who switches a schedule off drops its runs. One that is off and has some has ended by itself.
-        if (waiting.Count() && !row.Changed("IsActive")) row["IsActive"] = true;
-        for (const Row& run : waiting.Rows()) waiting.Remove(run);
-    } else if (row.Changed("SQLStatementID")) {
-        const QVariant list = Db().Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", row.Value("SQLStatementID")}});
-        for (const Row& run : waiting.Rows()) run["SQLStatement"] = list;
-    }
+    for (const Row& run : waiting.Rows())
+        if (isStopped || run.Date("ExecOn") < row.Date("StartOn")) waiting.Remove(run);
+}
+
+// What was posted and has not gone out yet goes by the schedule as it is now.
+void PutRight(Row row)
+{
+    CheckPosted(Db(), Upload::Now, row.Int("SMSScheduleID"));
+    sms::UploadScheduledQueue(Db(), {"SMSScheduleID = :schedule", {{"schedule", row.Value("SMSScheduleID")}}}).Tell({});
 }
 
 // The client would read "{Nmae}". A list that doesn't run has no columns to go by.
@@ -136,6 +140,9 @@ void Check(Row row)
            : row.Text("RepeatMode") == "M" ? "RepeatDay"
                                            : "Sunday");
     Refuse(row.Text("EndMode") == "O" && row.Date("EndOn") < row.Date("StartOn"), "The schedule must not end before it starts", "EndOn");
+    const bool isNewEnd = row.IsNew() || row.Changed("IsActive") || row.Changed("EndMode") || row.Changed("EndOn");
+    Refuse(isNewEnd && row.Bit("IsActive") && IsOver(row.Value("EndMode"), row.Value("EndOn"), Today()),
+           "An active schedule must not end before today", "EndOn");
     Refuse(row.Bit("ExecuteOnMiss") && row.Int("MaxMissDays") <= 0,
            "Since Execute schedule if scheduling is selected, so please enter the Don't schedule after days.", "MaxMissDays");
     const Codes* dates = row.In().host->Offered(row, "DeliveryField");
@@ -145,11 +152,14 @@ void Check(Row row)
     AdjustRuns(row);
 }
 
-// What still waits in the queue goes with the schedule; what has gone out stays in the SMS history.
+// What has gone out stays in the SMS history.
 void Remove(Database& db, const QVariant& key)
 {
+    const sms::Cancelled waiting = sms::CancelScheduled(
+        db, {"SMSScheduleID = :key and (ScheduleOn > :now or (SentOn is null and coalesce(SentID, 0) = 0))", {{"key", key}, {"now", Now()}}});
+    const QString question = "%1 message(s) of this schedule could not be withdrawn and may still come. Do you want to delete it?";
+    if (!waiting.kept.isEmpty() && !ask->MayLose(question.arg(waiting.kept.size()))) throw Abort{};
     db.Transaction([&] {
-        db.Run("delete from SMSQueue where SMSScheduleID = :key and SentOn is null and SentID is null", {{"key", key}});
         db.Run("update SMSQueue set SMSScheduleID = null, SMSScheduleDetailID = null where SMSScheduleID = :key", {{"key", key}});
         ledger::Delete{"SMSSchedule"}(db, key);
     });
@@ -163,22 +173,25 @@ void Reset(Row schedule, Screens&)
                          "order by ExecOn desc, CreatedOn desc, SMSScheduleDetailID desc limit 1");
     runs.Open({{"key", key}});
     Refuse(!runs.Count(), "Cannot reset since no SMS has yet been scheduled for the selected SMS Schedule");
-    const QDate execOn = runs.At(0).Date("ExecOn");
-    const QString day = execOn.toString("dd/MM/yyyy") + " 00:00:00";
-    if (!ask->MayLose(
-            QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
+    const QDate execOn = runs.At(0).Date("ExecOn"), again = std::max(execOn, Today());    // A run of a day that is over would be missed.
+    const auto text = [](QDate day) { return day.toString("dd/MM/yyyy") + " 00:00:00"; };
+    if (!ask->MayLose(QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?")
+                          .arg(text(execOn), text(again))))
         return;
+    const Values run{{"key", key}, {"day", execOn}};
     const QString runsOfDay =
         "SMSScheduleDetailID in (select SMSScheduleDetailID from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day)";
-    const Values run{{"key", key}, {"day", execOn}};
     const sms::Cancelled result = sms::CancelScheduled(Db(), {runsOfDay, run});
+    Db().Transaction(
+        [&] { Db().Run("update SMSScheduleDetail set FollowedOn = null where SMSScheduleID = :key and ExecOn = :day and IsActive = 0", run); });
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
-    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
+    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(text(again))))
+        return;
     Db().Transaction([&] {
-        Db().Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleID = :key and ExecOn = :day", run);
+        Db().Run("update SMSScheduleDetail set IsActive = 0, FollowedOn = null where SMSScheduleID = :key and ExecOn = :day", run);
         // A schedule that ended with this run is switched on again, or the run would never be made.
         Db().Run("update SMSSchedule set IsActive = 1 where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn", {{"key", key}});
-        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", execOn}, {"key", key}});
+        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", again}, {"key", key}});
     });
     Db().Tell({"SMSSchedule"});
     ask->Say("SMS Schedule is successfully reset.");
@@ -223,6 +236,7 @@ Entity SMSSchedule()
                       {{"SMSMessage"}, [](Row row) { row["Counter"] = sms::LengthText(FullText(row), "SMS"); }},
                       {QStringList{"Type"} + RuleColumns(), [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
             .remove = Remove,
+            .saved = PutRight,
             .pages = {MainPage(),
                       {"SMS Detail",
                        {{"List :", "SQLStatementID", Translated, Pick{.sql = "select SQLStatementID, Title from SQLStatement order by Title"}},
@@ -261,6 +275,7 @@ Entity SMSScheduleHistory()
                      "select d.SMSScheduleID, s.Title, d.CreatedOn, d.ExecOn, d.IsActive, coalesce(q.Remark, d.Remark) as Remark, q.Name, "
                      "q.MobileNo, q.Message, q.ReceivedOn as QueuedOn, q.SentOn, q.ScheduleOn, q.LastDateToSchedule from SMSScheduleDetail d "
                      "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SMSQueue q on q.SMSScheduleDetailID = d.SMSScheduleDetailID "
+                     "and q.ReceivedOn is not null "
                      "order by s.Title, d.ExecOn, d.CreatedOn, q.Message, q.Name, q.MobileNo",
                  .columns = {{"Title", "Title"},
                              {"Created On", "CreatedOn"},

@@ -25,7 +25,8 @@ QString SuggestedUptoDay(Row schedule, int daily);
 // The value of a statement's parameter, by its type: S a text or a list with commas, I and B a whole number, D a date, A a number of days
 // after the run. Throws when the text doesn't fit the type.
 QVariant ParameterValue(const QString& type, const QString& text, QDate execOn);
-// Runs a statement for a day, with the values of the schedule. The schedule 0 takes the defaults of `statementID`.
-CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn);
+// Runs a statement for a day, with the values of the schedule. The schedule 0 takes the defaults of `statementID`. The list covers the days before
+// `next`, or else those before the next run of the rule. Nobody is on it who has died.
+CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn, QDate next = {});
 
 }

@@ -1,4 +1,5 @@
 #include "companion/Schedule.h"
+#include "core/People.h"
 #include "platform/data/Show.h"
 
 namespace companion {
@@ -25,7 +26,7 @@ QVariant ParameterValue(const QString& type, const QString& text, QDate execOn)
     return items;
 }
 
-CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn)
+CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn, QDate next)
 {
     RecordSet schedules(db, "select * from SMSSchedule where SMSScheduleID = :schedule");
     schedules.Open({{"schedule", scheduleID}});
@@ -35,15 +36,18 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
                              "left join SMSScheduleSQLParam v on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID "
                              "and v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :statement");
     parameters.Open({{"schedule", scheduleID}, {"statement", statementID}});
-    Values values{{"ExecOn", execOn}};
+    const QVariantList dead = KeysIn(db, peopleWhoDied), nobody{0};    // An empty list would leave out all.
+    Values values{{"ExecOn", execOn}, {"Widowed", nobody + KeysIn(db, widowedPeople)}};
     for (const Row& row : parameters.Rows()) {
         QString value = row.Text("ParamValue");
         const int daily = row.Int("Daily");
         if (schedule && row.Text("ParamName") == "UptoDay" && value == SuggestedUptoDay(schedule, daily))
-            value = QString::number(daily + DaysToNextRun(schedule, execOn) - 1);
+            value = QString::number(daily + (next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)) - 1);
         values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});
     }
-    return RunCheckedSql(db, statement, values);
+    CheckedRows list = RunCheckedSql(db, statement, values);
+    std::erase_if(list.rows, [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
+    return list;
 }
 
 }

@@ -1,6 +1,13 @@
 #include "core/People.h"
 #include "core/LookUps.h"
-#include <QVariant>
+
+QVariantList KeysIn(Database& db, const QString& people)
+{
+    QVariantList keys;
+    for (QSqlQuery found = db.Run("select distinct MemberInternalNo from Member where MemberInternalNo in " + people); found.next();)
+        keys << found.value(0);
+    return keys;
+}
 
 QDate GetBirthDateForAges(int member)
 {

@@ -1,8 +1,8 @@
 #pragma once
 #include "core/PolicyStatus.h"
-#include <QString>
+#include <QVariant>
 
-class QVariant;
+class Database;
 
 // What a box offers that chooses a person: all members m who meet a condition. The birth date and the family tell namesakes apart.
 inline QString PeopleWho(const QString& condition)
@@ -12,10 +12,42 @@ inline QString PeopleWho(const QString& condition)
            condition + " order by m.Name, m.MemberInternalNo";
 }
 inline const QString peopleInUse = PeopleWho("m.InUse = 1");
-// The keys of all on whose policy a death was claimed.
-inline const QString peopleWhoDied = "(select HolderInternalNo from PolicyProposal as p join Maturity as x "
+// For a query on the family f: where it lives, to tell it from others of its name. Of two in one town, the first line of the address helps.
+inline const QString familyPlace =
+    "(select case when exists (select 1 from Family as other join Address as town on town.AddressInternalNo = other.AddressInternalNo "
+    "where other.Name = f.Name and other.FamilyInternalNo <> f.FamilyInternalNo and coalesce(town.City, '') = coalesce(place.City, '')) "
+    "then trim(coalesce(place.City, '') || '  ' || coalesce(place.Add1, '')) else place.City end "
+    "from Address as place where place.AddressInternalNo = f.AddressInternalNo)";
+// Its name in a tree, which has no room for a second column. Most names need nothing more.
+inline const QString familyInTree = "f.Name || case when exists (select 1 from Family as same where same.Name = f.Name and same.FamilyInternalNo <> "
+                                    "f.FamilyInternalNo) then '   ' || coalesce(" +
+                                    familyPlace + ", '') else '' end";
+
+// Who has died: the keys of all for whom a death was claimed. On a joint life policy the claim names whom it was.
+inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
+// Those whose marriage such a death has ended. A couple is of one family, and has the same wedding date or is its head and his wife.
+inline const QString widowedPeople =
+    "(select widowed.MemberInternalNo from Member as dead join Member as widowed on widowed.FamilyInternalNo = dead.FamilyInternalNo "
+    "and widowed.MemberInternalNo <> dead.MemberInternalNo join Client as a on a.MemberInternalNo = dead.MemberInternalNo "
+    "join Client as b on b.MemberInternalNo = widowed.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
+    "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
+    "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and dead.MemberInternalNo in " +
+    peopleWhoDied + ')';
+// For a query on the family f: to whom its letters go. If the one has died after whom it is called, that is the eldest who lives;
+// null: nobody.
+inline const QString familyAddressee =
+    "case when exists (select 1 from Member as named where named.FamilyInternalNo = f.FamilyInternalNo "
+    "and (named.Name = f.Name or named.PrintName = f.PrintName) and named.MemberInternalNo in " +
+    peopleWhoDied +
+    ") then (select eldest.PrintName from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo "
+    "and eldest.MemberInternalNo not in " +
+    peopleWhoDied +
+    " order by case when eldest.BirthDate is null then 1 else 0 end, eldest.BirthDate, eldest.MemberInternalNo limit 1) "
+    "else f.PrintName end";
+// The keys in such a list, for a query that is given them as a value.
+QVariantList KeysIn(Database& db, const QString& people);
 
 inline constexpr int fullAge = 18;
 // The birth date from which ages are reckoned, for a query that names this `member`. Of some people only an age is known: they have an assumed birth

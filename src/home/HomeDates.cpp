@@ -14,7 +14,7 @@ namespace {
 const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}};
 
 // The days of this year and of the next, since the window may reach into it, but none before the wedding itself. Nobody is wished who has
-// died. A prospect who became a client keeps his record as a prospect; then the client's counts.
+// died, and the widow has no anniversary any more. A prospect who became a client keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     f.Name as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
@@ -30,7 +30,7 @@ from (
     where :year + Ahead >= YearOf(Since)) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
 )" + JoinAddresses() + "where d.Date between :from and :to and m.MemberInternalNo not in " +
-                       peopleWhoDied + R"(
+                       peopleWhoDied + " and (d.LetterType = 'B' or m.MemberInternalNo not in " + widowedPeople + R"()
 order by d.Date, f.Name, m.Name)";
 
 const QString appointments = R"(
@@ -149,12 +149,12 @@ HomeList ClaimList()
         QVariantList policies;
         for (const Row& row : set.Rows()) policies << row.Value("PolicyPropInternalNo");
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), policies);
-        // Term assurance pays nothing in life, and most lapsed policies don't either. An amount that can't be worked out is no 0.
+        // A claimed benefit leaves the list, and so does what pays nothing.
         for (const Row& row : set.Rows()) {
-            const bool isUnknown = row.Value("MaturityAmount").isNull();
+            const Figure amount = row.Value("MaturityAmount").isNull() ? Figure() : Figure(row.Amount("MaturityAmount"));
             const bool isClaimed = row.Text("ClaimType") == "Survival Benefit" &&
                                    ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("MaturityDate"));
-            if (isClaimed || (isUnknown ? row.Text("PolicyStatus") == "L" : !row.Has("MaturityAmount"))) set.Remove(row);
+            if (isClaimed || !IsWorthTelling(amount, row.Int("PlanInternalNo"), row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};

@@ -79,7 +79,12 @@ void TfrmBaseMain::Build(const AddScreensTo& addScreens)
 // The page's own again, in place of what was told meanwhile.
 void TfrmBaseMain::ShowHint()
 {
-    if (const TfrmBase* page = pages->Active()) status->DisplayHint(page->Hint());
+    if (const TfrmBase* page = pages->Active()) status->DisplayHint(notice.isEmpty() ? page->Hint() : notice);
+}
+
+void TfrmBaseMain::ShowNotice(const QString& text)
+{
+    if (std::exchange(notice, text) != text) ShowHint();
 }
 
 // Makes the top bar and the login panel anew, in the current language.
@@ -241,6 +246,7 @@ void TfrmBaseMain::Appear()
     if (isVisible()) return;
     setGeometry(screen()->availableGeometry());    // also where no window manager maximises it
     showMaximized();
+    ComeForward();    // Started from the companion, the main program would open behind that.
 }
 
 void TfrmBaseMain::ComeForward()

@@ -39,6 +39,8 @@ protected:
     virtual bool MayExit() { return true; }
     // Before the program ends: closes the pages, which may save something, and then does the last work on the database. False: the user stays.
     bool EndWork();
+    // Stands in the status bar in place of the page's own hint, until another text comes; an empty one ends it.
+    void ShowNotice(const QString& text);
     void closeEvent(QCloseEvent* event) override;
 
     ScreenWindows screens;
@@ -58,6 +60,7 @@ private:
     void Appear();
     void ShowHint();
 
+    QString notice;
     LoginPanel* loginPanel = nullptr;
     StatusBar* status = nullptr;
     QTimer* news = nullptr;       // What was just done is told for so long.

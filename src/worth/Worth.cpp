@@ -209,6 +209,13 @@ Worth Worth::OnPayday(Row policy, QDate date)
     return worth;
 }
 
+bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
+{
+    if (payout.value_or(0) != 0) return true;
+    const TDMPlan* found = FindPlan(plan);
+    return status != "L" && (!payout || (found && found->IsAnnuity()));
+}
+
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
 bool Worth::IsOver() const { return HasMatured() && !(plan && plan->traits.surrenderToAge); }
 

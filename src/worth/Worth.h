@@ -20,6 +20,10 @@ QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
 
+// Whether there is something to tell of a maturity: the policy pays an amount or begins a pension. Term assurance pays nothing in life, and most
+// lapsed policies don't either. An amount that can't be worked out is no 0.
+bool IsWorthTelling(const Figure& payout, int plan, const QString& status);
+
 // What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
 class Worth {
 public:

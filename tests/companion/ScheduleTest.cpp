@@ -50,6 +50,14 @@ protected:
         Enter(changes);
         module->FormSave();
     }
+    // As the dialog does it.
+    void Change(const Values& changes)
+    {
+        module->FormShowRecord(module->Key());
+        for (const auto& [column, value] : changes) module->Set().Current().Set(column, value);
+        module->FormSave();
+        module->entity.saved(module->Set().Current());
+    }
     QString Runs()
     {
         QStringList runs;
@@ -186,21 +194,19 @@ TEST_P(Schedules, AWaitingRunGoesToTheCorrectedList)
     }
 }
 
-TEST_P(Schedules, AChangedRuleHasItsOwnNextDay)
+TEST_P(Schedules, AChangedRuleBeginsWhereTheDaysOfTheLastRunEnd)
 {
-    const QDate start(2027, 2, 1);
+    const QDate start(2027, 2, 1), tomorrow = today.addDays(1);
     for (const bool wasConfirmed : {true, false})
         for (const auto& [change, next, runs] :
-             std::vector<std::tuple<Values, QDate, QString>>{{{{"Title", "Other"}}, today.addDays(1), "30:1"},
+             std::vector<std::tuple<Values, QDate, QString>>{{{{"Title", "Other"}}, tomorrow, "30:1"},
                                                              {{{"StartOn", start}}, start, ""},
-                                                             {{{"RepeatMode", "M"}, {"RepeatDay", 5}}, {2027, 1, 5}, ""},
-                                                             {{{"RepeatEvery", 2}}, today.addDays(wasConfirmed ? 2 : 0), ""}}) {
+                                                             {{{"RepeatMode", "M"}, {"RepeatDay", 5}}, tomorrow, "30:1"},
+                                                             {{{"RepeatEvery", 2}}, tomorrow, "30:1"}}) {
             Save({{"DeliveryField", "Date"}});
             screens.fill = wasConfirmed ? std::function([](EntityModule&) {}) : nullptr;
             PostSchedules(*db, screens);
-            module->FormShowRecord(module->Key());
-            for (const auto& [column, value] : change) module->Set().Current().Set(column, value);
-            module->FormSave();
+            Change(change);
             EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), next);
             EXPECT_EQ(Runs(), wasConfirmed ? "30:0" : runs) << qPrintable(next.toString());
             module->FormDelete();
@@ -208,14 +214,27 @@ TEST_P(Schedules, AChangedRuleHasItsOwnNextDay)
         }
     Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}});
     CreateDueRuns(*db);
-    module->FormShowRecord(module->Key());
-    module->Set().Current()["RepeatEvery"] = 2;
-    module->FormSave();
+    Change({{"RepeatEvery", 2}});
     CreateDueRuns(*db);
-    EXPECT_EQ(Runs(), "30:1") << "the last run of the schedule is made anew, too";
+    EXPECT_EQ(Runs(), "30:1") << "the last run of the schedule waits all the same";
     for (const Values& weekly : {Values{{"RepeatMode", "W"}, {"Monday", true}}, {{"StartOn", {}}}})
         for (const auto& [column, value] : weekly) module->Set().Current().Set(column, value);
     EXPECT_NE(RefusalOf([&] { module->FormSave(); }), "");
+}
+
+TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
+{
+    Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}, {"ConfirmBeforeScheduling", false}});
+    CreateDueRuns(*db);
+    const ClockAt nextWeek(QDateTime(today.addDays(7), QTime(12, 0)));
+    EXPECT_EQ(RefusalOf([&] { Change({{"IsActive", true}}); }), "An active schedule must not end before today");
+    for (const auto& [change, isActive] :
+         {std::pair{Values{{"EndOn", today.addDays(2)}}, 0}, {{{"EndOn", today.addDays(9)}}, 1}, {{{"EndMode", "N"}}, 1}}) {
+        db->Run("update SMSSchedule set IsActive = 0, EndMode = 'O', EndOn = :end, NextExecOn = :next", {{"end", today}, {"next", today.addDays(1)}});
+        Change(change);
+        EXPECT_EQ(db->Int("select IsActive from SMSSchedule"), isActive);
+    }
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(7));
 }
 
 TEST_P(Schedules, OneSmsForSeveralPremiumsComesBeforeTheFirstOfThem)
@@ -292,9 +311,10 @@ TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null"), 3);
     module->FormShowRecord(module->Key());
     Put(*db, "SMSQueue", {{"SMSID", 900}, {"SMSScheduleID", module->Key()}, {"MobileNo", "919800000009"}});
+    const ClockAt afterTwoOfThem(QDateTime(QDate(2027, 1, 2), QTime(12, 0)));
     module->FormDelete();
-    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue where SentOn is null"), QStringList()) << "what waits goes with the schedule";
-    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3) << "the history keeps what went out";
+    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue order by MobileNo"), QStringList({"919800000001", "919800000002"}))
+        << "what waits here or at the gateway goes with the schedule, and the history keeps what went out";
 }
 
 TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
@@ -446,14 +466,10 @@ TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
              {"AlarmType", type},
              {"AlarmBefore", before},
              {"ShowAlert", true}});
-    const QDateTime withinTheMinute(today, QTime(12, 0, 40));
-    const ClockAt whenShown(withinTheMinute);
-    std::optional<ClockAt> whenRead;
+    const ClockAt withinTheMinute(QDateTime(today, QTime(12, 0, 40)));
     QStringList listed;
     screens.fill = [&](EntityModule& form) {
         for (const Row& row : form.Set("due").Rows()) listed << row.Text("Name");
-        EXPECT_THROW(form.FormSave(), Abort);    // The user typed in another window, and meant his Enter for that one.
-        whenRead.emplace(withinTheMinute.addSecs(3));
     };
     for (int poll = 0; poll < 2; ++poll) ShowDueReminders(*db, screens);
     EXPECT_EQ(listed, QStringList({"Now", "Day"}));

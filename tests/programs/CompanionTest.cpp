@@ -7,17 +7,18 @@
 #include "support/TestDatabase.h"
 #include <QDialog>
 
-// Nobody touches the companion over the weekend, and a dialog stands open from Saturday on: its timer alone makes each day's run.
-TEST(Companion, PostsTheSchedulesOfEachDayWithItsFirstMinute)
-{
-    ApplyLook(*qApp);
-    Answers answers;
-    WriteRegValue("ConnectionFile1", "");
-    const QDate today(2026, 12, 30);
-    const QString file = DataFolder() + "/Trivenska.db";
-    QFile::remove(file);
-    QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, file);
+namespace {
+const QDate today(2026, 12, 30);
+
+// The companion over a book whose one schedule wishes every day.
+struct CompanionDesk {
+    explicit CompanionDesk(bool asksFirst)
     {
+        ApplyLook(*qApp);
+        WriteRegValue("ConnectionFile1", "");
+        const QString file = DataFolder() + "/Trivenska.db";
+        QFile::remove(file);
+        QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, file);
         Database db({.file = file});
         Put(db, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
         Put(db, "SMSSchedule",
@@ -25,25 +26,57 @@ TEST(Companion, PostsTheSchedulesOfEachDayWithItsFirstMinute)
              {"Title", "Wishes"},
              {"SQLStatementID", 2},
              {"SMSMessage", "Hi {Name}"},
+             {"DeliveryField", "Date"},
              {"RepeatMode", "D"},
              {"RepeatEvery", 1},
              {"StartOn", today},
              {"IsActive", true},
-             {"ConfirmBeforeScheduling", false}});
+             {"ConfirmBeforeScheduling", asksFirst}});
     }
+    Answers answers;
+};
+}
+
+// Nobody touches the companion over the weekend, and a dialog stands open from Saturday on: its timer alone makes each day's run.
+TEST(Companion, PostsTheSchedulesOfEachDayWithItsFirstMinute)
+{
+    CompanionDesk desk(false);
     const auto runs = [] { return Db().Int("select count(*) from SMSScheduleDetail"); };
 
     const auto minuteTo = [](QDate day) { return QDateTime(day.addDays(-1), QTime(23, 59, 59, 900)); };
     auto clock = std::make_unique<ClockAt>(minuteTo(today.addDays(1)));
     companion::TfrmMain window(AddCompanionScreens);
     window.Start();
-    EXPECT_EQ(runs(), 1) << qPrintable(answers.said.join('\n'));
+    EXPECT_EQ(runs(), 1) << qPrintable(desk.answers.said.join('\n'));
     QDialog dialog(&window);
     dialog.setModal(true);
     for (int days = 1; days <= 2; ++days) {
         clock.reset();
         clock = std::make_unique<ClockAt>(minuteTo(today.addDays(days + 1)));    // The next minute is a moment away.
-        EXPECT_TRUE(QTest::qWaitFor([&] { return runs() == days + 1; })) << qPrintable(answers.said.join('\n'));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return runs() == days + 1; })) << qPrintable(desk.answers.said.join('\n'));
         dialog.show();
     }
+}
+
+// The confirmation opens while the user is typing somewhere else.
+TEST(Companion, EnterAloneSendsNothing)
+{
+    CompanionDesk desk(true);
+    const ClockAt morning(QDateTime(today, QTime(9, 30)));
+    companion::TfrmMain window(AddCompanionScreens);
+    QString open;
+    QTimer waiting;
+    QObject::connect(&waiting, &QTimer::timeout, [&] {
+        QWidget* confirmation = QApplication::activeModalWidget();
+        if (!confirmation) return;
+        waiting.stop();
+        KeepPicture(*confirmation, "confirmation");
+        for (int enter = 0; enter < 9; ++enter) QTest::keyClick(confirmation->windowHandle(), Qt::Key_Return);
+        open = QString("%1 %2").arg(confirmation->isVisible()).arg(Db().Int("select IsActive from SMSScheduleDetail"));
+        confirmation->findChild<QAbstractButton*>("pbSave")->click();
+    });
+    waiting.start(20);
+    window.Start();
+    EXPECT_EQ(open, "1 1");
+    EXPECT_EQ(Db().Int("select IsActive from SMSScheduleDetail"), 0) << "a click sends";
 }

@@ -1,6 +1,8 @@
 #include "backup/Backup.h"
 #include "backup/Restore.h"
 #include "clients/Masters.h"
+#include "communication/SmsDesk.h"
+#include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
 #include "platform/data/ServerResult.h"
@@ -89,6 +91,22 @@ struct Watcher : Answers {
     int looks = 0;
     std::function<void()> meanwhile;
 };
+}
+
+TEST_F(Outages, AnSmsThatIsSentAgainGoesOnce)
+{
+    struct : Answers {
+        bool GoesOn(const QString&) override { return false; }
+    } user;    // He doesn't wait for the server.
+    const SmsServer gateway;
+    const std::vector<sms::Message> messages{{"Hello", "Asha", "9800000001"}};
+    const sms::TdmMobile mobile(*desk, messages);
+    relay->staysDown = relay->losesCommit = true;
+    EXPECT_TRUE(RefusalOf([&] { mobile.Send(messages); }).contains("It may have been saved"));
+    EXPECT_NE(RefusalOf([&] { mobile.Send(messages); }), "") << "the server is still down";
+    relay->down = false;
+    EXPECT_EQ(mobile.Send(messages).sent, 1);
+    EXPECT_EQ((*book)->Int("select count(*) from SMSQueue"), 1);
 }
 
 // Not every place that saves can save again: an SMS would go out twice, and a user be refused as known.

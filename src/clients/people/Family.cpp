@@ -4,6 +4,7 @@
 #include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/Screens.h"
@@ -12,11 +13,9 @@
 using namespace entity;
 
 namespace {
-// The town tells families of one name apart.
 QString NamesAndTowns(const QString& which = {})
 {
-    return "select f.FamilyInternalNo, f.Name, a.City from Family f left join Address a on a.AddressInternalNo = f.AddressInternalNo " + which +
-           " order by f.Name, f.FamilyInternalNo";
+    return "select f.FamilyInternalNo, f.Name, " + familyPlace + " as City from Family as f " + which + " order by f.Name, f.FamilyInternalNo";
 }
 
 Codes FamiliesBut(Database& db, int family)

@@ -63,6 +63,13 @@ void Check(Row row)
     row["ShowAlert"] = true;
     QueueReminder(row);
 }
+
+// While the dialog was open, the alarm may have come and been acknowledged. As it was saved, the appointment has one again.
+void Saved(Row row)
+{
+    Db().Run("update Appointment set ShowAlert = 1 where AppointmentInternalNo = :key", {{"key", row.Value("AppointmentInternalNo")}});
+    HandOverReminder(row);
+}
 }
 
 QDateTime AppointmentMoment(Row row) { return WholeMinute(row.Date("AppointmentDate"), row.Value("AppointmentTime").toDateTime().time()); }
@@ -95,7 +102,7 @@ Entity Appointment()
             .check = Check,
             .rules = {{{"AppWith"}, ChooseWith}, {{"MemberInternalNo"}, ChooseMember}, {{"TimeOfDay"}, TakeTime}},
             .remove = RemoveWithReminder,
-            .saved = HandOverReminder,
+            .saved = Saved,
             .pages = {{"Main",
                        {{"Appt With :", "AppWith", Codes{{"Client", "Client"}, {"Other", "Other"}}},
                         {"Name :", "MemberInternalNo", Pick{"Member"}, Link, If{IsWithClient, true}},

@@ -1,4 +1,5 @@
 #include "communication/letters/Letter.h"
+#include "core/People.h"
 #include "reports/common/Criteria.h"
 
 using namespace entity;
@@ -6,21 +7,36 @@ using namespace entity;
 namespace letters {
 namespace {
 const QString ofAgencies = "select HolderInternalNo from PolicyProposal where AgencyInternalNo in (:agencies)";
-// Prospects have no family; they stand under the key 0.
+// Prospects have no family; they stand under the key 0. Nobody gets a letter who has died.
 const Tree people{
-    {"select FamilyInternalNo, Name from Family where FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" +
-         ofAgencies + ")) union select 0, 'Prospective Clients' from ProspectiveClient order by 2",
-     "select MemberInternalNo, Name, coalesce(FamilyInternalNo, 0) from Member where FamilyInternalNo in (:parent) or (0 in (:parent) and "
-     "MemberInternalNo in "
-     "(select ProspectiveClientInternalNo from ProspectiveClient)) order by Name"}};
+    {"select f.FamilyInternalNo, " + familyInTree +
+         " as Name from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" + ofAgencies +
+         ")) union select 0, 'Prospective Clients' from ProspectiveClient order by 2",
+     "select MemberInternalNo, Name, coalesce(FamilyInternalNo, 0) from Member where (FamilyInternalNo in (:parent) or (0 in (:parent) and "
+     "MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient))) and MemberInternalNo not in " +
+         peopleWhoDied + " order by Name"}};
 const Tree holders{
-    {"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") order by Name",
+    {"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") and MemberInternalNo not in " + peopleWhoDied +
+         " order by Name",
      "select PolicyPropInternalNo, PolicyNo, HolderInternalNo from PolicyProposal where HolderInternalNo in (:parent) order by PolicyNo"}};
 
-Keys ChosenKeys(Row settings)
+QVariantList AllShown(Row settings, const Tree& tree)
 {
-    const char* tree = settings.Bit("isPolicyLetter") ? "policies" : "members";
-    return settings.Text(tree) == everything ? Keys() : Ticked(settings, tree);
+    QVariantList keys;
+    for (const QString& level : tree.levels) {
+        QSqlQuery shown = Db().Run(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", std::exchange(keys, {})}});
+        while (shown.next()) keys << shown.value(0);
+    }
+    return keys;
+}
+
+QVariantList ChosenKeys(Row settings, const Template& letter)
+{
+    const char* field = letter.isPolicyLetter ? "policies" : "members";
+    QVariantList keys = settings.Text(field) == everything ? AllShown(settings, letter.isPolicyLetter ? holders : people) : Ticked(settings, field);
+    if (letter.isForWeddings && !letter.isPolicyLetter)
+        for (const QVariant& widow : KeysIn(Db(), widowedPeople)) keys.removeAll(widow);
+    return keys;
 }
 
 // The settings keep what was typed in a hidden grid of key, name and text.
@@ -53,7 +69,7 @@ void FillInTheBlanks(Row settings, Screens& screens)
     }
     Blanks blanks = BlanksOf(settings);
     std::vector<QVariantList> lines;
-    const auto data = OpenLetterData(letter, ChosenKeys(settings));
+    const auto data = OpenLetterData(letter, ChosenKeys(settings, letter));
     for (const Row& row : data->Rows()) {
         lines.push_back({row.Int("Id"), letter.isPolicyLetter ? row.Value("PolicyNo") : QVariant(), row.Value("HolderName")});
         for (const QString& name : names) lines.back() << blanks.value(row.Int("Id")).value(name.toLower());
@@ -81,7 +97,8 @@ Entity Letters()
     const auto isPolicyLetter = [](Row settings) { return settings.Bit("isPolicyLetter"); };
     const auto merge = [](Row settings) {
         ChooseLetter(settings);
-        return MergedLetters(Template::Stored(settings.Int("record")), ChosenKeys(settings), BlanksOf(settings));
+        const Template letter = Template::Stored(settings.Int("record"));
+        return MergedLetters(letter, ChosenKeys(settings, letter), BlanksOf(settings));
     };
     return {.name = "Letters",
             .caption = "Letters",

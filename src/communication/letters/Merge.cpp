@@ -36,14 +36,12 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
     left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
-                         JoinAddresses() +
-                         "where :everybody = 1 or p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
+                         JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 
 const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", " + MobileOfMember() + " as Cellular from Member m" +
                        JoinAddresses() +
-                       "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and (:everybody = 1 or "
-                       "m.MemberInternalNo in (:keys)) "
-                       "order by m.Name, m.MemberInternalNo";
+                       "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and "
+                       "m.MemberInternalNo in (:keys) order by m.Name, m.MemberInternalNo";
 
 bool IsCurrentDate(const QString& tag) { return tag.compare("CurrentDate", Qt::CaseInsensitive) == 0; }
 
@@ -119,7 +117,8 @@ Block OwnHead(const Template& letter) { return letter.letterHeadType == "M" ? re
 
 Template Template::Of(Row row)
 {
-    return {row.Text("LetterName"), row.Value("LetterBody").toByteArray(), row.Text("LetterHeadType"), row.Text("ApplicableTo") != "A"};
+    return {row.Text("LetterName"), row.Value("LetterBody").toByteArray(), row.Text("LetterHeadType"), row.Text("ApplicableTo") != "A",
+            row.Text("LetterType") == "A"};
 }
 
 Template Template::Stored(int key)
@@ -130,23 +129,23 @@ Template Template::Stored(int key)
     return Of(found.At(0));
 }
 
-std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const Keys& keys)
+std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const QVariantList& keys)
 {
     auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? policies : people);
-    data->Open({{"everybody", !keys}, {"keys", keys.value_or(QVariantList())}});
+    data->Open({{"keys", keys}});
     return data;
 }
 
 QStringList FillInNames(const Template& letter)
 {
-    const auto data = OpenLetterData(letter, QVariantList());
+    const auto data = OpenLetterData(letter, {});
     QStringList found;
     for (const print::MergeItem& item : print::MergeItemsOf(*print::LoadRichText(letter.body)))
         if (!IsCurrentDate(item.tag) && data->ColumnIndex(item.tag) < 0 && !found.contains(item.tag, Qt::CaseInsensitive)) found << item.tag;
     return found;
 }
 
-print::Report MergedLetters(const Template& letter, const Keys& keys, const Blanks& blanks)
+print::Report MergedLetters(const Template& letter, const QVariantList& keys, const Blanks& blanks)
 {
     const auto data = OpenLetterData(letter, keys);
     const print::RichText text = print::LoadRichText(letter.body);
@@ -164,7 +163,7 @@ print::Report MergedLetters(const Template& letter, const Keys& keys, const Blan
 
 print::Report LetterTo(const Template& letter, int member)
 {
-    if (!letter.isPolicyLetter) return MergedLetters(letter, QVariantList{member});
+    if (!letter.isPolicyLetter) return MergedLetters(letter, {member});
     QVariantList keys;
     QSqlQuery found = Db().Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}});
     while (found.next()) keys << found.value(0);

@@ -39,7 +39,9 @@ void ChooseList(Row form)
     QSet<int> leftOut;
     for (QSqlQuery found = Db().Run("select MemberInternalNo from EmailSMSExcludeMember where EmailSMSInternalNo = :list", list); found.next();)
         leftOut << found.value(0).toInt();
-    FillRecipients(form.Lines(grid), Db().Value("select Query from EmailSMSQuery where EmailSMSInternalNo = :list", list).toString(), leftOut);
+    RecordSet chosen(Db(), "select Name, Query from EmailSMSQuery where EmailSMSInternalNo = :list");
+    chosen.Open(list);
+    FillRecipients(form.Lines(grid), chosen.Current(), leftOut);
     form["all"] = leftOut.isEmpty();
 }
 
@@ -55,10 +57,11 @@ void FindMobile(Row line)
     line.Offer("Cellular", numbers);
 }
 
+// Those that a filter hides are not meant.
 std::vector<Row> TickedLines(Row form)
 {
     std::vector<Row> lines = form.Lines(grid).Rows();
-    std::erase_if(lines, [](Row line) { return !line.Bit("Select") || line.IsUntouched(); });
+    std::erase_if(lines, [](Row line) { return !line.Bit("Select") || line.Bit("IsFilteredOut") || line.IsUntouched(); });
     return lines;
 }
 
@@ -99,7 +102,7 @@ void ShowDues(Row form, const QVariantList& dues)
 std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
 {
     const bool areFamilies =
-        Db().Value("select Name from EmailSMSQuery where EmailSMSInternalNo = :list", {{"list", form.Int("list")}}) == "All Family";
+        Db().Value("select Name from EmailSMSQuery where EmailSMSInternalNo = :list", {{"list", form.Int("list")}}) == allFamilies;
     std::vector<NamedValues> rows;
     for (const Row& line : TickedLines(form)) {
         if (!line.Has("Cellular")) continue;
@@ -152,7 +155,8 @@ void Send(Row form, const QVariantList& dues)
     ConfirmLength(Signed(texts[0], form.Bit("signature")));
 
     std::vector<Message> messages;
-    if (const QString summary = !AreDues(dues) ? QString() : GetSummarySMSMessage(form.Int("template")); IsSummary(summary))
+    const bool mayBeSummarised = AreDues(dues) && !IsTyped(texts[0], form.Int("template"));
+    if (const QString summary = mayBeSummarised ? GetSummarySMSMessage(form.Int("template")) : QString(); IsSummary(summary))
         messages = Summaries(rows, {texts[0], form.Bit("signature")}, summary);
     else
         for (const NamedValues& row : rows)
@@ -216,6 +220,7 @@ Entity Compose(const QVariantList& dues)
                          If{[plain = dues.isEmpty()](Row) { return plain; }}},
                         {"Import From Text File...", "", Press{ImportRecipients}},
                         {"Select All", "all", Start{true}},
+                        {"Enable Filter", "EnableFilter", Start{false}},
                         {"", grid,
                          Fields{{"", "Select", Start{true}},
                                 {"Name", "Name", Recalls, Names{"select distinct Name from Member order by Name"}},
@@ -223,7 +228,8 @@ Entity Compose(const QVariantList& dues)
                                 {"Mobile", "Cellular"},
                                 {"", "Email", Hidden},
                                 {"", "MemberInternalNo", Hidden},
-                                {"", "due", Hidden, Start{0}}}},
+                                {"", "due", Hidden, Start{0}},
+                                {"", "IsFilteredOut", Hidden, Start{false}}}},
                         {"", "count", ReadOnly}}}}};
 }
 

@@ -1,4 +1,5 @@
 #include "communication/sms/SmsScreens.h"
+#include "core/People.h"
 #include "ledger/Deletes.h"
 #include "platform/data/CheckedSql.h"
 #include "platform/system/Ask.h"
@@ -24,7 +25,7 @@ void RefreshMembers(Row list)
     for (const Row& line : list.Lines("EmailSMSExcludeMember").Rows()) leftOut << line.Int("MemberInternalNo");
     list["SelectAll"] = leftOut.isEmpty();
     try {
-        FillRecipients(list.Lines("Members"), list.Text("Query"), leftOut);
+        FillRecipients(list.Lines("Members"), list, leftOut);
     } catch (const DatabaseError& error) {
         ask->Say(error.message, Ask::Error);
     }
@@ -54,16 +55,45 @@ void Remove(Database& db, const QVariant& key)
 }
 }
 
-void FillRecipients(RecordSet& grid, const QString& query, const QSet<int>& leftOut)
+namespace {
+// To whom a wish for the family goes, of families in which somebody has died; null: nobody of them lives.
+QHash<int, QString> AddresseesOf(Database& db)
+{
+    QHash<int, QString> names;
+    QSqlQuery found =
+        db.Run("select f.FamilyInternalNo, " + familyAddressee +
+               ", f.PrintName from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in " +
+               peopleWhoDied + ')');
+    while (found.next())
+        if (found.value(1) != found.value(2)) names[found.value(0).toInt()] = found.value(1).toString();
+    return names;
+}
+
+void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamilies)
+{
+    const QHash<int, QString> addressees = areFamilies ? AddresseesOf(db) : QHash<int, QString>();
+    const QVariantList dead = areFamilies ? QVariantList() : KeysIn(db, peopleWhoDied);
+    std::erase_if(rows, [&](NamedValues& row) {
+        const int key = row.Int("MemberInternalNo");
+        if (!addressees.contains(key)) return dead.contains(key);
+        row.Set("Name", addressees[key]);
+        return addressees[key].isEmpty();
+    });
+}
+}
+
+void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
 {
     grid.Open();
-    const CheckedRows found = RunCheckedSql(grid.Base(), query);
+    CheckedRows found = RunCheckedSql(grid.Base(), list.Text("Query"));
     for (const char* column : {"name", "cellular", "memberInternalNo"})
         Refuse(!found.columns.contains(column, Qt::CaseInsensitive), "The query must give name, cellular, email and memberInternalNo");
+    LeaveOutTheDead(grid.Base(), found.rows, list.Text("Name") == allFamilies);
     std::vector<QVariantList> rows;
     for (const NamedValues& row : found.rows)
         rows.push_back({!leftOut.contains(row.Int("MemberInternalNo")), row.Value("Name"), row.Value("Cellular"), row.Value("Email"),
                         row.Value("MemberInternalNo")});
+    std::ranges::stable_sort(rows, {}, [](const QVariantList& row) { return row[1].toString().toLower(); });
     grid.Append({"Select", "Name", "Cellular", "Email", "MemberInternalNo"}, rows);
 }
 
@@ -71,7 +101,8 @@ Rule SelectAllRule(const QString& box, const QString& grid)
 {
     return {{box}, [=](Row row) {
                 if (!row.Woke(box)) return;
-                for (const Row& line : row.Lines(grid).Rows()) line["Select"] = row.Bit(box);
+                for (const Row& line : row.Lines(grid).Rows())
+                    if (!line.Bit("IsFilteredOut")) line["Select"] = row.Bit(box);
             }};
 }
 
@@ -80,7 +111,7 @@ Entity EmailSMSMember()
     const If own{[](Row list) { return list.Bit("AllowChange"); }};
     return {.name = "EmailSMSMember",
             .caption = "Email & SMS Member",
-            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}}}, {"EmailSMSExcludeMember"}},
+            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}, {"EnableFilter", Type::Bit}}}, {"EmailSMSExcludeMember"}},
             .newRow = [](Row list) { list["Query"] = clientsAndProspects; },
             .check = KeepExclusions,
             .rules = {SelectAllRule("SelectAll", "Members"), {{"Query"}, RefreshMembers}},
@@ -93,12 +124,14 @@ Entity EmailSMSMember()
                         {"Query :", "Query", Memo, own},
                         {"Refresh List", "", Press{[](Row list, Screens&) { RefreshMembers(list); }}},
                         {"Select All", "SelectAll"},
+                        {"Enable Filter", "EnableFilter"},
                         {"", "Members", Ticks,
                          Fields{{"Select", "Select", Start{true}},
                                 {"Name", "Name", ReadOnly},
                                 {"Mobile", "Cellular", ReadOnly},
                                 {"Email", "Email", ReadOnly},
-                                {"", "MemberInternalNo", Hidden}}}}}},
+                                {"", "MemberInternalNo", Hidden},
+                                {"", "IsFilteredOut", Hidden, Start{false}}}}}}},
             .list = {.caption = "Email and SMS Member ",
                      .sql = "select EmailSMSInternalNo, Name, AllowChange from EmailSMSQuery order by Name",
                      .columns = {{"Name", "Name", Translated}, {"Type", "AllowChange", Codes{{"User Defined", true}, {"System Defined", false}}}},

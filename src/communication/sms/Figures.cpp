@@ -121,11 +121,14 @@ void AddLoanFigures(NamedValues& row, bool alone)
     AddLoanLateFee(row, pending.FULI);
 }
 
-void AddMaturityAmount(NamedValues& row)
+bool AddMaturityAmount(NamedValues& row)
 {
-    if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return;
-    const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout();
+    if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return true;
+    const int policy = row.Int("PolicyPropInternalNo");
+    const Figure amount = Worth::OnPayday(policy, row.Date("MaturityDate")).Payout();
     amount.LacksRates() ? row.Set("MaturityAmount", "n/a") : row.SetAmount("MaturityAmount", *amount);    // A message has no room for a note.
+    QSqlQuery found = Db().Run("select PlanInternalNo, PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    return found.next() && IsWorthTelling(amount, found.value(0).toInt(), found.value(1).toString());
 }
 
 }

@@ -16,6 +16,7 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 // DueDate; alone, it is only what falls due on that day.
 void AddPremiumFigures(NamedValues& row, bool alone = false);    // Tax, late fee, net premium and ECS date, where they are empty.
 void AddLoanFigures(NamedValues& row, bool alone = false);
-void AddMaturityAmount(NamedValues& row);    // What the policy pays on its MaturityDate.
+// What the policy pays on its MaturityDate. False: there is nothing to tell of it.
+bool AddMaturityAmount(NamedValues& row);
 
 }

@@ -1,7 +1,7 @@
 #include "communication/sms/Gateway.h"
 #include "platform/data/Show.h"
 #include "platform/system/CleanText.h"
-#include "platform/system/Errors.h"
+#include "platform/system/Progress.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -63,11 +63,11 @@ Gateway::Call Gateway::CallOf(const QString& atHost, const QString& page, const 
     return {net::Address(atHost, Target(page, parameters, false)), net::Address(atHost, Target(page, parameters, true))};
 }
 
-net::Reply Gateway::Ask(const Call& call) const
+net::Reply Gateway::Ask(const Call& call, Progress* progress) const
 {
     if (call.address.isEmpty()) return {.error = "the SMS setting has no host"};
     qCDebug(requests) << call.shown;
-    const net::Reply reply = net::HttpGet(call.address, timeLimit);
+    const net::Reply reply = net::HttpGet(call.address, timeLimit, progress);
     if (!reply.Ok()) LogGatewayError(call.shown, reply.error);
     return reply;
 }
@@ -84,8 +84,9 @@ void Gateway::Ask(const Call& call, QObject* owner, const std::function<void(con
 
 QString Gateway::Get(const Call& call) const
 {
-    const net::Reply reply = Ask(call);
-    if (!reply.Ok()) throw DatabaseError{"Unable to connect to internet (" + reply.error + ')'};
+    Progress waiting("Waiting for the SMS gateway");
+    const net::Reply reply = Ask(call, &waiting);
+    if (!reply.Ok()) throw NoAnswer{"Unable to connect to internet (" + reply.error + ')'};
     return QString::fromUtf8(reply.body);
 }
 
@@ -129,10 +130,9 @@ QHash<QString, OptIn> Gateway::GetOptInStatus(const QStringList& numbers) const
     return status;
 }
 
-bool Gateway::DeleteScheduledSMS(const QString& messageID) const
+Gateway::Call Gateway::CancelCall(const QString& messageID) const
 {
-    return Get(CallOf(host, "DeleteSchedulebyID", {{"MSGID", Encoded(messageID)}, {"ServiceName", ServiceName(TemplateBased)}}))
-        .contains("Successfully");
+    return CallOf(host, "DeleteSchedulebyID", {{"MSGID", Encoded(messageID)}, {"ServiceName", ServiceName(TemplateBased)}});
 }
 
 TSMSMessageStatus Gateway::GetDeliveryReport(const QString& messageID) const

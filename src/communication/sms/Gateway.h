@@ -1,12 +1,18 @@
 #pragma once
 #include "communication/sms/SMSCommon.h"
 #include "platform/net/HttpGet.h"
+#include "platform/system/Errors.h"
 
 namespace sms {
 
 // One of the user's SMS settings: "Signature", "SMSHost24x7". Passwords are stored sealed.
 QString Setting(const QString& name);
 void SetSetting(const QString& name, const QString& value);
+
+// The gateway is out of reach, so there is no use in asking it something else.
+struct NoAnswer : DatabaseError {
+    using DatabaseError::DatabaseError;
+};
 
 // The user's account at one gateway, as the settings had it when this was made. A request that fails is written to the error log, without
 // user name and password, and throws.
@@ -26,8 +32,10 @@ public:
     Call ValidityCall() const;
     // With `scheduleOn` the gateway delivers the message then.
     Call SendCall(ServiceType service, const QString& message, const QStringList& numbers, const QDateTime& scheduleOn = {}) const;
+    // Takes back a message that was to be delivered later. The answer tells whether it did.
+    Call CancelCall(const QString& messageID) const;
     // Doesn't throw, since the caller must know whether the request has left.
-    net::Reply Ask(const Call& call) const;
+    net::Reply Ask(const Call& call, Progress* progress = nullptr) const;
     // The same without waiting: `then` gets the reply, unless `owner` has gone by then.
     void Ask(const Call& call, QObject* owner, const std::function<void(const net::Reply&)>& then) const;
 
@@ -35,7 +43,6 @@ public:
     int GetTotalBalance() const;
     QString GetValidityDays() const;
     QHash<QString, OptIn> GetOptInStatus(const QStringList& numbers) const;    // Empty where the account has no such service.
-    bool DeleteScheduledSMS(const QString& messageID) const;
     TSMSMessageStatus GetDeliveryReport(const QString& messageID) const;
 
     // The text of a reply, fit to be shown or stored.

@@ -27,7 +27,15 @@ public:
     ~TicksOff() { Set(true); }
     TicksOff(const TicksOff&) = delete;
     TicksOff& operator=(const TicksOff&) = delete;
-    void Keep() { ticked.clear(); }
+    // Those who were not reached before a Cancel, by their numbers, get them back all the same.
+    void KeepBut(const QStringList& unreached)
+    {
+        std::erase_if(ticked, [&](const Row& row) {
+            const NamedValues values(row);
+            return std::ranges::none_of(QStringList{"Mobile", "Cellular", "MobileNo", "Phone1", "Phone2"},
+                                        [&](const QString& column) { return unreached.contains(NormaliseMobileNo(values.Text(column))); });
+        });
+    }
 
 private:
     void Set(bool on) const
@@ -58,7 +66,7 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     mobile.RequireGateway(screens);
     Outcome outcome = mobile.Send(messages);
     outcome.skipped += int(withoutNumber);
-    ticks.Keep();
+    ticks.KeepBut(outcome.stopped);
     outcome.Tell(words.success);
 }
 

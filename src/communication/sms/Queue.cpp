@@ -10,8 +10,8 @@
 namespace sms {
 namespace {
 constexpr int mostNumbers = 51;    // in one request
-// Rows that nobody has taken yet, and those that the gateway certainly never got.
-const QString unclaimed = "SentOn is null and SentID is null", neverLeft = "SentOn is null and coalesce(SentID, 0) = 0";
+// Rows that nobody has taken yet.
+const QString unclaimed = "SentOn is null and SentID is null";
 
 int Minute() { return int(Now().toSecsSinceEpoch() / 60); }
 QString Stamp() { return '\'' + QLocale::c().toString(Now(), "dd MMM, yyyy HH:mm:ss") + "'. "; }
@@ -89,6 +89,7 @@ public:
 
     size_t Count() const { return batches.size(); }
     size_t Done() const { return done; }
+    int Left() const;    // Messages, those under way too.
     bool HasNext() const { return isUp && done < batches.size(); }
     const Batch& Next() const { return batches[done]; }
     // Takes the next batch and gives its request. There is none if others have taken all its rows.
@@ -164,6 +165,13 @@ std::optional<Gateway::Call> Sending::Take(const net::Reply& reply)
     return {};
 }
 
+int Sending::Left() const
+{
+    int left = int(batch.keys.size());
+    for (size_t next = done; next < batches.size(); ++next) left += int(batches[next].keys.size());
+    return left;
+}
+
 Outcome Sending::Result(bool isStopped) const
 {
     Outcome result = outcome;
@@ -198,6 +206,8 @@ Outcome SendRows(Database& db, const Gateway& gateway, ServiceType service, cons
     db.Tell({"SMSQueue"});
     return sending.Result(isStopped);
 }
+
+std::vector<std::weak_ptr<const Sending>> inBackground;
 
 // Sends batch after batch from the event loop: each answer begins the next request.
 void GoOn(Database& db, const std::shared_ptr<Sending>& sending, std::optional<Gateway::Call> call = {})
@@ -300,12 +310,29 @@ Values QueueRow(const Message& message)
             {"SMSScheduleID", KeyOrNull(message.schedule)},
             {"SMSScheduleDetailID", KeyOrNull(message.run)},
             {"AppointmentInternalNo", KeyOrNull(message.appointment)},
+            {"Subject", message.subject.isEmpty() ? QVariant() : message.subject},
             {"ScheduleOn", moment(message.scheduleOn)},
             {"LastDateToSchedule", moment(message.lastDateToSchedule)}};
 }
 
+namespace {
+// Messages of which nobody knows whether they are in the queue, since the answer to their commit was lost. Who sends them again gets these.
+struct Unanswered {
+    qint64 transaction;
+    std::vector<Message> messages;
+    Queued queued;
+};
+std::optional<Unanswered> unanswered;
+}
+
 Queued QueueMessages(Database& db, const std::vector<Message>& messages)
 {
+    if (unanswered && unanswered->messages == messages) {
+        const bool isQueued = db.WasCommitted(unanswered->transaction);
+        const Queued before = std::exchange(unanswered, {})->queued;
+        if (isQueued) return before;
+    }
+    unanswered.reset();
     QStringList columns;
     for (const auto& [column, value] : QueueRow({})) columns << column;
     std::vector<QVariantList> rows;
@@ -316,13 +343,18 @@ Queued QueueMessages(Database& db, const std::vector<Message>& messages)
     }
     Queued queued{{"1 = 0"}, int(messages.size() - rows.size())};
     if (rows.empty()) return queued;
-    db.Transaction([&] {
-        int key = db.GetNextId("SMSQueue", int(rows.size()));
-        queued.rows = {"SMSID between :first and :last", {{"first", key}, {"last", key + int(rows.size()) - 1}}};
-        for (QVariantList& row : rows) row << key++;
-        db.Insert("SMSQueue", columns << "SMSID", rows);
-        db.Tell({"SMSQueue"});
-    });
+    try {
+        db.Transaction([&] {
+            int key = db.GetNextId("SMSQueue", int(rows.size()));
+            queued.rows = {"SMSID between :first and :last", {{"first", key}, {"last", key + int(rows.size()) - 1}}};
+            for (QVariantList& row : rows) row << key++;
+            db.Insert("SMSQueue", columns << "SMSID", rows);
+            db.Tell({"SMSQueue"});
+        });
+    } catch (const CommitUnanswered& lost) {
+        unanswered = {lost.transaction, messages, queued};
+        throw;
+    }
     return queued;
 }
 
@@ -334,6 +366,21 @@ void Withdraw(Database& db, const Rows& rows, const QString& why)
     db.Tell({"SMSQueue"});
 }
 
+void Forget(Database& db, const Rows& rows)
+{
+    Values values = rows.values;
+    values.push_back({"old", Today().addYears(-1)});
+    db.Transaction([&] {
+        db.Run("delete from SMSQueue where (SMSScheduleID is null or Subject is null or ScheduleOn < :old) and (" + rows.sql + ')', values);
+        db.Run("update SMSQueue set ReceivedOn = null, SentOn = null, SentID = 0, MessageID = null, Remark = null, Name = '', Message = null, "
+               "MemberInternalNo = null, "
+               "FamilyInternalNo = null where " +
+                   rows.sql,
+               rows.values);
+    });
+    db.Tell({"SMSQueue"});
+}
+
 Outcome& Outcome::operator+=(const Outcome& more)
 {
     sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, stopped += more.stopped;
@@ -341,7 +388,7 @@ Outcome& Outcome::operator+=(const Outcome& more)
     return *this;
 }
 
-void Outcome::Tell(const QString& success) const
+void Outcome::Tell(const QString& success, const QString& nothing) const
 {
     QStringList lines;
     const auto count = [&](int number, const QString& what) {
@@ -351,7 +398,7 @@ void Outcome::Tell(const QString& success) const
     count(unclear, "%1 message(s) may have been sent. Please see the SMS History");
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
     count(int(stopped.size()), "%1 message(s) were not sent, since you cancelled");
-    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : "No SMS Pending");
+    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : nothing);
     count(sent, "%1 message(s) went out");
     if (!problem.isEmpty()) lines << Tr(problem);
     ask->Say(lines.join('\n'), Ask::Warning);
@@ -382,7 +429,18 @@ void UploadInBackground(Database& db)
     const std::vector<Row> waiting = RowsToSchedule(db, set, {});
     if (waiting.empty()) return;
     const Gateway gateway(NewGateway);
-    gateway.IsSet() ? GoOn(db, std::make_shared<Sending>(db, gateway, Promotional, waiting)) : WithoutAccount(waiting).Tell({});
+    if (!gateway.IsSet()) return WithoutAccount(waiting).Tell({});
+    const auto sending = std::make_shared<Sending>(db, gateway, Promotional, waiting);
+    inBackground.push_back(sending);
+    GoOn(db, sending);
+}
+
+int LeftInBackground()
+{
+    int left = 0;
+    for (const auto& sending : inBackground)
+        if (const auto running = sending.lock()) left += running->Left();
+    return left;
 }
 
 void OfferUnclearRows(Database& db, const Rows& rows)
@@ -393,30 +451,6 @@ void OfferUnclearRows(Database& db, const Rows& rows)
     const int count = db.Int("select count(*) from SMSQueue" + unclear, values);
     if (count && ask->Yes(QString("%1 message(s) may have been sent already. Do you want to send them again?").arg(count)))
         db.Transaction([&] { db.Run("update SMSQueue set SentID = null" + unclear, values); });
-}
-
-Cancelled CancelScheduled(Database& db, const Rows& rows)
-{
-    RecordSet set(db, "select SMSID, MessageID from SMSQueue where " + rows.sql);
-    set.Open(rows.values);
-    const Gateway gateway(NewGateway);
-    Cancelled result{.seen = set.Count()};
-    Progress progress("Deleting scheduled SMS", set.Count());
-    for (const Row& row : set.Rows()) {
-        progress.Step();
-        bool isCancelled = false;
-        try {
-            isCancelled = row.Has("MessageID") && result.problem.isEmpty() && gateway.DeleteScheduledSMS(row.Text("MessageID"));
-        } catch (const DatabaseError& error) {
-            result.problem = error.message;
-        }
-        db.Transaction([&] {
-            const QString sql = "delete from SMSQueue where SMSID = :key" + (isCancelled ? QString() : " and " + neverLeft);
-            result.deleted += db.Run(sql, {{"key", row.Value("SMSID")}}).numRowsAffected();
-        });
-    }
-    db.Tell({"SMSQueue"});
-    return result;
 }
 
 }

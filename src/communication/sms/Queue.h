@@ -12,6 +12,9 @@ struct Message {
     int member = 0, family = 0;
     int schedule = 0, run = 0, appointment = 0;
     QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
+    QString subject{};                               // Of a schedule: what it is about, so that nobody is told the same twice.
+
+    bool operator==(const Message&) const = default;
 };
 // The columns of a new row, but for its key. A text that no message can hold is not to go.
 Values QueueRow(const Message& message);
@@ -25,10 +28,14 @@ struct Queued {
     Rows rows;
     int skipped = 0;    // Their number is no mobile number.
 };
-// Adds the messages in one transaction, or as part of the caller's.
+// Adds the messages in one transaction, or as part of the caller's. If its answer is lost, the same messages can be given once more, and are added
+// once.
 Queued QueueMessages(Database& db, const std::vector<Message>& messages);
 // Those of the rows that still wait are not to go any more.
 void Withdraw(Database& db, const Rows& rows, const QString& why);
+
+// Deletes them from the history. What a schedule has told stays known, out of sight, or its next posting would tell it again.
+void Forget(Database& db, const Rows& rows);
 
 // What came of sending, in messages.
 struct Outcome {
@@ -37,8 +44,8 @@ struct Outcome {
     QString problem{};        // The last reason for a failure.
 
     Outcome& operator+=(const Outcome& more);
-    // Shows `success` if all went out, else what didn't. An empty text says nothing after a success.
-    void Tell(const QString& success) const;
+    // Shows `success` if all went out, else what didn't. An empty text says nothing after a success. `nothing` tells that there was none to send.
+    void Tell(const QString& success, const QString& nothing = "No SMS Pending") const;
 };
 
 // The texts that the gateway knows as templates.
@@ -49,14 +56,19 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
 Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
 // The same while the user goes on working; afterwards he hears what could not be sent.
 void UploadInBackground(Database& db);
+int LeftInBackground();    // How many messages it still has to send.
 // Asks whether the rows that may have gone out more than five minutes ago are to be sent again, and frees them on Yes.
 void OfferUnclearRows(Database& db, const Rows& rows);
 
-// Cancels the rows at the gateway and deletes those that it gave up. A row that has never left is just deleted.
+// Takes back what is not to go any more: cancels the rows that the gateway keeps for a later day, and those that have never left. With a reason they
+// stay in the history, which tells it; without one they are deleted.
 struct Cancelled {
     int deleted = 0, seen = 0;
+    QVariantList kept{};    // The SMSID of those that may still come.
     QString problem{};
 };
-Cancelled CancelScheduled(Database& db, const Rows& rows);
+Cancelled CancelScheduled(Database& db, const Rows& rows, const QString& why = {});
+// The same while the user goes on working.
+void CancelInBackground(Database& db, const Rows& rows, const QString& why, const std::function<void(const Cancelled&)>& then);
 
 }

@@ -91,10 +91,13 @@ QString NormaliseMobileNo(const QString& text)
     const QString whole = WithCountryCode(text);
     if (whole.size() <= 12) return whole;
     static const QRegularExpression marks("[/,;&|\\n]"), blanks("\\s+");
+    QStringList numbers;
     for (const QRegularExpression& between : {marks, blanks})
         for (const QString& part : text.split(between))
-            if (const QString number = WithCountryCode(part); number.size() == 12) return number;
-    return whole;
+            if (const QString number = WithCountryCode(part); number.size() == 12) numbers << number;
+    const auto isMobile = [](const QString& number) { return number[2] >= '6'; };    // A landline with its area code has as many digits.
+    const auto found = std::ranges::find_if(numbers, isMobile);
+    return found != numbers.end() ? *found : numbers.value(0, whole);
 }
 
 int CountSms(const QString& text)

@@ -8,6 +8,7 @@ using namespace entity;
 
 namespace sms {
 namespace {
+const QString deleted = "It was withdrawn before its day";
 const QString immediate = "SentOn is null and coalesce(SentID, 1) <> 0 and SMSScheduleID is null and ScheduleOn is null";
 
 // The month on show is that of any of its rows.
@@ -31,6 +32,7 @@ void SendPending(Row shown, Screens& screens)
         const TdmMobile mobile(Db(), texts);
         mobile.RequireGateway(screens);
         outcome = mobile.SendWaiting(month);
+        if (!outcome.stopped.isEmpty()) return outcome.Tell({});
     }
     (outcome += UploadScheduledQueue(Db(), month)).Tell("Message Sent Successfully");
 }
@@ -51,9 +53,19 @@ void DeleteScheduled(const ChosenRows& chosen, Screens&)
 {
     QVariantList keys;
     for (const Row& row : chosen.rows) keys << row.Value("SMSID");
-    const Cancelled result = CancelScheduled(Db(), {"ScheduleOn is not null and SMSID in (:keys)", {{"keys", keys}}});
+    const Cancelled result = CancelScheduled(Db(), {"ScheduleOn is not null and SMSID in (:keys)", {{"keys", keys}}}, deleted);
+    Forget(Db(), {"ScheduleOn is not null and SentOn is null and SentID = 0 and SMSID in (:keys)", {{"keys", keys}}});
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
     ask->Say(QString("Deleted Scheduled SMS %1/%2").arg(result.deleted).arg(keys.size()));
+}
+
+// What the gateway keeps for a later day is withdrawn there first. If it refuses, the row stays.
+void Delete(Database& db, const QVariant& key)
+{
+    const Cancelled coming =
+        CancelScheduled(db, {"SMSID = :key and SentOn is not null and ScheduleOn > :now", {{"key", key}, {"now", Now()}}}, deleted);
+    Refuse(!coming.kept.isEmpty(), "The gateway did not withdraw this message, so it may still come");
+    Forget(db, {"SMSID = :key", {{"key", key}}});
 }
 
 void FetchStatus(Row, Screens&)
@@ -82,6 +94,7 @@ Entity SMSHistory()
         .name = "SMSHistory",
         .caption = "SMS History",
         .tables = {{"SMSQueue"}},
+        .remove = Delete,
         .list = {.title = "View SMS History : SMS Sent during Month",
                  .sql = "select SMSID, Name, MobileNo, Message, ReceivedOn as QueuedOn, SentOn, Remark, ScheduleOn, Status, StatusDate from SMSQueue "
                         "where substr(cast(ReceivedOn as varchar(30)), 1, 10) between :dtprmStartDate and :dtprmEndDate "

@@ -14,8 +14,11 @@ Entity MobileSetting();
 // premiums, and the dialog starts with the reminder.
 Entity Compose(const QVariantList& dues = {});
 
-// Fills a grid of recipients (Select, Name, Cellular, Email, MemberInternalNo) from a list's query; those left out are unticked.
-void FillRecipients(RecordSet& grid, const QString& query, const QSet<int>& leftOut);
+// The stored list whose rows are families: its MemberInternalNo holds their keys.
+inline const QString allFamilies = "All Family";
+// Fills a grid of recipients (Select, Name, Cellular, Email, MemberInternalNo) from the query of a row of EmailSMSQuery; those left out are
+// unticked. Nobody is on it who has died.
+void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut);
 // The rule for the tick box "Select All" of such a grid. It stands above the rules that fill the grid.
 entity::Rule SelectAllRule(const QString& box, const QString& grid);
 

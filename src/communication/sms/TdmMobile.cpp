@@ -13,11 +13,14 @@ QStringList TextsOf(const std::vector<Message>& messages)
 }
 }
 
-TdmMobile::TdmMobile(Database& db, const QStringList& texts) : db(db)
+TdmMobile::TdmMobile(Database& db, const QStringList& texts) : db(db), templates(RegisteredTemplates(db))
 {
-    const auto isTemplate = [templates = RegisteredTemplates(db)](const QString& text) { return IsTemplateMessage(text, templates); };
-    if (!texts.isEmpty() && std::ranges::all_of(texts, isTemplate) && Select(NewGateway, TemplateBased)) return;
-    if (!Select(OldGateway, Promotional) && !Select(NewGateway, Promotional)) Select(NewGateway, OptedIn);
+    const auto isRegistered = [&](const QString& text) { return IsTemplateMessage(text, templates); };
+    if (!texts.isEmpty() && std::ranges::all_of(texts, isRegistered) && Select(NewGateway, TemplateBased)) return;
+    if (Select(OldGateway, Promotional) || Select(NewGateway, Promotional)) return;
+    // There may be credit for those of the texts that are registered.
+    if (std::ranges::any_of(texts, isRegistered) && Select(NewGateway, TemplateBased)) return;
+    Select(NewGateway, OptedIn);
 }
 
 TdmMobile::TdmMobile(Database& db, const std::vector<Message>& messages) : TdmMobile(db, TextsOf(messages)) {}
@@ -27,7 +30,10 @@ bool TdmMobile::Select(GatewayType type, ServiceType tried)
     gateway = Gateway(type);
     service = tried;
     try {
-        balance = gateway.IsSet() ? gateway.GetBalance(service) : 0;
+        balance = gateway.IsSet() && !silent.contains(type) ? gateway.GetBalance(service) : 0;
+    } catch (const NoAnswer& error) {
+        problem = error.message;
+        silent << type;
     } catch (const DatabaseError& error) {
         problem = error.message;
     }
@@ -47,11 +53,14 @@ Outcome TdmMobile::Send(const std::vector<Message>& messages) const
     for (const Message& message : messages)
         Refuse(message.text.size() > longestMessage, QString("The message for %1 has %2 characters, and an SMS holds %3")
                                                          .arg(message.name, QString::number(message.text.size()), QString::number(longestMessage)));
-    const auto count = std::ranges::count_if(messages, [](const Message& message) { return IsValidMobileNo(message.mobile); });
+    const auto count = std::ranges::count_if(messages, [&](const Message& message) {
+        return IsValidMobileNo(message.mobile) && (service != TemplateBased || IsTemplateMessage(message.text, templates));
+    });
     Refuse(balance < count, QString("You are sending message to %1 person(s) but current balance in your account is %2").arg(count).arg(balance));
     const Queued own = QueueMessages(db, messages);
     Outcome outcome = SendWaiting(own.rows);
-    if (!outcome.stopped.isEmpty()) Withdraw(db, own.rows, "It was not sent, since the sending was cancelled");
+    if (!outcome.stopped.isEmpty())    // What has failed waits, and its remark says why.
+        Withdraw(db, {"Remark is null and " + own.rows.sql, own.rows.values}, "It was not sent, since the sending was cancelled");
     outcome.skipped += own.skipped;
     return outcome;
 }

@@ -16,7 +16,8 @@ public:
     // Without a usable gateway it offers the settings and ends the step silently.
     void RequireGateway(Screens& screens) const;
 
-    // Queues the messages and sends them, and nothing else that waits. If they are more than the balance, it queues none.
+    // Queues the messages and sends them, and nothing else that waits. If they are more than the balance, it queues none. After a Cancel, those whose
+    // turn had not come are not to go any more.
     Outcome Send(const std::vector<Message>& messages) const;
     Outcome SendWaiting(const Rows& rows) const { return SendQueue(db, gateway, service, rows); }
 
@@ -24,10 +25,12 @@ private:
     bool Select(GatewayType type, ServiceType tried);
 
     Database& db;
+    const QStringList templates;
     Gateway gateway{NewGateway};
     ServiceType service = Promotional;
     int balance = 0;
     QString problem;
+    QSet<GatewayType> silent;    // They don't answer.
 };
 
 }

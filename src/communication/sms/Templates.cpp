@@ -16,10 +16,13 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
     return {};
 }
 
-QString ValueFor(const QString& field, const NamedValues& row)
+// A mode is named in the language of the message, not in that of the screen.
+QString ValueFor(const QString& field, const NamedValues& row, bool isEnglish)
 {
-    const QString text = ClientText(field, row.Value(field));
-    return field.compare("Mode", Qt::CaseInsensitive) == 0 && text.size() == 1 ? GetModeName(text) : text;
+    const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
+    if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
+    const InLanguage spoken(isEnglish ? "ENG" : LanguageCode());
+    return GetModeName(mode, row.Value("ECS").toBool());
 }
 }
 
@@ -28,6 +31,8 @@ TSMSMessage GetSMSTemplateById(int key)
     QSqlQuery found = Db().Run("select Message, AddSignature from SMS where SMSInternalNo = :key", {{"key", key}});
     return found.next() ? TSMSMessage{found.value(0).toString(), found.value(1).toBool()} : TSMSMessage{};
 }
+
+bool IsTyped(const QString& text, int templateKey) { return text.trimmed() != GetSMSTemplateById(templateKey).Message.trimmed(); }
 
 Values TemplatesOf(int group, bool onlyInUse)
 {
@@ -67,12 +72,13 @@ void ConfirmLength(const QString& text)
 QString FillTemplate(const QString& message, const NamedValues& row)
 {
     static const QRegularExpression field("\\{([^{}]+)\\}");
+    const bool isEnglish = std::ranges::none_of(message, [](QChar c) { return c.unicode() >= 0x900 && c.unicode() < 0xE00; });    // Indian scripts
     QString filled;
     qsizetype at = 0;
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
         if (!row.Knows(found.captured(1))) continue;
-        filled += message.mid(at, found.capturedStart() - at) + ValueFor(found.captured(1), row);
+        filled += message.mid(at, found.capturedStart() - at) + ValueFor(found.captured(1), row, isEnglish);
         at = found.capturedEnd();
     }
     return filled + message.mid(at);
@@ -95,7 +101,10 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .family = row.Int("FamilyInternalNo")};
 }
 
-PremiumText::PremiumText(const TSMSMessage& text) : own(text), byBank{GetSMSTemplateById(ecsTemplate).Message, text.AddSignature} {}
+PremiumText::PremiumText(const TSMSMessage& text, bool isTyped)
+    : own(text), byBank{isTyped ? QString() : GetSMSTemplateById(ecsTemplate).Message, text.AddSignature}
+{
+}
 
 std::vector<std::vector<NamedValues>> ByMobile(const std::vector<NamedValues>& rows, const QString& dateColumn)
 {

@@ -11,6 +11,8 @@ struct TSMSMessage {
 };
 // An empty one if there is none.
 TSMSMessage GetSMSTemplateById(int key);
+// Whether the user has written the text himself, or has changed the template's. Such a text goes to all as he typed it.
+bool IsTyped(const QString& text, int templateKey);
 inline constexpr int premiumDueTemplate = 225, dueSummaryTemplate = 230;
 // The names and keys of a group's templates.
 Values TemplatesOf(int group, bool onlyInUse = false);
@@ -32,10 +34,11 @@ QString MobileOf(const NamedValues& row);
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 
-// What reminds of a premium. Whoever pays by ECS, so that the row has an ECSDate, is told when his bank will pay, lest he pays it twice.
+// What reminds of a premium. Whoever pays by ECS, so that the row has an ECSDate, is told when his bank will pay, lest he pays it twice. A text
+// that was typed is the same for all.
 class PremiumText {
 public:
-    explicit PremiumText(const TSMSMessage& text);
+    explicit PremiumText(const TSMSMessage& text, bool isTyped = false);
     bool IsByBank(const NamedValues& due) const { return !due.Text("ECSDate").isEmpty() && !byBank.Message.isEmpty(); }
     const TSMSMessage& For(const NamedValues& due) const { return IsByBank(due) ? byBank : own; }
 

@@ -1,11 +1,12 @@
 #include "companion/ui/TfrmMain.h"
-#include "communication/sms/Gateway.h"
+#include "communication/sms/Queue.h"
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "companion/Schedule.h"
 #include "platform/data/Version.h"
 #include "platform/forms/TfrmBase.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Running.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -36,7 +37,10 @@ TfrmMain::TfrmMain(const AddScreensTo& addScreens) : TfrmBaseMain("Trivenska Plu
 {
     screens.Add(SMSSchedule());
     screens.Add(SMSScheduleHistory());
-    screens.Add(Screens::Tool{"PostSchedules", [](Screens& all) { PostSchedules(Db(), all); }});
+    screens.Add(Screens::Tool{"PostSchedules", [](Screens& all) {
+                                  const sms::Outcome outcome = PostSchedules(Db(), all);
+                                  outcome.Tell(Tr("%1 message(s) went out").arg(outcome.sent), "No SMS was due");
+                              }});
     screens.Add(Screens::Tool{"HowToRegister", [](Screens&) { ExplainOptIn(); }});
     screens.Add(Screens::Tool{"Trivenska", [](Screens&) { ActivateOrLaunch(mainProgram); }});
     Build(addScreens);
@@ -67,37 +71,66 @@ std::unique_ptr<Database> TfrmMain::Connect(const QString& user, const QString& 
 void TfrmMain::LoggedIn()
 {
     db->OnSave(this, [this](const Changes&) { outdated = true; });
-    BeginDay();
+    Try([this] { BeginDay(); });
 }
 
+// A day that could not begin, since the server is away, is tried again.
 void TfrmMain::BeginDay()
 {
-    day = Today();
-    db->Hear();    // The statuses of the policies follow the day.
-    CheckSMSValidity(*db);
-    Try([this] { PostSchedules(*db, screens, Upload::InBackground); });
+    const QDate before = std::exchange(day, Today());
+    try {
+        db->Hear();    // The statuses of the policies follow the day.
+        CheckSMSValidity(*db);
+        PostSchedules(*db, screens, Upload::InBackground);
+    } catch (const DatabaseError&) {
+        day = before;
+        throw;
+    }
+}
+
+bool TfrmMain::MayExit()
+{
+    const int left = sms::LeftInBackground();
+    return !left || ask->MayLose(QString("%1 message(s) are still being sent. Those that are left wait until the program is started again. Do you "
+                                         "want to exit?")
+                                     .arg(left));
 }
 
 // The timer keeps to the clock, so that no minute is passed over.
 void TfrmMain::AwaitNextMinute() { minute.start(60'500 - Now().time().msecsSinceStartOfDay() % 60'000); }
+
+// For what the timer does. While the server is away it would fail every minute, so the window tells it without a message.
+void TfrmMain::Unasked(const std::function<void()>& work)
+{
+    Try([&] {
+        try {
+            work();
+            ShowNotice({});
+        } catch (const DatabaseError& error) {
+            ShowNotice(Tr(error.message));
+        }
+    });
+}
 
 // A dialog may stand open for days with nobody there, those of this function too. The messages that need no confirmation go all the same.
 void TfrmMain::PollReminders()
 {
     if (net::Waiting()) return minute.start(1'000);
     AwaitNextMinute();
-    if (db && pages->Active() && day != Today())
-        Try([this] {
+    if (!db) return;
+    if (pages->Active() && day != Today())
+        Unasked([this] {
             if (!QApplication::activeModalWidget()) {
                 BeginDay();
                 FollowOtherPrograms();
-            } else if (std::exchange(unaskedDay, Today()) != Today()) {
+            } else if (unaskedDay != Today()) {
                 db->Hear();
                 PostUnasked(*db);
+                unaskedDay = Today();
             }
         });
-    if (!db || std::exchange(isReminding, true)) return;
-    Try([this] { ShowDueReminders(*db, screens); });
+    if (std::exchange(isReminding, true)) return;
+    Unasked([this] { ShowDueReminders(*db, screens); });
     isReminding = false;
 }
 

@@ -14,11 +14,13 @@ public:
 protected:
     std::unique_ptr<Database> Connect(const QString& user, const QString& password) override;
     void LoggedIn() override;
+    bool MayExit() override;
 
 private:
     void BeginDay();
     void PollReminders();
     void AwaitNextMinute();
+    void Unasked(const std::function<void()>& work);
     void FollowOtherPrograms();
 
     QTimer minute;

@@ -85,6 +85,13 @@ std::vector<std::pair<QString, std::optional<Type>>> Inspect(const QString& sql,
     return columns;
 }
 
+// On the server a text that went through a function or through || respects case, which 'like' never does on the built-in engine.
+QString ForServer(const QString& sql)
+{
+    static const QRegularExpression like(R"('[^']*'(*SKIP)(*FAIL)|"[^"]*"(*SKIP)(*FAIL)|\blike\b)", QRegularExpression::CaseInsensitiveOption);
+    return QString(sql).replace(like, "ilike");
+}
+
 // About the bytes that a value takes besides its place in the row.
 qint64 LengthOf(const QVariant& value)
 {
@@ -154,7 +161,7 @@ CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& valu
     QString failure;
     try {
         // A server would send all rows at once, however many there are, so it is asked for them in portions.
-        QSqlQuery query = db.Run(db.IsServer() ? "declare typed no scroll cursor for " + sql : sql, given);
+        QSqlQuery query = db.Run(db.IsServer() ? "declare typed no scroll cursor for " + ForServer(sql) : sql, given);
         do {
             if (db.IsServer()) query = db.Run("fetch 500 from typed");
         } while (take(query) && db.IsServer());

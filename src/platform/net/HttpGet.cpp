@@ -1,4 +1,5 @@
 #include "platform/net/HttpGet.h"
+#include "platform/system/Progress.h"
 #include "platform/system/Tr.h"
 #include <QGuiApplication>
 #include <QScopedValueRollback>
@@ -110,11 +111,14 @@ QString Address(const QString& host, const QString& pathAndQuery)
     return base + (pathAndQuery.startsWith('/') ? "" : "/") + pathAndQuery;
 }
 
-Reply HttpGet(const QString& address, std::chrono::milliseconds limit)
+Reply HttpGet(const QString& address, std::chrono::milliseconds limit, Progress* progress)
 {
     const QScopedValueRollback underWay(waiting, true);
     Transfer transfer(address, limit);
-    while (transfer.Advance(20)) QCoreApplication::processEvents(ShowsProgress() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
+    while (transfer.Advance(20)) {
+        QCoreApplication::processEvents(ShowsProgress() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
+        if (progress) progress->Step(0);
+    }
     return transfer.Result();
 }
 

@@ -1,5 +1,6 @@
 #include "presentations/family/Presentation.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -379,7 +380,8 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
 {
     const bool byFamily = selection.kind == Selection::Family;
     Query query;
-    const std::vector<Row> found = query.Rows("select f.PrintName, h.Name, " + AddressColumns("a", "Family") + R"( from Member as h
+    const std::vector<Row> found = query.Rows("select coalesce(" + familyAddressee + ", f.PrintName) as PrintName, h.Name, " +
+                                                  AddressColumns("a", "Family") + R"( from Member as h
         join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
         where )" + selection.Condition(),
                                               {{"key", selection.key}});

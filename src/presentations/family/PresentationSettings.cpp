@@ -14,8 +14,7 @@ using namespace entity;
 namespace family {
 namespace {
 
-const QString familiesWithPolicies = R"(select f.FamilyInternalNo, f.Name, a.City from Family as f
-    left join Address as a on a.AddressInternalNo = f.AddressInternalNo where f.FamilyInternalNo in
+const QString familiesWithPolicies = "select f.FamilyInternalNo, f.Name, " + familyPlace + R"( as City from Family as f where f.FamilyInternalNo in
     (select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo)
     order by f.Name, f.FamilyInternalNo)";
 const QString holders =

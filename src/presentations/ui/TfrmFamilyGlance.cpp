@@ -1,5 +1,6 @@
 #include "presentations/ui/TfrmFamilyGlance.h"
 #include "clients/ui/DocumentView.h"
+#include "core/People.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Find.h"
@@ -166,8 +167,8 @@ void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
 {
     if (above && above->childCount()) return;
     const int level = above ? KindOf(*above) + 1 : Selection::Family;
-    const QStringList sql{"select FamilyInternalNo, Name from Family" + QString(onlyFamily ? " where FamilyInternalNo = :key" : "") +
-                              " order by Name",
+    const QStringList sql{"select f.FamilyInternalNo, " + familyInTree + " from Family as f" +
+                              QString(onlyFamily ? " where f.FamilyInternalNo = :key" : "") + " order by f.Name, f.FamilyInternalNo",
                           "select MemberInternalNo, Name from Member where FamilyInternalNo = :key order by Name",
                           "select PolicyPropInternalNo, PolicyNo from PolicyProposal where HolderInternalNo = :key order by PolicyNo"};
     QList<QTreeWidgetItem*> nodes;

@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "reports/clients/AddressTable.h"
 #include "reports/clients/Diary.h"
 #include "reports/clients/Reports.h"
@@ -31,9 +32,10 @@ std::vector<Row> ToMail(Query& query, Row settings)
     const bool all = settings.Text("agencies") == everything;
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
+    query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     if (settings.Bit("familyOnly"))
-        return query.Rows("select distinct f.FamilyInternalNo, f.Name, f.PrintName, " + Place("Home") + ", Home.Pager, Home.Cellular, Home.Email" +
-                          Members() + "{where} order by f.FamilyInternalNo");
+        return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
+                          ", Home.Pager, Home.Cellular, Home.Email" + Members() + "{where} order by f.FamilyInternalNo");
     return query.Rows("select m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
                       " as Email" + Members() + "{where} order by m.MemberInternalNo");
 }

@@ -24,11 +24,12 @@ bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
 
 QString ToReach() { return AddressColumns("Letter", "") + ", " + MobileOfMember() + " as Mobile, " + EmailOfMember() + " as Email"; }
 
-// Nobody is greeted on whose policy a death was claimed. By agencies, a client stands under each one that has a policy with him on it.
+// Nobody is greeted who has died, nor his widow on their wedding day. By agencies, a client stands under each one that has a policy with him on it.
 std::vector<Row> Clients(Query& query, Row settings)
 {
     const QString date = IsWedding(settings) ? "c.WeddingAnniversary" : "m.ActualBirthDate";
     query.Where(date + " is not null and c.MemberInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied);
+    if (IsWedding(settings)) query.Where("m.MemberInternalNo not in " + widowedPeople);
     const bool byAgency = IsByAgency(settings);
     if (byAgency) query.Only("g.AgencyInternalNo", "agencies");
     const QString agencies = R"( join (select HolderInternalNo as MemberInternalNo, AgencyInternalNo from PolicyProposal

@@ -1,5 +1,6 @@
 #include "reports/common/Criteria.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -18,8 +19,9 @@ const QString holders = "MemberInternalNo in (select HolderInternalNo from Polic
 
 std::vector<QString> PeopleByFamily(const QString& without)
 {
-    return {"select FamilyInternalNo, Name from Family union all select 0, 'Prospective Clients' "
-            "where exists (select 1 from Member where FamilyInternalNo is null and " +
+    return {"select FamilyInternalNo, " + familyInTree +
+                " as Name from Family as f union all select 0, 'Prospective Clients' "
+                "where exists (select 1 from Member where FamilyInternalNo is null and " +
                 without + ") order by Name, FamilyInternalNo",
             "select MemberInternalNo, Name, coalesce(FamilyInternalNo, 0) from Member where FamilyInternalNo in (:parent) or 0 in (:parent) and "
             "FamilyInternalNo is null and " +

@@ -1,6 +1,7 @@
 #include "reports/common/PolicyRows.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "reports/common/Address.h"
 
 namespace reports {
@@ -35,7 +36,8 @@ QString FamilyColumns()
 
 QString PolicyAddresses()
 {
-    return AddressColumns("Home", "Family") + ", " + AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
+    return "coalesce(" + familyAddressee + ", h.PrintName) as FamilyAddressee, " + AddressColumns("Home", "Family") + ", " +
+           AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
 }
 
 QString RiderSum(std::initializer_list<int> riders)

@@ -1,4 +1,5 @@
 #include "reports/common/Query.h"
+#include "core/People.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Today.h"
 
@@ -29,6 +30,8 @@ Query& Query::Between(const QString& column)
 }
 
 Query& Query::TickedPolicies() { return In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyStatus", "statuses"); }
+
+Query& Query::OfTheLiving() { return Where("p.HolderInternalNo not in " + peopleWhoDied); }
 
 std::vector<Row> Query::Rows(QString sql, const Values& bound)
 {

@@ -19,6 +19,8 @@ public:
     Query& Between(const QString& column);
     // The agencies, modes and statuses that are ticked, of the policy p.
     Query& TickedPolicies();
+    // For letters: no policy p whose holder has died.
+    Query& OfTheLiving();
 
     // The conditions go where the text says {where}. The rows live as long as the query.
     std::vector<Row> Rows(QString sql, const Values& bound = {});

@@ -16,7 +16,7 @@ Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)
 {
     list.push_back({.text = wording.closing, .space = 4});
     return {.title = wording.title,
-            .to = first.Text(toFamily ? "FamilyName" : "HolderName"),
+            .to = first.Text(toFamily ? "FamilyAddressee" : "HolderName"),
             .address = AddressLines(first, toFamily ? "Family" : "Letter"),
             .greeting = wording.greeting,
             .opening = wording.opening,

@@ -83,6 +83,7 @@ Report Letters(Row settings)
     query.Between(maturityDate)
         .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
                deathClaims + ')');
+    if (!byFamily) query.OfTheLiving();
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};

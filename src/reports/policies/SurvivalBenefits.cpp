@@ -81,6 +81,7 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, sumAssured.Summed(), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
+    if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,

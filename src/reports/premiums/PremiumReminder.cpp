@@ -35,7 +35,7 @@ Report Letters::Written(const std::vector<DueRow>& dues) const
 Block Letters::LetterOn(const std::vector<DueRow>& dues) const
 {
     return stationery.Write({.title = "Premium Reminder",
-                             .to = dues[0].Text(toFamily ? "FamilyName" : "HolderName"),
+                             .to = dues[0].Text(toFamily ? "FamilyAddressee" : "HolderName"),
                              .address = AddressLines(dues[0], "Family").mid(0, two ? 2 : 4),
                              .opening = Opening(),
                              .body = {List(dues), {.blocks = Closing(), .space = 4}},
@@ -94,7 +94,7 @@ Report Make(Row settings)
     // Every kind of letter asks for all that is owed on the same day.
     const QDate from = settings.Date("from"), to = settings.Date("to"), asOn = std::max(Today(), to);
     Query query(settings);
-    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
+    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP").OfTheLiving();
     return letters.Written(FindDues(
         query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
 }

@@ -1,5 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "ledger/Deletes.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
@@ -16,6 +17,9 @@ using namespace document;
 
 namespace {
 bool IsOfType(Row claim, const char* type) { return claim.Text("MaturityType") == type; }
+bool IsDeath(Row claim) { return IsOfType(claim, "DT") || IsOfType(claim, "AD") || IsOfType(claim, "ND"); }
+// Of a couple that is insured together, the claim must say which of them died: the other one still gets letters and good wishes.
+bool IsDeathOfOne(Row claim) { return claim.Has("JointHolderInternalNo") && IsDeath(claim); }
 
 // After these the policy goes on.
 bool LeavesPolicyRunning(Row claim) { return IsOfType(claim, "SB") || IsOfType(claim, "PD") || IsOfType(claim, "NI"); }
@@ -42,6 +46,7 @@ void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
+    claim["JointHolderInternalNo"] = policy.JointHolderInternalNo;
     const QDate matures = policy.GetMaturityDate(), day = DateOf(claim), before = claim.Date("ProposedDate");
     const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(claim) : QDate();
     claim["ProposedDate"] = proposed;
@@ -62,6 +67,10 @@ void Check(Row claim)
     RequirePolicyAndDate(claim);
     Refuse(!claim.Has("MaturityType"), "Claim Type must have a value", "MaturityType");
     RefuseNegative(claim, {"Amount"});
+    const QVariant died = claim.Value("DiedInternalNo");
+    Refuse(IsDeathOfOne(claim) && died != claim.Value("HolderInternalNo") && died != claim.Value("JointHolderInternalNo"), "Please choose who died",
+           "DiedInternalNo");
+    if (!IsDeathOfOne(claim)) claim["DiedInternalNo"] = QVariant();
     // A slip in the date would close the policy, and nobody would be reminded of its premiums.
     const QDate day = DateOf(claim);
     if (day <= Today() || !IsMoved(claim)) return;
@@ -69,6 +78,17 @@ void Check(Row claim)
     if (!ask->MayLose(IsOfType(claim, "MA") ? "This policy matures only on " + FormatDate(day) + ". Do you want to close it now?"
                                             : "The date " + FormatDate(day) + " lies ahead. Do you want to close the policy now?"))
         throw Abort{};
+}
+
+// A family may be called after the one who has died.
+void TellNewAddressee(Row claim)
+{
+    if (!IsDeath(claim)) return;
+    QSqlQuery family = Db().Run("select f.Name, f.PrintName, " + familyAddressee +
+                                    " from Family as f join Member as m on m.FamilyInternalNo = f.FamilyInternalNo where m.MemberInternalNo = :died",
+                                {{"died", claim.Value(claim.Has("DiedInternalNo") ? "DiedInternalNo" : "HolderInternalNo")}});
+    if (family.next() && !family.value(2).isNull() && family.value(1) != family.value(2))
+        ask->Say(QString("The letters to the family %1 now go to %2").arg(family.value(0).toString(), family.value(2).toString()));
 }
 
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
@@ -118,6 +138,10 @@ void Recheck(Row claim)
     CheckLaterDocuments(claim);
 }
 
+const QString bothLives =
+    "select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in (:HolderInternalNo, :JointHolderInternalNo) "
+    "order by Name, MemberInternalNo";
+
 List ClaimRegister()
 {
     return {.caption = "Policy Claim Register",
@@ -152,16 +176,18 @@ Entity Claim()
 {
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"ProposedDate", Type::Date}})}},
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"ProposedDate", Type::Date}, {"JointHolderInternalNo", Type::Int}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .check = Check,
             .recheck = Recheck,
             .rules = {{{policyKey, "MaturityType"}, FollowType}},
             .remove = ledger::spdMaturity,
+            .saved = TellNewAddressee,
             .pages = {{"Claim",
                        {{"Policy No :", policyKey, Policies(), Link},
                         {"Claim Type:", "MaturityType", codes::claimTypes, Required},
+                        {"Who died :", "DiedInternalNo", Pick{.sql = bothLives}, If{IsDeathOfOne, true}, Required},
                         PolicySummary(),
                         {"Claim Date :", date},
                         {"Claim Amount :", "Amount"},

@@ -61,6 +61,16 @@ TEST_P(Appointments, Checks)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
 }
 
+TEST_P(Appointments, OneThatIsPutOffHasItsAlarmAgain)
+{
+    Enter({});
+    Save();
+    db->Run("update Appointment set ShowAlert = 0");    // The reminder came and was acknowledged while the dialog was open.
+    Change({{"TimeOfDay", "16.00"}});
+    Save();
+    EXPECT_EQ(db->Int("select ShowAlert from Appointment"), 1);
+}
+
 TEST_P(Appointments, AClientIsChosenAndAnybodyElseIsTyped)
 {
     module.FormRefresh();

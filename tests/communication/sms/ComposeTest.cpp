@@ -5,6 +5,7 @@
 #include "core/MemberAddresses.h"
 #include "fixtures/SampleTest.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Refusal.h"
@@ -105,7 +106,10 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
     SetSetting("Signature", "Ravi");
     const NamedValues due(QVariantMap{{"Name", "Asha(2)"}, {"Mode", "H"}, {"Premium", QVariant::fromValue(Money(1500.5))}});
     for (const char* text : {"Dear {Name}, your {Mode} premium is Rs.{Premium}", "Dear {Name}, your {Mode} premium is Rs.{Premium}. - Ravi"})
-        EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi");
+        for (const char* screen : {"ENG", "HIN"}) {
+            const InLanguage spoken(screen);
+            EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
+        }
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
@@ -160,6 +164,34 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
                                          " will be taken from your bank account on 07/01/2025. Please keep enough balance.",
                                      "919800000004 Dear Asha, premium of Rs.5000 for policy " + lapsed + " is due on 07/01/2025. Please pay in time.",
                                      "919800000005 Premiums due (policies: 1): 7/1/25-Rs.800, 15/1/25-Rs.800. Please pay in time."));
+}
+
+TEST_P(Composing, WhatTheUserTypesGoesToAllAsHeTypedIt)
+{
+    const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' and PolicyStatus = 'I'").toString();
+    QVariantList dues;
+    for (const QString& policy : {QString("1"), QString("2"), ecsPolicy})
+        dues << QVariantMap{
+            {"HolderName", "Asha"}, {"MobileNo", policy == ecsPolicy ? "9800000002" : "9800000001"}, {"PolicyNo", policy}, {"DueDate", day}};
+    Open(Compose(dues))["message"] = "The office is closed on Monday";
+    module->FormSave();
+    EXPECT_THAT(server.Delivered(),
+                UnorderedElementsAre("919800000001 The office is closed on Monday", "919800000002 The office is closed on Monday"));
+}
+
+TEST_P(Composing, AListStandsInOrderAndAFilterChoosesAmongItsTicks)
+{
+    const Row form = Open(Compose());
+    form["list"] = 2;
+    QStringList names;
+    for (const Row& line : module->Set("Recipients").Rows()) names << line.Text("Name").toLower();
+    QStringList sorted = names;
+    std::ranges::sort(sorted);
+    EXPECT_EQ(names, sorted);
+    for (int i = 2; i < names.size(); ++i) module->Set("Recipients").At(i)["IsFilteredOut"] = true;    // as the filter row does it
+    EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
+    form["all"] = false;
+    EXPECT_TRUE(module->Set("Recipients").At(2).Bit("Select")) << "what the filter hides keeps its tick";
 }
 
 TEST_P(Composing, AFileAddsEachNameOnce)

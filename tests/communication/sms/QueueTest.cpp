@@ -3,6 +3,7 @@
 #include "communication/sms/TdmMobile.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
@@ -126,6 +127,64 @@ TEST_P(SmsQueue, OnlyItsOwnMessagesGoAndACancelTakesThemBack)
     EXPECT_EQ(answers.said.mid(1), QStringList({"There are 3 SMS pending. Do you want to send them?", "Message Sent Successfully"}));
     EXPECT_EQ(server.Delivered().size(), 5);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null and Remark = 'It was not sent, since the sending was cancelled'"), 2);
+}
+
+TEST_P(SmsQueue, AfterACancelOnlyWhatHasFailedWaits)
+{
+    server.OnSend({"INVALID SENDERID"});
+    std::vector<sms::Message> messages;
+    for (const char* text : {"A", "B", "C"}) messages.push_back(Messages(1, text)[0]);
+    answers.cancelAt = 30;    // after the first of three requests
+    SendNow(messages).Tell("Success");
+    EXPECT_EQ(answers.said, QStringList{"1 message(s) could not be sent and wait in the SMS queue\n2 message(s) were not sent, since you cancelled\n"
+                                        "Invalid SenderID"});
+    EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue where SentID is null"), QStringList{"A"});
+
+    QueueMessages(*db, {{.text = "Later", .mobile = "9800000009", .schedule = 1, .scheduleOn = Now().addDays(1)}, Messages(1, "D")[0]});
+    PressInHistory("Send &Pending SMS");
+    EXPECT_THAT(server.Delivered().filter("Later"), IsEmpty()) << "a Cancel is one for the scheduled messages, too";
+}
+
+TEST_P(SmsQueue, AGatewayThatDoesNotAnswerIsAskedOnceAndCanBeGivenUp)
+{
+    const QScopedValueRollback impatient(Gateway::timeLimit, std::chrono::milliseconds(300));
+    server.Always({.kind = HttpServer::Answer::Hang});
+    EXPECT_FALSE(TdmMobile(*db, Messages(1)).IsUsable());
+    EXPECT_EQ(server.Requests().size(), 1);
+    answers.cancelAt = 0;
+    const QScopedValueRollback patient(Gateway::timeLimit, std::chrono::milliseconds(60'000));
+    EXPECT_THROW(TdmMobile(*db, Messages(1)), Abort);
+}
+
+TEST_P(SmsQueue, CreditForRegisteredTextsSendsThoseAndTheOthersWait)
+{
+    Put(*db, "SMS", {{"SMSInternalNo", 900}, {"Message", "Dear {Name}, registered"}, {"IsTemplate", true}});
+    server.AnswerWith([](const QString& request) {
+        if (SmsServer::ValueIn(request, "ServiceName") == "TEMPLATE_BASED") return SmsServer::Usual(request);
+        return HttpServer::Answer{request.contains("BalanceCheck") ? "Balance:0" : "INSUFFICIENT_CREDIT"};
+    });
+    SendNow({{"Dear Asha, registered", "Asha", "9800000001"}, {"Something else", "Ravi", "9800000002"}}).Tell({});
+    EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue where SentOn is not null"), QStringList{"Dear Asha, registered"});
+    EXPECT_THAT(answers.said.value(0).toStdString(), StartsWith("1 message(s) could not be sent and wait"));
+}
+
+TEST_P(SmsQueue, ADeletedMessageIsTakenBackAtTheGatewayOrStays)
+{
+    EntityModule history(*db, SMSHistory());
+    const auto remove = [&](bool refuses) {
+        server.AnswerWith([refuses](const QString& request) {
+            return refuses && request.contains("DeleteSchedule") ? HttpServer::Answer{"Too late"} : SmsServer::Usual(request);
+        });
+        history.FormShowRecord(db->Value("select max(SMSID) from SMSQueue"));
+        return RefusalOf([&] { history.FormDelete(); });
+    };
+    QueueMessages(*db, {{.text = "Later", .mobile = "9800000001", .schedule = 1, .scheduleOn = Now().addDays(1)}});
+    UploadScheduledQueue(*db);
+    EXPECT_EQ(remove(true), "The gateway did not withdraw this message, so it may still come");
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is not null"), 1);
+    EXPECT_EQ(remove(false), "");
+    EXPECT_EQ(server.Requests().filter("DeleteSchedule").size(), 2);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
 }
 
 TEST_P(SmsQueue, CreditIsAskedForTheKindThatGoes)

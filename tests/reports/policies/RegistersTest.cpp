@@ -179,13 +179,15 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     EXPECT_EQ(Column(list, "S.B. Amount"), "20,000.00 20,000.00 20,000.00 60,000.00") << "a policy in force counts as paid until then";
 
     const print::Report letters = Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}});
-    ASSERT_EQ(letters.body.size(), 2u);
-    EXPECT_EQ(Line(letters.body[0], "S.B. Amount"), "20,000.00");
-    EXPECT_EQ(Line(letters.body[1], "S.B. Amount"), "20,000.00 20,000.00 40,000.00");
+    ASSERT_EQ(letters.body.size(), 1u) << "none to him who has died";
+    EXPECT_EQ(Line(letters.body[0], "S.B. Amount"), "20,000.00 20,000.00 40,000.00");
+    EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "F"}}).body.at(0), "S.B. Amount"),
+              "20,000.00 20,000.00 20,000.00 60,000.00")
+        << "but his family hears of what he was owed";
 
     // What was claimed stays in the register, and no letter asks for its papers again.
     Claim(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = '2'"), "SB", "20.4.2024");
-    EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}}).body.at(1), "S.B. Date"), "01/04/2029");
+    EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}}).body.at(0), "S.B. Date"), "01/04/2029");
     EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}}), "S.B. No"), "2 2 3");
 }
 

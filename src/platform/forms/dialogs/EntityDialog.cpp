@@ -39,6 +39,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
         menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
     });
 
+    setAttribute(Qt::WA_ShowWithoutActivating, entity.comesByItself);
     const bool hasRecord = entity.HasRecord();
     go->setVisible(hasRecord);
     pages->SetButtons(hasRecord ? std::vector<QWidget*>{save, cancel, go} : std::vector<QWidget*>{save, cancel});
@@ -184,6 +185,8 @@ bool EntityDialog::eventFilter(QObject* watched, QEvent* event)
 
 void EntityDialog::keyPressEvent(QKeyEvent* event)
 {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && module->entity.comesByItself && qobject_cast<QPushButton*>(focusWidget())) return;
     if (!pages->Takes(*event)) QDialog::keyPressEvent(event);
 }
 

@@ -76,8 +76,8 @@ Grid::Grid(GridTable* made, QWidget* parent)
         ShareWidth();
         Keep();
     });
+    if (table->IsSortable()) connect(&header, &GridHeader::Sort, this, &Grid::Sort);
     if (table->IsTypedInto()) return;
-    connect(&header, &GridHeader::Sort, this, &Grid::Sort);
     const auto levelAt = [this](const QPoint& at) {
         const QPoint inside = groups->mapFromGlobal(at);
         return groups->isVisible() && groups->rect().contains(inside) ? groups->LevelAt(inside) : -1;

@@ -13,6 +13,7 @@ public:
     GridCells(const Field& field, const Editor::Place& place);
     bool IsTypedInto() const override { return true; }
     QWidget* UnderLines() override;
+    bool IsSortable() const override { return field.Is(entity::Ticks); }
 
     void Follow();      // after a change of the record
     bool TakeOver();    // what is being typed, and its line. False: refused, and the cell is open

@@ -10,7 +10,8 @@ public:
     explicit GridTable(const Fields& columns, QWidget* parent = nullptr);
     Lines& Shown() { return lines; }
     GridHeader& Header() { return *header; }
-    virtual bool IsTypedInto() const { return false; }    // its lines stay in their order
+    virtual bool IsTypedInto() const { return false; }    // its columns stay in their order
+    virtual bool IsSortable() const { return true; }      // by a click on the head of a column
     virtual QWidget* UnderLines() { return nullptr; }     // What stands below them, however many there are.
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
     void SetEmptyText(const QString& text) { emptyText = text; }

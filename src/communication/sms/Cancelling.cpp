@@ -1,0 +1,91 @@
+#include "communication/sms/Queue.h"
+#include "platform/data/RecordSet.h"
+#include "platform/system/Progress.h"
+
+namespace sms {
+namespace {
+
+// Takes rows back one by one. Each step gives a request, so that the caller decides how to wait for the answer.
+class Cancelling {
+public:
+    Cancelling(Database& db, const Rows& rows, const QString& why);
+
+    size_t Left() const { return waiting.size(); }
+    // Once the gateway is out of reach, it isn't asked about the others.
+    bool HasNext() const { return !waiting.empty() && result.problem.isEmpty(); }
+    Gateway::Call Next() const { return gateway.CancelCall(waiting.back().second); }
+    void Take(const net::Reply& reply);
+    Cancelled Result();
+
+    const Gateway gateway{NewGateway};
+
+private:
+    void End(const QVariantList& keys, const QString& condition = "1 = 1");
+
+    Database& db;
+    const QString why;
+    std::vector<std::pair<QVariant, QString>> waiting;    // The keys of the rows at the gateway, and its own numbers of them.
+    Cancelled result;
+};
+
+Cancelling::Cancelling(Database& db, const Rows& rows, const QString& why) : db(db), why(why)
+{
+    RecordSet set(db, "select SMSID, SentOn, SentID, MessageID from SMSQueue where " + rows.sql + " order by SMSID desc");
+    set.Open(rows.values);
+    result.seen = set.Count();
+    QVariantList neverLeft;
+    for (const Row& row : set.Rows())
+        if (row.Has("MessageID"))
+            waiting.emplace_back(row.Value("SMSID"), row.Text("MessageID"));
+        else
+            (row.Has("SentOn") || row.Has("SentID") ? result.kept : neverLeft) << row.Value("SMSID");
+    if (!neverLeft.isEmpty()) End(neverLeft, "SentOn is null and coalesce(SentID, 0) = 0");    // Another desk may just be sending them.
+}
+
+void Cancelling::End(const QVariantList& keys, const QString& condition)
+{
+    const QString end = why.isEmpty() ? "delete from SMSQueue" : "update SMSQueue set SentOn = null, SentID = 0, MessageID = null, Remark = :why";
+    Values values{{"keys", keys}};
+    if (!why.isEmpty()) values.push_back({"why", why});
+    db.Transaction([&] { result.deleted += db.Run(end + " where SMSID in (:keys) and " + condition, values).numRowsAffected(); });
+}
+
+void Cancelling::Take(const net::Reply& reply)
+{
+    const QVariant key = waiting.back().first;
+    waiting.pop_back();
+    if (!reply.Ok()) result.problem = "Unable to connect to internet (" + reply.error + ')';
+    reply.Ok() && reply.body.contains("Successfully") ? End({key}) : void(result.kept << key);
+}
+
+Cancelled Cancelling::Result()
+{
+    for (const auto& [key, number] : std::exchange(waiting, {})) result.kept << key;
+    db.Tell({"SMSQueue"});
+    return result;
+}
+
+void GoOn(Database& db, const std::shared_ptr<Cancelling>& cancelling, const std::function<void(const Cancelled&)>& then)
+{
+    if (!cancelling->HasNext()) return then(cancelling->Result());
+    cancelling->gateway.Ask(cancelling->Next(), &db, [=, &db](const net::Reply& reply) {
+        cancelling->Take(reply);
+        GoOn(db, cancelling, then);
+    });
+}
+}
+
+Cancelled CancelScheduled(Database& db, const Rows& rows, const QString& why)
+{
+    Cancelling cancelling(db, rows, why);
+    for (Progress progress("Deleting scheduled SMS", qint64(cancelling.Left())); cancelling.HasNext(); progress.Step())
+        cancelling.Take(cancelling.gateway.Ask(cancelling.Next()));
+    return cancelling.Result();
+}
+
+void CancelInBackground(Database& db, const Rows& rows, const QString& why, const std::function<void(const Cancelled&)>& then)
+{
+    GoOn(db, std::make_shared<Cancelling>(db, rows, why), then);
+}
+
+}

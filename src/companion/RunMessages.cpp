@@ -1,0 +1,108 @@
+#include "companion/RunMessages.h"
+#include "communication/sms/Figures.h"
+#include "communication/sms/Templates.h"
+#include "companion/Schedule.h"
+#include "core/LookUps.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+
+namespace companion {
+namespace {
+
+// The first day of which the run lists birthdays and anniversaries. Some lists don't say it; those look half a year back and ahead.
+QDate FirstListed(Database& db, Row run)
+{
+    QSqlQuery from = db.Run("select p.ParamDataType, coalesce(v.ParamValue, p.ParamValue) from SQLStatementParam p left join SMSScheduleSQLParam v "
+                            "on v.SMSScheduleID = :schedule and v.SQLStatementID = p.SQLStatementID and "
+                            "v.SQLStatementParamID = p.SQLStatementParamID where p.SQLStatementID = :list and p.ParamName = 'FromDay'",
+                            {{"schedule", run.Value("SMSScheduleID")}, {"list", run.Value("SQLStatementID")}});
+    const QDate execOn = run.Date("ExecOn"),
+                first = from.next() ? ParameterValue(from.value(0).toString(), from.value(1).toString(), execOn).toDate() : QDate();
+    return first.isValid() ? first : execOn.addMonths(-6);
+}
+
+// A date that is still to come is no anniversary.
+QDate AnniversaryFrom(QDate first, QDate date)
+{
+    if (!date.isValid() || date >= first) return date;
+    const QDate day = BirthdayInYear(first.year(), date);
+    return day < first ? BirthdayInYear(first.year() + 1, date) : day;
+}
+
+// What a row of the list gets besides its own columns: the day that its message is about, and what nobody should be told twice.
+const QString occasionDay = "Occasion day", occasion = "Occasion";
+
+sms::Message Scheduled(sms::Message message, Row run, const std::vector<NamedValues>& about)
+{
+    const QDate execOn = run.Date("ExecOn"), day = about.front().Date(occasionDay);
+    const QTime hour(10, 0);
+    message.schedule = run.Int("SMSScheduleID");
+    message.run = run.Int("SMSScheduleDetailID");
+    message.scheduleOn = {day.isValid() ? day.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
+    const QDate last = execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0);
+    // Who confirms a run after its day wants it to go.
+    message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") ? std::max(last, Today()) : last, hour};
+    QStringList subjects;
+    for (const NamedValues& row : about) subjects << row.Text(occasion);
+    message.subject = subjects.join('\n');
+    return message;
+}
+
+// A row whose figures can't be worked out loses its message. What is owed on a policy or its loan is asked for with the first of its dues; each
+// later one asks for itself alone.
+std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type)
+{
+    std::vector<NamedValues> complete;
+    std::set<int> asked;
+    for (NamedValues& row : rows) {
+        if (!sms::IsValidMobileNo(sms::MobileOf(row))) continue;
+        try {
+            const int policy = row.Int("PolicyPropInternalNo");
+            const bool isLater = policy && !asked.insert(policy).second;
+            // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
+            const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
+            sms::AddPremiumFigures(row, isLater);
+            if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
+            if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
+            complete.push_back(std::move(row));
+        } catch (const DatabaseError& error) {
+            qWarning() << "A scheduled SMS was left out:" << error.message;
+        }
+    }
+    return complete;
+}
+
+std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
+{
+    const QString dateColumn = run.Text("DeliveryField");
+    const QDate firstWish = run.Text("Type") == "W" ? FirstListed(db, run) : QDate();
+    std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
+    std::erase_if(rows, [&](NamedValues& row) {
+        const QDate date = row.Date(dateColumn), day = firstWish.isValid() ? AnniversaryFrom(firstWish, date) : date;
+        const QString policy = row.Text(row.Knows("PolicyPropInternalNo") ? "PolicyPropInternalNo" : "PolicyNo");
+        row.Set(occasionDay, day);
+        row.Set(occasion, QStringList{row.Text("MemberInternalNo"), policy, day.toString(Qt::ISODate)}.join(' '));
+        const QDate upTo = day.isValid() ? std::max(day, day.addDays(-run.Int("DeliveryBefore"))) : run.Date("ExecOn");
+        return !isWanted(row.Text(occasion), upTo);
+    });
+    return rows;
+}
+}
+
+std::vector<sms::Message> MessagesOf(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
+{
+    const std::vector<NamedValues> rows = WantedRows(db, run, list, isWanted);
+    const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
+    const bool isTyped = sms::IsTyped(run.Text("SMSMessage"), run.Int("SMSInternalNo"));
+    const sms::PremiumText texts({run.Text("SMSMessage")}, isTyped);
+    const bool isSummarised = !isTyped && sms::IsSummary(summary) && !rows.empty() && rows[0].KnowsAll({"NetPremium", dateColumn});
+    std::vector<sms::Message> messages;
+    std::vector<NamedValues> shared;
+    const auto single = [&](const NamedValues& row) { messages.push_back(Scheduled(sms::MessageTo(row, texts.For(row)), run, {row})); };
+    for (const NamedValues& row : rows) isSummarised && !texts.IsByBank(row) ? shared.push_back(row) : single(row);
+    for (const auto& own : sms::ByMobile(shared, dateColumn))
+        own.size() == 1 ? single(own[0]) : messages.push_back(Scheduled(sms::SummaryOf(own, dateColumn, {summary}), run, own));
+    return messages;
+}
+
+}

@@ -1,0 +1,331 @@
+#include "communication/SmsDesk.h"
+#include "communication/sms/SmsScreens.h"
+#include "companion/Posting.h"
+#include "companion/Schedule.h"
+#include "platform/data/Dates.h"
+#include "platform/data/Show.h"
+#include "platform/system/Today.h"
+#include "support/Answers.h"
+#include "support/Refusal.h"
+#include "support/TestDatabase.h"
+#include <random>
+
+// A gateway that keeps what is scheduled and delivers it on its day. It takes messages back, but sometimes it refuses, and sometimes its answer
+// gets lost on the way.
+class KeepingGateway : public SmsServer {
+public:
+    struct Sms {
+        QString number, text;
+        QDateTime on;
+    };
+
+    KeepingGateway()
+    {
+        AnswerWith([this](const QString& request) {
+            if (request.contains("DeleteSchedule")) return Cancel(ValueIn(request, "MSGID"));
+            if (!request.contains("SendSMS")) return Usual(request);
+            const bool isLost = std::exchange(losesNext, false);
+            hasFailed |= isLost;
+            QString reply;
+            const QDateTime on = QDateTime::fromString(ValueIn(request, "ScheduleDate"), "MM-dd-yyyy HH:mm:ss");
+            for (const QString& number : ValueIn(request, "MobileNo").split(',')) {
+                const QString id = QString::number(++last);
+                waiting[id] = {number, ValueIn(request, "Message"), on};
+                if (isLost) kept << number + ' ' + ValueIn(request, "Message");
+                reply += "MsgID:" + id + ':' + number + ":OK<br>";
+            }
+            return Answer{.body = reply.toUtf8(), .kind = isLost ? Answer::Drop : Answer::Whole};
+        });
+    }
+    // What arrives up to a moment.
+    std::vector<Sms> Deliver(const QDateTime& now)
+    {
+        std::vector<Sms> arrived;
+        for (auto sms = waiting.begin(); sms != waiting.end();)
+            if (!sms->second.on.isValid() || sms->second.on <= now) {
+                arrived.push_back(sms->second);
+                sms = waiting.erase(sms);
+            } else {
+                ++sms;
+            }
+        return arrived;
+    }
+
+    std::map<QString, Sms> waiting;
+    bool refuses = false, losesNext = false;
+    bool hasFailed = false;    // An answer was lost, so the companion has left the other messages for the next day.
+    QStringList kept;          // "number text" of those that it didn't give back, or whose answer was lost.
+
+private:
+    Answer Cancel(const QString& id)
+    {
+        const auto sms = waiting.find(id);
+        if (sms == waiting.end()) return {"Message not found"};
+        const bool isLost = std::exchange(losesNext, false);
+        hasFailed |= isLost;
+        if (refuses || isLost) kept << sms->second.number + ' ' + sms->second.text;
+        if (refuses) return {"Too late"};
+        waiting.erase(sms);
+        return {.body = "Deleted Successfully", .kind = isLost ? Answer::Drop : Answer::Whole};
+    }
+
+    int last = 0;
+};
+
+// An office of twelve couples. Each morning something happens in the book, the companion posts the schedules at half past nine, and at ten the
+// gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded a week before.
+// SEED=17 is another year.
+class YearOfSchedules : public DatabaseTest {
+protected:
+    static constexpr int clients = 24, daysBefore = 7;
+    static inline const QDate start{2027, 1, 1};
+    static inline const QString kinds = "WAP";    // wishes for birthdays and for wedding anniversaries, and premiums
+
+    YearOfSchedules()
+    {
+        for (int key = 1; key <= clients; ++key) {
+            const int family = (key + 1) / 2;
+            if (key % 2) {
+                Put(*db, "Address", {{"AddressInternalNo", 100 + family}});
+                Put(*db, "Family", {{"FamilyInternalNo", family}, {"AddressInternalNo", 100 + family}});
+            }
+            Put(*db, "Address", {{"AddressInternalNo", key}, {"Cellular", QString::number(9'800'000'000 + key)}});
+            Put(*db, "Member",
+                {{"MemberInternalNo", key},
+                 {"Name", "C" + QString::number(key)},
+                 {"FamilyInternalNo", family},
+                 {"ActualBirthDate", start.addYears(-40).addDays(15 * key)},
+                 {"InUse", true}});
+            Put(*db, "Client",
+                {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", key}, {"WeddingAnniversary", start.addYears(-9).addDays(29 * family)}});
+            const QDate commenced = start.addYears(-3).addDays(4 * key);
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", commenced}});
+            Put(*db, "PolicyProposal",
+                {{"PolicyPropInternalNo", key},
+                 {"PolicyNo", QString::number(key)},
+                 {"HolderInternalNo", key},
+                 {"PlanInternalNo", 14},
+                 {"Mode", "Q"},
+                 {"PremiumPayiTerm", 20},
+                 {"PolicyStatus", "I"},
+                 {"LastUnPaidPremium", commenced.addYears(3)},
+                 {"SendPremiumDueReminderSMS", true}});
+            for (int quarter = 0; quarter < 5; ++quarter)
+                Put(*db, "PremiumDue",
+                    {{"PremiumDueInternalNo", 10 * key + quarter},
+                     {"PolicyPropInternalNo", key},
+                     {"DueDate", commenced.addMonths(36 + 3 * quarter)},
+                     {"PremiumAmount", 1000},
+                     {"AdjustAmount", 0}});
+        }
+        for (const QChar kind : kinds) Enter(kind);
+    }
+
+    int Random(int below) { return int(dice() % unsigned(below)); }
+    void Note(const QString& what) { log << today.toString("d MMM ") + what; }
+
+    void Edit(QChar kind, const Values& values)
+    {
+        EntityModule module(*db, companion::SMSSchedule());
+        schedules[kind] ? module.FormShowRecord(schedules[kind]) : module.FormRefresh();
+        for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
+        module.FormSave();
+        if (schedules[kind]) module.entity.saved(module.Set().Current());
+        schedules[kind] = module.Key().toInt();
+        isOn[kind] = module.Set().Current().Bit("IsActive");
+    }
+    Values Text(QChar kind)
+    {
+        return {{"SMSMessage", kind + QString::number(++version) + " {MemberInternalNo}" + (kind == 'P' ? " {DueDate}" : "")}};
+    }
+    Values Rule()
+    {
+        switch (Random(4)) {
+        case 0: return {{"RepeatMode", "D"}, {"RepeatEvery", 1 + Random(4)}};
+        case 1: return {{"RepeatMode", "W"}, {"RepeatEvery", 1 + Random(2)}, {"Monday", true}, {"Thursday", true}};
+        default: return {{"RepeatMode", "M"}, {"RepeatEvery", 1}, {"RepeatDay", 1 + Random(28)}};
+        }
+    }
+    void Enter(QChar kind)
+    {
+        schedules[kind] = 0;
+        Edit(kind, Values{{"Title", QString(kind)},
+                          {"Type", kind == 'P' ? "P" : "W"},
+                          {"SQLStatementID", kind == 'P'   ? 1
+                                             : kind == 'A' ? 3
+                                                           : 2},
+                          {"DeliveryField", kind == 'P' ? "DueDate" : "Date"},
+                          {"DeliveryBefore", kind == 'P' ? daysBefore : 0},
+                          {"ConfirmBeforeScheduling", false},
+                          Text(kind)[0]});
+    }
+
+    void HappensInTheBook()
+    {
+        const int member = 1 + Random(clients);
+        const Values key{{"member", member}, {"today", today}};
+        const QString due = " where PremiumDueInternalNo = (select min(PremiumDueInternalNo) from PremiumDue where PolicyPropInternalNo = :member "
+                            "and DueDate > :today and AdjustAmount ";
+        switch (Random(8)) {
+        case 0:
+        case 1:
+            Note(QString("%1 pays").arg(member));
+            db->Run("update PremiumDue set AdjustAmount = PremiumAmount" + due + "= 0)", key);
+            break;
+        case 2:
+            Note(QString("the payment of %1 is deleted").arg(member));
+            db->Run("update PremiumDue set AdjustAmount = 0" + due + "> 0)", key);
+            break;
+        case 3:
+            if (dead.size() > 3 || dead.contains(member)) break;
+            Note(QString("%1 dies").arg(member));
+            dead << member;
+            Put(*db, "Maturity", {{"MaturityInternalNo", 1000 + member}, {"PolicyPropInternalNo", member}, {"MaturityType", "DT"}});
+            db->Run("update PolicyProposal set PolicyStatus = 'C' where PolicyPropInternalNo = :member", {key[0]});
+            break;
+        case 4:
+        case 5: {
+            const QDate born = db->Date("select ActualBirthDate from Member where MemberInternalNo = :member", {key[0]}).addDays(Random(60) - 30);
+            Note(QString("%1 was born on %2").arg(member).arg(born.toString("d MMM")));
+            db->Run("update Member set ActualBirthDate = :born where MemberInternalNo = :member", {{"born", born}, key[0]});
+            break;
+        }
+        default: {
+            const QString number = QString::number(NumberOf(member).toLongLong() + 100);
+            Note(QString("%1 has the number %2").arg(member).arg(number));
+            db->Run("update Address set Cellular = :number where AddressInternalNo = :member", {{"number", number}, key[0]});
+        }
+        }
+    }
+
+    void Switch(QChar kind)
+    {
+        Note(kind + QString(isOn[kind] ? " is switched off" : " is switched on"));
+        Edit(kind, {{"IsActive", !isOn[kind]}});
+    }
+    void HappensToASchedule()
+    {
+        const QChar kind = kinds[Random(3)];
+        if (!isOn[kind]) return Switch(kind);
+        switch (Random(7)) {
+        case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
+        case 1: Note(kind + QString(" has another rule")); return Edit(kind, Rule());
+        case 2: {
+            Note(kind + QString(" has another rule and text"));
+            Values both = Rule();
+            both.push_back(Text(kind)[0]);
+            return Edit(kind, both);
+        }
+        case 3:
+        case 4: return Switch(kind);
+        case 5: {
+            Note(kind + QString(" is deleted and entered again"));
+            EntityModule module(*db, companion::SMSSchedule());
+            module.FormShowRecord(schedules[kind]);
+            module.FormDelete();
+            // He was told that some may still come, and deleted it all the same.
+            if (!answers.said.filter("could not be withdrawn").isEmpty())
+                for (const auto& [id, sms] : gateway.waiting)
+                    if (sms.text.startsWith(kind)) gateway.kept << sms.number + ' ' + sms.text;
+            return Enter(kind);
+        }
+        default: {
+            RecordSet coming(*db,
+                             "select SMSID, MemberInternalNo, Message from SMSQueue where SentOn is not null and ScheduleOn > :tomorrow limit 1");
+            coming.Open({{"tomorrow", today.addDays(1)}});
+            if (!coming.Count()) return;
+            Note("deleted from the history: " + coming.At(0).Text("Message"));
+            excused << KindAndMember(coming.At(0).Text("Message"));
+            EntityModule module(*db, sms::SMSHistory());
+            module.FormShowRecord(coming.At(0).Value("SMSID"));
+            if (const QString why = RefusalOf([&] { module.FormDelete(); }); !why.isEmpty()) answers.said << why;
+        }
+        }
+    }
+
+    QString NumberOf(int member) { return db->Value("select Cellular from Address where AddressInternalNo = :key", {{"key", member}}).toString(); }
+    static QString KindAndMember(const QString& text) { return text.left(1) + text.section(' ', 1, 1); }
+
+    // The days, in the year of this day, of what a kind of message tells a client and is true at this moment.
+    QList<QDate> OccasionsOf(QChar kind, int member)
+    {
+        const int spouse = member % 2 ? member + 1 : member - 1;
+        if (dead.contains(member) || (kind == 'A' && dead.contains(spouse))) return {};
+        if (kind != 'P')
+            return {BirthdayInYear(today.year(), db->Date(kind == 'W' ? "select ActualBirthDate from Member where MemberInternalNo = :key"
+                                                                      : "select WeddingAnniversary from Client where MemberInternalNo = :key",
+                                                          {{"key", member}}))};
+        QList<QDate> days;
+        QSqlQuery open = db->Run("select DueDate from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate >= :today",
+                                 {{"key", member}, {"today", today}});
+        while (open.next()) days << Normal(Type::Date, open.value(0)).toDate();
+        return days;
+    }
+
+    void Arrives(const KeepingGateway::Sms& sms)
+    {
+        const QString whole = sms.number + ' ' + sms.text;
+        const QChar kind = sms.text[0];
+        const int member = sms.text.section(' ', 1, 1).toInt();
+        const QDate day = kind == 'P' ? ParseDate(sms.text.section(' ', 2)) : today;
+        const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && OccasionsOf(kind, member).contains(day);
+        EXPECT_TRUE(isTrue || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
+        const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
+        EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
+        told << once;
+    }
+
+    void NobodyIsLeftOut()
+    {
+        for (const QChar kind : kinds)
+            for (int member = 1; isOn[kind] && member <= clients; ++member) {
+                const QDate day = today.addDays(kind == 'P' ? daysBefore : 0);
+                const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
+                EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
+                    << qPrintable("missing: " + once);
+            }
+    }
+
+    std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
+    QDate today = start;
+    ClockAt clock{QDateTime(start, QTime(8, 0))};
+    KeepingGateway gateway;
+    // The user wants nothing that comes late.
+    struct : Answers {
+        bool Yes(const QString& question) override { return Answers::Yes(question) && !question.contains("could not go out on their day"); }
+    } answers;
+    FormFiller screens;
+    std::map<QChar, int> schedules;
+    std::map<QChar, bool> isOn;
+    int version = 0;
+    QSet<int> dead;
+    QSet<QString> told, excused;
+    QStringList log;
+};
+BOTH_ENGINES(YearOfSchedules);
+
+TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
+{
+    for (; today < start.addYears(1) && !HasFailure(); today = today.addDays(1)) {
+        const ClockAt morning(QDateTime(today, QTime(9, 0)));
+        gateway.refuses = Random(10) == 0;
+        gateway.losesNext = Random(20) == 0;
+        const qsizetype keptBefore = gateway.kept.size();
+        answers.said.clear();
+        if (Random(2)) HappensInTheBook();
+        if (Random(6) == 0) HappensToASchedule();
+        {
+            const ClockAt posting(QDateTime(today, QTime(9, 30)));
+            companion::PostSchedules(*db, screens).Tell({});
+        }
+        for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
+        // Each that was not withdrawn is told once, and the history goes on telling it.
+        EXPECT_TRUE(gateway.kept.size() == keptBefore || !answers.said.isEmpty() ||
+                    db->Int("select count(*) from SMSQueue where Remark like 'It should not go any more%'"));
+        const ClockAt delivery(QDateTime(today, QTime(10, 0)));
+        for (const KeepingGateway::Sms& sms : gateway.Deliver(QDateTime(today, QTime(10, 0)))) Arrives(sms);
+        if (!std::exchange(gateway.hasFailed, false)) NobodyIsLeftOut();
+    }
+    EXPECT_GT(told.size(), 30);
+    if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));
+}

@@ -1,0 +1,120 @@
+#include "communication/SmsDesk.h"
+#include "communication/letters/Letter.h"
+#include "communication/sms/SmsScreens.h"
+#include "companion/Schedule.h"
+#include "fixtures/SampleTest.h"
+#include "home/HomeList.h"
+#include "reports/Settings.h"
+#include "reports/clients/Reports.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include <QTextDocument>
+
+// A couple of the sample book, of whom one dies. All lists, letters and messages must know it.
+class WhoHasDied : public sample::SampleTest {
+protected:
+    WhoHasDied()
+    {
+        QSqlQuery couple = db.Run("select h.MemberInternalNo, w.MemberInternalNo, min(p.PolicyPropInternalNo) from Member h "
+                                  "join Client a on a.MemberInternalNo = h.MemberInternalNo join Member w on w.FamilyInternalNo = h.FamilyInternalNo "
+                                  "join Client b on b.MemberInternalNo = w.MemberInternalNo join PolicyProposal p on p.HolderInternalNo = "
+                                  "h.MemberInternalNo join Family f on f.FamilyInternalNo = h.FamilyInternalNo and f.Name = h.Name "
+                                  "where a.Relation = 'Self' and b.Relation = 'Wife' and a.WeddingAnniversary = b.WeddingAnniversary "
+                                  "and h.Name not like '%(%' and w.Name not like '%(%' group by h.MemberInternalNo, w.MemberInternalNo order by 1");
+        EXPECT_TRUE(couple.next());
+        husband = couple.value(0).toInt();
+        wife = couple.value(1).toInt();
+        policy = couple.value(2).toInt();
+    }
+    ~WhoHasDied() override { db.Run("delete from Maturity where MaturityInternalNo = 900001"); }
+    void Dies(const QVariant& who)
+    {
+        Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", policy}, {"MaturityType", "DT"}, {"DiedInternalNo", who}});
+    }
+    QString NameOf(int member) { return db.Value("select Name from Member where MemberInternalNo = :key", {{"key", member}}).toString(); }
+
+    // "HW" where both of them are on a list, "W" where only the wife is.
+    QString Both(const std::function<bool(int)>& isListed) { return QString(isListed(husband) ? "H" : "") + (isListed(wife) ? "W" : ""); }
+    QString OnHomePage(const QString& kind)
+    {
+        const HomeList list = WishingList();
+        const auto set = list.MakeSet(db);
+        set->Open({{"year", day.year()}, {"from", day}, {"to", day.addDays(364)}});
+        return Both([&](int member) { return bool(set->Find({{"MemberInternalNo", member}, {"LetterType", kind}})); });
+    }
+    QString OnReport(const QString& kind)
+    {
+        const QStringList names =
+            Printed(Make(reports::BirthdayList(), {{"kind", kind}, {"order", "D"}, {"from", day}, {"to", day.addDays(364)}}).body.at(0), "Name");
+        return Both([&](int member) { return names.contains(NameOf(member)); });
+    }
+    QString OnSchedule(int statement)
+    {
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        QSet<int> listed;
+        for (int ahead = 0; ahead < 365; ++ahead)
+            for (const NamedValues& row : companion::ResolveScheduleSQL(db, sql, 0, statement, day.addDays(ahead)).rows)
+                listed << row.Int("MemberInternalNo");
+        return Both([&](int member) { return listed.contains(member); });
+    }
+    QString AmongRecipients(int list)
+    {
+        EntityModule form(db, sms::Compose());
+        form.FormRefresh();
+        form.Set().Current()["list"] = list;
+        return Both([&](int member) { return bool(form.Set("Recipients").Find({{"MemberInternalNo", member}})); });
+    }
+    QString InLetters(int letter)
+    {
+        const QString agency =
+            db.Value("select AgencyInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}).toString();
+        QString all;
+        for (const print::Block& one : Make(letters::Letters(), {{"record", letter}, {"agencies", agency}}).body)
+            all += one.blocks.back().rich->toPlainText();
+        return Both([&](int member) {
+            return all.contains("Dear " + db.Value("select PrintName from Member where MemberInternalNo = :key", {{"key", member}}).toString() + ',');
+        });
+    }
+    QStringList Everywhere()
+    {
+        return {"birthdays " + OnHomePage("B") + ' ' + OnReport("B") + ' ' + OnSchedule(2) + ' ' + InLetters(1),
+                "weddings " + OnHomePage("A") + ' ' + OnReport("W") + ' ' + OnSchedule(3) + ' ' + InLetters(2),
+                "greetings " + AmongRecipients(1) + ' ' + AmongRecipients(2) + ' ' + InLetters(3)};
+    }
+
+    SmsServer server;
+    Answers answers;
+    int husband = 0, wife = 0, policy = 0;
+};
+BOTH_ENGINES(WhoHasDied);
+
+TEST_P(WhoHasDied, IsWishedNothingAndHisWidowHasNoAnniversary)
+{
+    EXPECT_EQ(Everywhere(), QStringList({"birthdays HW HW HW HW", "weddings HW HW HW HW", "greetings HW HW HW"}));
+    Dies({});
+    EXPECT_EQ(Everywhere(), QStringList({"birthdays W W W W", "weddings    ", "greetings W W W"}));
+}
+
+TEST_P(WhoHasDied, IsTheOneWhomTheClaimNames)
+{
+    Dies(wife);
+    EXPECT_EQ(Everywhere(), QStringList({"birthdays H H H H", "weddings    ", "greetings H H H"}));
+}
+
+TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)
+{
+    const int family = db.Int("select FamilyInternalNo from Member where MemberInternalNo = :key", {{"key", husband}});
+    const auto addressee = [&] {
+        EntityModule form(db, sms::Compose());
+        form.FormRefresh();
+        form.Set().Current()["list"] = 4;
+        return form.Set("Recipients").Find({{"MemberInternalNo", family}}).Text("Name");
+    };
+    EXPECT_EQ(addressee(), NameOf(husband));
+    Dies({});
+    const QString eldest =
+        db.Value("select PrintName from Member where FamilyInternalNo = :family and MemberInternalNo <> :dead order by BirthDate limit 1",
+                 {{"family", family}, {"dead", husband}})
+            .toString();
+    EXPECT_EQ(addressee(), eldest);
+}
