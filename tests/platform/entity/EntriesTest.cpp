@@ -1,6 +1,7 @@
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
+#include "support/Relay.h"
 #include "support/TestDatabase.h"
 
 // A stored record is what was stored, and what stands of the user's typing, entered in order.
@@ -156,6 +157,22 @@ TEST_P(Entering, AsksAndRefusesOnce)
     EXPECT_EQ(module.Set().Current().Text("Division"), "Nashik");
     Enter("Division", "Pune");
     EXPECT_EQ(Now(), "Pune Sen 2445 Pune 411001 P@Pune uUsha@Pune n@Pune e@Pune");
+}
+
+TEST_P(Entering, AsksAServerNothingAboutWhatStoodThere)
+{
+    if (GetParam() != Engine::Server) return;    // The built-in database answers at once.
+    Relay relay(db.Place());
+    Database far(relay.Place());
+    EntityModule there(far, ForgetfulBranch());
+    there.FormShowRecord(module.Key());
+    const auto questions = [&](const char* division) {
+        const int before = relay.journeys;
+        there.Set().Current()["Division"] = division;
+        return relay.journeys - before;
+    };
+    EXPECT_GT(questions("Satara"), 0);
+    EXPECT_EQ(questions("Pune"), 0);
 }
 
 // A refused save may have completed the record; that is no typing of the user's. What a button has filled in, he can't enter again.
