@@ -75,7 +75,9 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const Codes terms = Numbers(allowed.value_or(std::vector<int>()));
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
     const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : row.Woke("Term") && !terms.empty();
-    if (isStale && !IsOffered(terms, row.Value(column)))    // Most are paid to the end.
+    // Nobody has chosen what the former term alone offered. Most are paid to the end.
+    const bool wasOnlyOne = isOpen && row.Woke("Term") && !entity::IsTyped(row, column);
+    if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
         row[column] = isOpen && IsOffered(terms, row.Value("Term")) ? row.Value("Term") : QVariant();
     row.Offer(column, terms);
 }

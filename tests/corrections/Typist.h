@@ -45,7 +45,11 @@ inline QString Shown(const QVariant& value)
 
 // The record in edit, and which fields the agent has typed into it.
 struct Entry {
-    Entry(const Document& document, QStringList& story) : of(document), story(story), module(document.module()) { module->FormRefresh(); }
+    // Without a key it is a new record.
+    Entry(const Document& document, QStringList& story, const QVariant& key = {}) : of(document), story(story), module(document.module())
+    {
+        key.isNull() ? module->FormRefresh() : module->FormShowRecord(key);
+    }
 
     QVariant Read(const Input& input) { return input.read ? input.read(*module) : RowOf(*module, input.name)[EntityModule::ColumnOf(input.name)]; }
 
@@ -159,25 +163,38 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
     return differences;
 }
 
+// The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.
+using Trial = std::function<std::pair<QString, QStringList>(int seed, QStringList& story)>;
+
 // CORRECTIONS sets another number of records. Of many, only the kinds of differences are told, each with the SEED of a record that shows it.
-inline void Try(const std::vector<Document>& documents, int records)
+inline void TryEach(int records, const Trial& trial)
 {
     if (qEnvironmentVariableIsSet("CORRECTIONS")) records = qEnvironmentVariableIntValue("CORRECTIONS");
     const int first = qEnvironmentVariableIntValue("SEED");
+    const bool tellsKinds = records >= 100 && qEnvironmentVariableIsSet("CORRECTIONS");
     std::map<QString, std::pair<int, int>> kinds;
     for (int seed = first; seed < first + records; ++seed) {
-        const Document& document = documents[size_t(seed) % documents.size()];
         Answers answers;
         QStringList story;
-        const QStringList differences = Differences(document, unsigned(seed), story);
-        if (!differences.isEmpty() && records < 100) ADD_FAILURE() << "SEED=" << seed << '\n' << qPrintable((story + differences).join('\n'));
+        const auto [name, differences] = trial(seed, story);
+        if (!differences.isEmpty() && !tellsKinds) ADD_FAILURE() << "SEED=" << seed << '\n' << qPrintable((story + differences).join('\n'));
         for (const QString& difference : differences) {
-            auto& [count, example] = kinds[document.name + ": " + difference.section(" = ", 0, 0)];
+            auto& [count, example] = kinds[name + ": " + difference.section(" = ", 0, 0)];
             if (!count++) example = seed;
         }
     }
-    if (records < 100) return;
-    for (const auto& [kind, found] : kinds) ADD_FAILURE() << found.first << "  " << qPrintable(kind) << "  SEED=" << found.second;
+    if (!tellsKinds || kinds.empty()) return;
+    QStringList told;
+    for (const auto& [kind, found] : kinds) told << QString("%1  %2  SEED=%3").arg(found.first).arg(kind).arg(found.second);
+    ADD_FAILURE() << kinds.size() << " kinds of differences\n" << qPrintable(told.join('\n'));
+}
+
+inline void Try(const std::vector<Document>& documents, int records)
+{
+    TryEach(records, [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, Differences(document, unsigned(seed), story));
+    });
 }
 
 inline Pick AnyOf(const QVariantList& values)

@@ -191,6 +191,18 @@ TEST_P(Quotations, RidersBelongToTheirLine)
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailRider"), 0);
 }
 
+TEST_P(Quotations, ATermIsPaidToItsEndAlsoWhereAShorterOneIsPaidAtOnce)
+{
+    LoadRates();
+    const Row line = Type(818, 5, 0);
+    EXPECT_EQ(line.Text("PremiumPayiTerm") + line.Text("Mode"), "1P");
+    line["Term"] = 15;
+    EXPECT_EQ(line.Text("PremiumPayiTerm") + line.Text("Mode"), "15Y");
+    line["PremiumPayiTerm"] = 1;
+    line["Term"] = 16;
+    EXPECT_EQ(line.Text("PremiumPayiTerm"), "1") << "the client wants it so";
+}
+
 TEST_P(Quotations, ARiderIsPaidAsLongAsItsCorrectedTerm)
 {
     LoadRates();

@@ -56,8 +56,10 @@ void OfferFunds(Row p) { p.Suggest("FundInternalNo", lines::FundsOfPlan(p.Int("P
 // it; those of a stored one were bought in the former fund.
 void FollowFund(Row p)
 {
-    if (!p.Woke("FundInternalNo") || !p.Has("FundInternalNo")) return;
     RecordSet& units = p.Lines("PolicyProposalUnit");
+    if (p.IsNew() && p.Woke("InsuranceTransaction.Date") && units.Count() && units.At(0).Has("Date"))
+        FillIn(units.At(0), "Date", p.In("InsuranceTransaction").Value("Date"));
+    if (!p.Woke("FundInternalNo") || !p.Has("FundInternalNo")) return;
     const auto isEmpty = [](Row unit) { return unit.IsNew() && !unit.Has("Purchase") && !unit.Has("Sale"); };
     for (const Row& unit : units.Rows())
         if (p.IsNew()) FillIn(unit, "FundInternalNo", p.Value("FundInternalNo"));
@@ -108,7 +110,7 @@ std::vector<Rule> PolicyRules()
     const std::vector<Rule> funds{
         {{"PlanInternalNo"}, OfferFunds},
         {{"PolicyProposalUnit"}, CheckUnit},
-        {{"FundInternalNo"}, FollowFund},
+        {{"FundInternalNo", "InsuranceTransaction.Date"}, FollowFund},
         {{"PolicyProposalUnit.Date"}, CompleteUnit},
         {{"PlanInternalNo", "PolicyProposalUnit"}, BalanceUnits},
     };

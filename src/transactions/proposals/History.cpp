@@ -126,7 +126,9 @@ void FollowOtherNumber(Row other)
     for (const Row& policy : own.Rows()) numbers.push_back({policy.Text("PolicyNo"), policy.Value("PolicyNo")});
     other.Suggest("No", numbers);
     const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
+    const bool wasOwn = other.Bit("IsOwnPolicy");
     other["IsOwnPolicy"] = bool(policy);
+    if (!policy && !wasOwn) return;    // The user enters it all himself.
     const bool isNamed = other.Woke("No") || other.Woke("PolicyProposal") || p.Woke("HolderInternalNo");
     if (!isNamed && !p.Woke(date)) return;    // By another date the policy may be an earlier one.
     const auto take = [&](const char* column, const QVariant& value) {

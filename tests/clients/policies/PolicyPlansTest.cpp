@@ -340,7 +340,10 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     const QVariant fund = module.Offered(p, "FundInternalNo")->back().second;
     p["FundInternalNo"] = fund;
     ASSERT_EQ(units.Count(), 1);
-    EXPECT_EQ(units.At(0).Date("Date"), QDate(2016, 6, 10));
+    for (const QDate begins : {QDate(2016, 6, 11), QDate(2016, 6, 10)}) {
+        module.Set("InsuranceTransaction").Current()["Date"] = begins;
+        EXPECT_EQ(units.At(0).Date("Date"), begins);
+    }
     units.At(0)["Purchase"] = Money(100);
     for (const auto& [column, count] : {std::pair{"Sale", 30}, {"Purchase", 50}}) {
         const Row unit = units.Add();

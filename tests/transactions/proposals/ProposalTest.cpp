@@ -339,6 +339,11 @@ TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
     other["No"] = "958999001";
     other["No"] = "77";
     EXPECT_EQ(Texts(other, {"BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}).trimmed(), "");
+    for (QSqlQuery plan = db->Run("select PlanInternalNo from InsurancePlan order by 1"); !other.Has("Term") && plan.next();)
+        RefusalOf([&] { other["PlanInternalNo"] = plan.value(0); });
+    ASSERT_TRUE(other.Has("Term")) << "some plan has a single one";
+    other["No"] = "78";
+    EXPECT_TRUE(other.Has("Term")) << "it is that of the plan, not of the number";
 }
 
 TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)

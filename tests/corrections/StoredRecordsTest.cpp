@@ -1,0 +1,198 @@
+#include "corrections/Dialogs.h"
+#include "corrections/SavedChanges.h"
+#include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/register/RegisterFilter.h"
+#include "programs/MainScreens.h"
+#include "support/Keys.h"
+#include <QLineEdit>
+#include <QPushButton>
+
+// An agent opens a stored record, types a wrong value over the right one, notices it and types the right one again. Whatever else he has changed,
+// the save must do what it would have done without the slip. RECORD=Loan keeps to the dialogs with Loan in their name, FIELD=Mode to that field.
+
+using namespace corrections;
+
+namespace {
+struct Dialog {
+    const Entity& entity;
+    Document document;
+    QVariantList keys;    // of its stored records
+};
+
+// The records of its register. A goal has none, and its dialog offers the numbers of its own.
+QVariantList KeysOf(const Entity& entity, Database& db)
+{
+    const QString key = Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name;
+    const Field* number = NameLists::OwnName(entity);
+    const bool hasRegister = !entity.list.sql.isEmpty();
+    if (!hasRegister && !number) return {};
+    RecordSet list(db, hasRegister ? entity.list.sql : NameLists::SqlOfNames(entity, *number));
+    list.Open(hasRegister ? RegisterFilter(entity.list).WideOpen() : Values());
+    QVariantList keys;
+    for (const Row& row : list.Rows())
+        if (const QVariant& one = row.Value(key); !one.isNull() && (list.ColumnIndex("EnteredAs") < 0 || !row.Has("EnteredAs"))) keys << one;
+    return keys;
+}
+
+std::vector<Dialog> Dialogs(const Screens& screens, Database& db)
+{
+    std::vector<Dialog> dialogs;
+    for (const Entity* entity : screens.Entities())
+        if (entity->HasRecord() && !entity->pages.empty() && entity->name != "LetterHead" && entity->name.contains(qEnvironmentVariable("RECORD")))
+            if (Dialog dialog{*entity, RecordOf(*entity, screens), KeysOf(*entity, db)}; !dialog.keys.isEmpty()) dialogs.push_back(std::move(dialog));
+    return dialogs;
+}
+
+// A value that the agent might type here in place of the present one; null if he can't.
+QVariant Another(Entry& entry, const Input& input, Dice& dice)
+{
+    for (int attempt = 0; attempt < 5 && input.isOpen(*entry.module); ++attempt)
+        if (const QVariant value = input.pick(*entry.module, dice); !value.isNull() && value != entry.Read(input)) return value;
+    return {};
+}
+
+// He works in one line of each grid.
+void ChooseLines(EntityModule& module, unsigned seed)
+{
+    Dice dice(seed);
+    for (const entity::Table& table : module.entity.tables)
+        if (RecordSet& set = module.Set(table.as.isEmpty() ? table.name : table.as); set.Count() > 1) set.SetCurrent(dice.Roll(0, set.Count() - 1));
+}
+
+QStringList Traces(const QStringList& right, const std::function<QStringList()>& saveCorrected)
+{
+    if (!right.filter(QRegularExpression("^refused")).isEmpty()) return {};    // Nobody could save it without the slip either.
+    const QStringList corrected = saveCorrected();
+    QStringList traces;
+    for (const QString& value : right)
+        if (!corrected.contains(value)) traces << "lost     " + value;
+    for (const QString& value : corrected)
+        if (!right.contains(value)) traces << "stayed   " + value;
+    return traces;
+}
+
+QStringList KeyOfLine(Entry& entry, const Input& input)
+{
+    const Row row = RowOf(*entry.module, input.name);
+    QStringList key;
+    for (const ColumnInfo* column : Schema::Get().Find(row.Table())->Keys()) key << row.Text(column->name);
+    return key;
+}
+
+// What the save of a record with a slip does and that of the same record without it doesn't, and the other way round.
+QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const SavedChanges& saved, QStringList& story)
+{
+    Dice dice(seed);
+    const QVariant key = dice.Pick(dialog.keys);
+    const std::vector<Input>& inputs = dialog.document.inputs;
+    story << dialog.document.name + ' ' + key.toString() + ", without the slip:";
+    Entry right(dialog.document, story, key), corrected(dialog.document, story, key);
+    for (Entry* entry : {&right, &corrected}) ChooseLines(*entry->module, seed);
+
+    const size_t change = size_t(dice.Roll(0, int(inputs.size()) - 1));
+    const QVariant changed = change != slip && dice.Chance(50) ? Another(right, inputs[change], dice) : QVariant();
+    if (!changed.isNull()) right.Type(change, changed);
+    ChooseLines(*right.module, seed);    // This may have opened another record.
+    const bool isChanged = !right.typed.empty();
+    std::vector<size_t> fields{slip};
+    if (isChanged) fields.push_back(change);
+
+    story << "with it:";
+    enum { Before, Between, After };
+    const int when = dice.Roll(Before, After);
+    const auto type = [&](size_t field, const QVariant& value) {
+        ChooseLines(*corrected.module, seed);    // The slip may have led him to another.
+        if (corrected.Read(inputs[field]) != value) corrected.Type(field, value);
+    };
+    if (isChanged && when == Before) type(change, changed);
+    const QVariant wrong = Another(corrected, inputs[slip], dice);
+    if (wrong.isNull()) return {};
+    type(slip, wrong);
+    // With the slip, another line may stand where he works.
+    if (isChanged && when == Between && KeyOfLine(corrected, inputs[change]) == KeyOfLine(right, inputs[change])) type(change, changed);
+    // He compares what he has typed with the paper, and once more if that has changed something else.
+    type(slip, right.Read(inputs[slip]));
+    if (isChanged && !corrected.typed.contains(change)) type(change, changed);
+    for (int round = 0; round < 2; ++round)
+        for (const size_t field : fields) type(field, right.Read(inputs[field]));
+
+    return Traces(saved.By(*right.module), [&] { return saved.By(*corrected.module); });
+}
+
+// The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
+QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, const SavedChanges& saved, QStringList& story)
+{
+    EntityDialog window(screens, dialog.entity);
+    window.closeOnSave = true;
+    const auto box = [&](const QString& column) -> QLineEdit* {
+        window.BeginAt(column);
+        return window.focusWidget() && window.focusWidget()->objectName() == EntityModule::ColumnOf(column)
+                   ? qobject_cast<QLineEdit*>(window.focusWidget())
+                   : nullptr;
+    };
+    const QString column = dice.Pick(dialog.document.inputs).name;
+    const QVariant other = dice.Pick(dialog.keys), key = dice.Pick(dialog.keys);
+    window.FormShowRecord(other);
+    ShowOnTop(window);
+    const QString wrong = box(column) ? box(column)->text() : QString();
+    window.FormShowRecord(key);
+    const QString right = box(column) ? box(column)->text() : QString();
+    if (!box(column) || wrong == right) return {};
+    story << QString("%1 %2, %3 = \"%4\", then \"%5\"").arg(dialog.document.name, key.toString(), column, wrong, right);
+    for (const QString& text : {wrong, right}) {
+        if (!box(column)) return {"closed = " + column};
+        box(column)->selectAll();
+        if (text.isEmpty()) PressKey(Qt::Key_Delete);
+        EnterText(text);
+    }
+    const QString now = box(column) ? box(column)->text() : QString();
+    if (now != right && now.compare(right, Qt::CaseInsensitive) == 0) return {};    // The dialog gives each word its capital.
+    const auto untouched = dialog.document.module();
+    untouched->FormShowRecord(key);
+    return Traces(saved.By(*untouched), [&] {
+        return saved.By([&] {
+            window.findChild<QPushButton*>("pbSave")->click();
+            Refuse(window.isVisible(), "The dialog stays open");
+        });
+    });
+}
+}
+
+class StoredRecords : public sample::SampleTest {
+protected:
+    StoredRecords()
+    {
+        if (db.inSave.empty()) ledger::Attach(db);
+        AddMainScreens(screens);
+        dialogs = Dialogs(screens, db);
+    }
+
+    ScreenWindows screens;
+    std::vector<Dialog> dialogs;
+    const SavedChanges saved{db};
+};
+BOTH_ENGINES(StoredRecords);
+
+TEST_P(StoredRecords, KeepNoTraceOfASlip)
+{
+    std::vector<std::pair<const Dialog*, size_t>> fields;
+    for (const Dialog& dialog : dialogs)
+        for (size_t i = 0; i < dialog.document.inputs.size(); ++i)
+            if (dialog.document.inputs[i].name.contains(qEnvironmentVariable("FIELD"))) fields.emplace_back(&dialog, i);
+    TryEach(300, [&](int seed, QStringList& story) {
+        const auto& [dialog, field] = fields[Dice(unsigned(seed)).Roll(0, int(fields.size()) - 1)];
+        return std::pair(dialog->document.name + ", " + dialog->document.inputs[field].name, TracesOf(*dialog, field, unsigned(seed), saved, story));
+    });
+}
+
+TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
+{
+    TryEach(50, [&](int seed, QStringList& story) {
+        Dice dice{unsigned(seed)};
+        const Dialog& dialog = dice.Pick(dialogs);
+        return std::pair(dialog.document.name, TracesOnScreen(dialog, screens, dice, saved, story));
+    });
+}
