@@ -246,7 +246,8 @@ TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
     Entity caption = Caption();
     caption.list.sql = "select c.CaptionInternalNo, c.ShortCaption, c.Caption1, p.PlanNo, p.PlanName from Caption as c "
                        "join InsurancePlan as p on p.PlanNo in (14, 75) where c.ShortCaption like :sprmName order by c.ShortCaption, p.PlanNo";
-    caption.list.columns = {{"Short Caption", "ShortCaption"}, {"Line1", "Caption1"}, {"Name", "ShortCaption"}, {"Plan", "PlanNo"}, {"Of", "PlanName"}};
+    caption.list.columns = {
+        {"Short Caption", "ShortCaption"}, {"Line1", "Caption1"}, {"Name", "ShortCaption"}, {"Plan", "PlanNo"}, {"Of", "PlanName"}};
     auto page = Open(caption);
     answers.yes = false;
     Click(*page, "&Delete");
