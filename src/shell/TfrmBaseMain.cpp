@@ -45,9 +45,7 @@ TfrmBaseMain::TfrmBaseMain(const QString& title, const QString& menus) : screens
     // When the windows are closed later, their manager has gone, and nobody could answer a question.
     const auto endSession = [this](QSessionManager& desktop) {
         if (!desktop.allowsInteraction()) return;
-        const bool ends = EndSession();
-        desktop.release();
-        if (!ends) desktop.cancel();
+        EndSession() ? desktop.release() : desktop.cancel();
     };
     connect(qApp, &QGuiApplication::commitDataRequest, this, endSession, Qt::DirectConnection);
 }

@@ -17,7 +17,7 @@ constexpr int beside = 14;               // the room left and right of a text
 constexpr int name = 110, most = 300;    // from here on a text counts as a name, which may be cut; none asks for more
 constexpr int person = 170;              // nearly every name of a person fits into it
 constexpr int arrow = 28;                // of a list, in the cell that is typed into
-constexpr int leastEmpty = 40;           // what remains of a column without values
+constexpr int leastEmpty = 54;           // what remains of a column without values: a short caption
 
 // Adding up the widths of letters is never too small and much faster than measuring every text.
 class Ruler {
