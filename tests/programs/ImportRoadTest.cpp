@@ -110,13 +110,32 @@ TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
     EXPECT_EQ(Next(), "There is nothing");
     for (int i = 0; i < 3; ++i) PressButton(Qt::Key_P);
     for (DataLine& line : lines) line.paise = 600'000;
+    lines[1].nominee = "MEERA SHAH";
     PressKey(Qt::Key_A, Qt::ControlModifier);
     TypeText(FileOf(TextOf(lines)));
     Next(), Next();
     EXPECT_EQ(Next(), "Policy To Convert");
     PressKey(Qt::Key_Space);
+    KeepPicture(window, "import changes");
     Next(), Next();
     EXPECT_EQ(Value("select group_concat(PolicyNo) from PolicyProposal where Premium = 6000"), "902,903");
+    EXPECT_EQ(Value("select Nominee from PolicyProposal where PolicyNo = '902'"), "Anil Rao") << "whom the user has not given up";
+}
+
+TEST_F(ImportRoad, OfNothingTellsNoSuccess)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    for (int i = 0; i < tree->topLevelItemCount(); ++i) {
+        tree->setFocus();
+        tree->setCurrentItem(tree->topLevelItem(i));
+        PressKey(Qt::Key_Space);
+    }
+    EXPECT_EQ(Next(), "Click the Next") << "the user can tick them again";
+    EXPECT_EQ(user.said, QStringList("Nothing that is ticked is new, so nothing was imported"));
+    EXPECT_EQ(Value("select count(*) from Family") + Value("select count(*) from PolicyProposal"), "00");
 }
 
 TEST_F(ImportRoad, ARefusedMoveIsTakenBack)

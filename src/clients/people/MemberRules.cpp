@@ -12,6 +12,8 @@ namespace {
 constexpr int mostRelatives = 99;    // of one kind
 
 bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.toDate(), Today()) >= fullAge; }
+// A birth date of the record, or the assumed one of who came by an import with his age alone.
+QVariant OrAssumed(Row member, const QVariant& birthDate) { return birthDate.isNull() ? member.Value("AssumedBirthDate") : birthDate; }
 
 // As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2". Of those beyond the count, one that bears the name of the last
 // line kept stays.
@@ -90,7 +92,7 @@ void FollowBirthDate(Row member)
     if (!member.Has("BirthDate")) return;
     if (!IsAdult(member.Value("BirthDate")))
         client["Married"] = false;
-    else if (!IsAdult(member.Before("BirthDate")))    // A date that is corrected divorces nobody.
+    else if (!IsAdult(OrAssumed(member, member.Before("BirthDate"))))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();
 }
 
@@ -155,7 +157,8 @@ void CheckMember(Row member)
     Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
     Refuse(!member.Has("Sex"), "Gender cannot be blank", "Sex");
     // A prospect does without.
-    Refuse(!member.Has("BirthDate"), "Birth Date must have a value", "BirthDate");
+    const QVariant born = OrAssumed(member, member.Value("BirthDate"));
+    Refuse(born.isNull(), "Birth Date must have a value", "BirthDate");
     if (!member.Has("ActualBirthDate")) member["ActualBirthDate"] = member.Value("BirthDate");
-    if (!IsAdult(member.Value("BirthDate"))) member["AnnualIncome"] = Money();
+    if (!IsAdult(born)) member["AnnualIncome"] = Money();
 }

@@ -152,6 +152,26 @@ TEST_P(MemberRecord, AMistypedBirthDateLosesNoMarriage)
     EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2005, 5, 4));
 }
 
+// As an import brings him. The agent corrects what he knows, and needs to invent no birth date for that.
+TEST_P(MemberRecord, OfWhomOnlyTheAgeIsKnownIsSavedWithoutABirthDate)
+{
+    Fill();
+    client()["Married"] = true;
+    member()["AnnualIncome"] = Money(5'00'000);
+    module.FormSave();
+    const QVariant key = module.Key();
+    db->Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null, ActualBirthDate = null");
+    module.FormShowRecord(key);
+    member()["Remark"] = "Moved";
+    module.FormSave();
+    EXPECT_EQ(
+        db->Int("select count(*) from Member where Remark = 'Moved' and BirthDate is null and ActualBirthDate is null and AnnualIncome = 500000"), 1);
+    module.FormShowRecord(key);
+    member()["BirthDate"] = QDate(1980, 5, 1);
+    module.FormSave();
+    EXPECT_TRUE(client().Bit("Married")) << "an adult was one before";
+}
+
 TEST_P(MemberRecord, NumbersOfTheHistoryMayBeEmptyButNotAbsurd)
 {
     Fill();

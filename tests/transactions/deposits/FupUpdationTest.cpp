@@ -36,6 +36,8 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
     EXPECT_EQ(Save(tool), "Please select atleast one policy for updation");
     Fill(tool, {{"AllPolicies", true}});
     EXPECT_EQ(RefusalOf([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 9, 9); }), "New FUP must be greater than old FUP");
+    EXPECT_EQ(RefusalOf([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 12, 11); }),
+              "No premium of Policy No 958999001 falls due on 11/12/2026");
     backupFails = true;
     EXPECT_EQ(Save(tool), "The disk is full");
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
@@ -43,6 +45,21 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
     EXPECT_EQ(Save(tool), "");
     EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 1") << "one has a deposit of today";
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));
+    tool.FormRefresh();
+    Fill(tool, {{"AllPolicies", true}});
+    EXPECT_EQ(Save(tool), "");
+    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 1");
+}
+
+// A yearly policy's last premium of its paying term may be paid too. No due follows it.
+TEST_P(BulkUpdate, TakesTheDayAfterTheLastPremium)
+{
+    const int policy = AddPolicy({2020, 1, 10}, {2026, 1, 10}, "Y");
+    db->Run("delete from PremiumDue where PolicyPropInternalNo = :policy and DueDate > '2026-01-10'", {{"policy", policy}});
+    Fill(tool, {{"Modes", "Y"}, {"AllPolicies", true}});
+    ASSERT_EQ(tool.Set("Policies").Count(), 1);
+    EXPECT_EQ(RefusalOf([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2027, 1, 10); }), "");
+    EXPECT_NE(RefusalOf([&] { tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2026, 7, 10); }), "");
 }
 
 TEST_P(BulkUpdate, GoesOnAfterAPolicyThatAnotherDeskPaysMeanwhile)
