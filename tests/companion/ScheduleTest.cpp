@@ -222,6 +222,17 @@ TEST_P(Schedules, AChangedRuleBeginsWhereTheDaysOfTheLastRunEnd)
     EXPECT_NE(RefusalOf([&] { module->FormSave(); }), "");
 }
 
+TEST_P(Schedules, WithAnotherTextAndDayNobodyGetsBoth)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"DeliveryBefore", 2}});
+    PostSchedules(*db, screens);    // M1, whose hour has passed, gets his at once.
+    Change({{"SMSMessage", "Hello {Name}"}, {"DeliveryBefore", 1}});
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Requests().filter("DeleteSchedule").size(), 2);
+    EXPECT_THAT(server.Delivered(),
+                ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hello M2", "919800000003 Hello M3"));
+}
+
 TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
 {
     Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}, {"ConfirmBeforeScheduling", false}});
@@ -582,6 +593,21 @@ TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)
             const Money pending = GetPendingLoanInterest(row.Int("PolicyPropInternalNo"), day.addDays(200)).Amount;
             EXPECT_EQ(told->second, pending) << qPrintable(told->first);
         }
+}
+
+TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
+{
+    const QStringList told = Queue({{"Type", "C"}, {"SQLStatementID", 4}, {"SMSMessage", "{PolicyNo}"}, {"DeliveryField", "MaturityDate"}}, 15'000);
+    QMap<QString, std::pair<int, int>> byCategory;    // How many of the listed policies are told of.
+    for (const NamedValues& row : Listed()) {
+        const QString category =
+            db.Value("select Category from InsurancePlan where PlanInternalNo = :plan", {{"plan", row.Value("PlanInternalNo")}}).toString();
+        byCategory[category].first += told.contains(row.Text("PolicyNo"));
+        byCategory[category].second += !row.Text("MobileNo").isEmpty();
+    }
+    EXPECT_LT(byCategory["T"].first, byCategory["T"].second) << "most term insurance pays nothing in life";
+    EXPECT_GT(byCategory["A"].second, 0);
+    EXPECT_EQ(byCategory["A"].first, byCategory["A"].second);
 }
 
 // The premiums and birthdays of six weeks, by the lists of schedules that run on different days.

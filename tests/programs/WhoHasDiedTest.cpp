@@ -4,10 +4,14 @@
 #include "companion/Schedule.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "programs/MainScreens.h"
 #include "reports/Settings.h"
 #include "reports/clients/Reports.h"
-#include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Keys.h"
+#include "support/Refusal.h"
 #include <QTextDocument>
 
 // A couple of the sample book, of whom one dies. All lists, letters and messages must know it.
@@ -117,4 +121,23 @@ TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)
                  {{"family", family}, {"dead", husband}})
             .toString();
     EXPECT_EQ(addressee(), eldest);
+}
+
+TEST_P(WhoHasDied, IsAskedOnAJointLifePolicy)
+{
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    EntityDialog dialog(screens, *screens.Find("Claim"));
+    dialog.FormRefresh();
+    const Row claim = dialog.Module().Set().Current();
+    claim["PolicyPropInternalNo"] = db.Value("select min(PolicyPropInternalNo) from PolicyProposal where JointHolderInternalNo is not null and "
+                                             "PolicyStatus = 'I'");
+    claim["MaturityType"] = "DT";
+    claim["Amount"] = 1'000;
+    ShowOnTop(dialog);
+    KeepPicture(dialog, "who died");
+    EXPECT_EQ(RefusalOf([&] { dialog.Module().FormSave(); }), "Please choose who died");
+    for (int field = 0; field < 2; ++field) PressKey(Qt::Key_Return);
+    EnterText(NameOf(claim.Int("JointHolderInternalNo")));
+    EXPECT_EQ(claim.Int("DiedInternalNo"), claim.Int("JointHolderInternalNo"));
 }

@@ -91,6 +91,20 @@ TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
     });
 }
 
+TEST_P(Merging, LettersGoToThoseWhomTheTreeShows)
+{
+    // The smallest agency of the book.
+    QSqlQuery agency = db.Run("select AgencyInternalNo, count(distinct HolderInternalNo) from PolicyProposal where HolderInternalNo not in (select "
+                              "HolderInternalNo from PolicyProposal p join Maturity m on m.PolicyPropInternalNo = p.PolicyPropInternalNo where "
+                              "MaturityType = 'DT') group by AgencyInternalNo order by 2 limit 1");
+    ASSERT_TRUE(agency.next());
+    EntityModule settings(db, Letters());
+    settings.FormRefresh();
+    settings.Set().Current()["record"] = 4;
+    settings.Set().Current()["agencies"] = agency.value(0).toString();
+    EXPECT_EQ(settings.entity.report(settings.Set().Current()).body.size(), size_t(agency.value(1).toInt()));
+}
+
 TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
 {
     Trying([&] {
