@@ -263,6 +263,18 @@ TEST_P(Proposals, TheWorkingOfAPensionIsLeftOutOnlyWhereThePremiumWasTyped)
     EXPECT_EQ(answers.said.last(), "Entered Manually");
 }
 
+TEST_P(Proposals, SuggestAnAnnuityAlsoWithoutAPremiumRate)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    db->Run("delete from AnnuityCashOption");    // What the annuity costs.
+    plans::ForgetTariff();
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 818}, {"Term", 15}});
+    p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+    Fill(proposal, {{"AnnuityMode", "Y"}, {"SumAssured", 5'00'000}});
+    EXPECT_FALSE(p.Has("SuggestedPremium"));
+    EXPECT_GT(p.Amount("SuggestedAnnuity"), 0);
+}
+
 TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
 {
     db->Run("update PersonalHistory set Compulsory = 1 where PersonalHistoryInternalNo = 1");
