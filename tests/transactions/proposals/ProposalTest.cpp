@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "fixtures/EveryPlan.h"
+#include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -496,6 +497,12 @@ TEST_P(Proposals, ConfirmationsAreChecked)
         {{{"FirstProposal", his}, {"SecondProposal", twin}}, "Live Assured and Joint Live Assured cannot be same member"},
         {{{"FirstProposal", hers}, {"SecondProposal", his}}, ""},
     };
+    {
+        const InLanguage hindi("HIN");
+        Begin(confirmation, {{"PolicyNo", "958111222"}});
+        const QString message = RefusalOf([&] { Fill(confirmation, {{"FirstProposal", his}, {"SecondProposal", shorter}}); });
+        EXPECT_EQ(Tr(message), "पहले चुने गए प्रस्ताव से मेल नहीं खाता: पॉलिसी का प्रकार, प्रीमियम भुगतान अवधि, अवधि");
+    }
     for (const auto& [typed, message] : cases) {
         Begin(confirmation, {{"PolicyNo", "958111222"}});
         EXPECT_EQ(RefusalOf([&, &typed = typed] { Fill(confirmation, typed), confirmation.FormSave(); }), message);
