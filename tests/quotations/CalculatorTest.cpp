@@ -340,6 +340,8 @@ TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt
     pages.ShowPolicy(key);
     EXPECT_EQ(page("tsSurrenderValue").Amount("SurrenderValue"), 0);
     EXPECT_EQ(page("tsLateFee").Amount("TotalDue"), 0);
+    page("tsLateFee")["InstallmentsPaid"] = 1;
+    EXPECT_EQ(page("tsLateFee").Amount("TotalDue"), 0);
     EXPECT_EQ(RefusalOf([&] { PageOf(pages, "tsSurrenderValue").FormSave(); }), "This policy was surrendered, or its claim was paid");
     db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyPropInternalNo = :key", {{"key", key}});    // Other tests read the book, too.
 }

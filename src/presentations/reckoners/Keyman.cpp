@@ -5,6 +5,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Options.h"
+#include "platform/entity/Screens.h"
 #include "platform/print/Look.h"
 #include "platform/system/Settings.h"
 #include "presentations/common/Covers.h"
@@ -226,6 +227,10 @@ Field ReportTree()
 
 Entity KeymanPresentation()
 {
+    const Press open{[](Row settings, Screens& screens) {
+        screens.Open("Keyman", settings.Value("record"));
+        ShowQuotation(settings);    // It may have been changed there.
+    }};
     const Pick numbers{"Keyman", "The Quotation No ", R"(select k.KeymanQuotationInternalNo, k.QuotationNo || '  ' || m.Name as Name, t.Date
         from KeymanQuotation as k join InsuranceTransaction as t on t.TransactionInternalNo = k.KeymanQuotationInternalNo
         join Member as m on m.MemberInternalNo = k.HolderInternalNo order by k.QuotationNo)"};
@@ -234,7 +239,7 @@ Entity KeymanPresentation()
             .newRow = [](Row settings) { settings["description"] = Db().Value("select KeymanDescription from Setting"); },
             .rules = {{{"record"}, ShowQuotation}, {{"description"}, SaveDescription}},
             .pages = {{"Main",
-                       {{"Presentation No :", "record", numbers, Link, Start{0}},
+                       {{"Presentation No :", "record", numbers, Link, open, Start{0}},
                         {"Date :", "date", ReadOnly, Wide, Start{QDate()}},
                         {"Company :", "company", ReadOnly, Wide},
                         {"Keyman :", "name", ReadOnly, Wide},

@@ -13,8 +13,10 @@ namespace {
 Fields MainFields()
 {
     const If partly{interest::IsPartRepayment};
+    const Pick withLoan = Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from Loan join InsuranceTransaction on "
+                                   "TransactionInternalNo = LoanInternalNo where Date <= :InsuranceTransaction.Date)");
     return {{"Deposit Date :", date},
-            {"Policy No :", policyKey, Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from Loan)"), Link},
+            {"Policy No :", policyKey, withLoan, Link},
             {"", "",
              Fields{Holder(),
                     {"FULI : ", "FULI", ReadOnly},

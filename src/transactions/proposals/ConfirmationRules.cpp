@@ -4,6 +4,7 @@
 #include "ledger/Schedule.h"
 #include "lines/Riders.h"
 #include "platform/entity/Outdated.h"
+#include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 
 using namespace entity;
@@ -98,6 +99,7 @@ void CheckAgreement(Row one, Row other)
                                        {"PremiumWaiver", "Premium Waiver"},
                                        {"CashOption", "Cash Option"}})
         if ((one.Has(column) || other.Has(column)) && one.Value(column) != other.Value(column)) differences << name;
+    for (QString& name : differences) name = Tr(name);
     Refuse(!differences.isEmpty(), differences.join(", ") + " Of this Proposal doesnot matches with the Proposal already selected");
 }
 

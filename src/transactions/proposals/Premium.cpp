@@ -145,7 +145,11 @@ void RecalcAnnuity(Row p)
         if (p.Has(column) && (p.Woke(column) || !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure")))) p["GivenFigure"] = column;
     const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;
     p["SuggestedPremium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
-    p["SuggestedAnnuity"] = priced ? QVariant::fromValue(priced->Annuity) : QVariant();
+    // Without a premium rate the annuity still follows from the sum, as its working shows.
+    const bool hasTerms = CanPrice(p) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo");
+    const PlanLine line = hasTerms && !priced ? planLine.Read(p) : PlanLine();
+    const Money annuity = priced ? priced->Annuity : line.Plan() ? line.Plan()->CalcAnnuityWithWorking(line) : Money();
+    p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
     p["SuggestedNCO"] = priced ? QVariant::fromValue(priced->NCO) : QVariant();
 }
 

@@ -369,6 +369,15 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
     EXPECT_EQ(premiums.calendar[1].Total(), 12 * 4'000) << "the premium in force stands in every month";
 }
 
+TEST_P(Figures, TheFirstDayOfAFinancialYearIsOfThatYear)
+{
+    Add({.doc = {2021, 4, 1}, .fup = {2026, 4, 1}});
+    const std::vector<PolicyDetail> details = Details();
+    const Premiums premiums = BuildPremiumDue(details);
+    ASSERT_FALSE(premiums.dues.empty());
+    EXPECT_EQ(premiums.dues.front().date, QDate(2026, 4, 1));
+}
+
 // Half-yearly since 15/9/2026, after 21 quarterly premiums of 2,600. The last two were entered here.
 TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
 {

@@ -364,6 +364,11 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     const auto schooling = Entered(14, 30, "Amount", 1'00'000);
     EXPECT_EQ(RefusalOf([&] { schooling->Set().Current()["SecondInternalNo"] = AddMember("Older", BornAt(2)); }),
               "Child Age must be between 0 - 1 yrs");
+    const auto care = Module(11);
+    care->FormRefresh();
+    care->Set().Current()["HolderInternalNo"] = AddMember("Parent", BornAt(30));
+    care->Set().Current()["SecondInternalNo"] = AddMember("Five", BornAt(5));
+    EXPECT_EQ(RefusalOf([&] { care->Set().Current()["SecondInternalNo"] = AddMember("Six", BornAt(6)); }), "Child Age must be between 0 - 5 yrs");
 }
 
 TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)

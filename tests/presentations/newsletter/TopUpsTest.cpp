@@ -60,6 +60,16 @@ TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
     EXPECT_EQ(copied.Entries()[3].Topup, Money()) << "what is refused is not copied into the later years";
 }
 
+TEST_P(TopUps, AWithdrawalTypedAgainTakesNothingFromItself)
+{
+    TopUpSchedule schedule({{UnitLinked()}});
+    schedule.SetWithdrawal(8, 99'99'999, false);
+    const Money most = schedule.Entries()[8].WithDrawl;
+    ASSERT_GT(most, Money());
+    schedule.SetWithdrawal(8, 99'99'999, false);
+    EXPECT_EQ(schedule.Entries()[8].WithDrawl, most);
+}
+
 TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
 {
     TopUpSchedule schedule({{UnitLinked()}, {Endowment()}});
@@ -97,7 +107,9 @@ TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)
     const int quotation = Quote({Endowment()});
     OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
     desk.user = [&](EntityModule& dialog) {
-        EXPECT_EQ(RefusalOf([&] { dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 70; }), "The age must lie within the term");
+        const Row line = dialog.Set("tblPlan").At(0);
+        for (const int age : {35, 56}) EXPECT_EQ(RefusalOf([&] { line["SurrenderAtAge"] = age; }), "The age must lie within the term") << age;
+        for (const int age : {36, 55}) line["SurrenderAtAge"] = age;
         dialog.Set("tblPlan").At(0)["SurrenderAtAge"] = 45;
         return true;
     };

@@ -3,6 +3,7 @@
 #include "illustration/Illustration.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Screens.h"
 #include "platform/system/Settings.h"
 #include "presentations/OfferBook.h"
 #include "quotations/Keyman.h"
@@ -273,4 +274,12 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     EXPECT_NEAR(36'000 * growth * (std::pow(growth, 20) - 1) / (growth - 1) / Read(summary[2]).ToDouble(), 1, 0.001);
     for (const bool grey : {false, true}) EXPECT_EQ(open.Set({{"TransparentData", grey}}).Make().scheme.hasPatterns, !grey) << "pies spare ink too";
     EXPECT_EQ(OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(), "Why insure a key person?");
+
+    struct : Screens {
+        void Show(const QString&) override {}
+        bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+        void Open(const QString&, const QVariant&) override { Db().Run("update KeymanQuotation set CompanyName = 'Godavari Forge Ltd.'"); }
+    } corrects;
+    open.Press("Presentation No :", corrects);
+    EXPECT_EQ(open.Settings().Text("company"), "Godavari Forge Ltd.");
 }

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "fixtures/EveryPlan.h"
+#include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -263,6 +264,18 @@ TEST_P(Proposals, TheWorkingOfAPensionIsLeftOutOnlyWhereThePremiumWasTyped)
     EXPECT_EQ(answers.said.last(), "Entered Manually");
 }
 
+TEST_P(Proposals, SuggestAnAnnuityAlsoWithoutAPremiumRate)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    db->Run("delete from AnnuityCashOption");    // What the annuity costs.
+    plans::ForgetTariff();
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 818}, {"Term", 15}});
+    p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+    Fill(proposal, {{"AnnuityMode", "Y"}, {"SumAssured", 5'00'000}});
+    EXPECT_FALSE(p.Has("SuggestedPremium"));
+    EXPECT_GT(p.Amount("SuggestedAnnuity"), 0);
+}
+
 TEST_P(Proposals, KeepTheAnswersOfTickedQuestions)
 {
     db->Run("update PersonalHistory set Compulsory = 1 where PersonalHistoryInternalNo = 1");
@@ -489,6 +502,12 @@ TEST_P(Proposals, ConfirmationsAreChecked)
         {{{"FirstProposal", his}, {"SecondProposal", twin}}, "Live Assured and Joint Live Assured cannot be same member"},
         {{{"FirstProposal", hers}, {"SecondProposal", his}}, ""},
     };
+    {
+        const InLanguage hindi("HIN");
+        Begin(confirmation, {{"PolicyNo", "958111222"}});
+        const QString message = RefusalOf([&] { Fill(confirmation, {{"FirstProposal", his}, {"SecondProposal", shorter}}); });
+        EXPECT_EQ(Tr(message), "पहले चुने गए प्रस्ताव से मेल नहीं खाता: पॉलिसी का प्रकार, प्रीमियम भुगतान अवधि, अवधि");
+    }
     for (const auto& [typed, message] : cases) {
         Begin(confirmation, {{"PolicyNo", "958111222"}});
         EXPECT_EQ(RefusalOf([&, &typed = typed] { Fill(confirmation, typed), confirmation.FormSave(); }), message);

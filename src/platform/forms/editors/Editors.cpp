@@ -31,12 +31,17 @@ const QString sealedElsewhere =
     "This password was stored on another computer, which can't read one from here. To share it, copy the file Secrets.key "
     "from there. Do you want to replace it all the same?";
 
-// A parameter ":Column" stands for the number that the record in edit has there.
+// A parameter ":Column" or ":Table.Column" stands for the number or the day that the record in edit has there.
 QString ForRecord(QString sql, const Editor::Place& place)
 {
-    static const QRegularExpression column(":(\\w+)");
-    for (auto hit = column.match(sql); hit.hasMatch(); hit = column.match(sql))
-        sql.replace(hit.captured(), QString::number(place.module.Set().Current().Int(hit.captured(1))));
+    static const QRegularExpression column(":([\\w.]+)");
+    for (auto hit = column.match(sql); hit.hasMatch(); hit = column.match(sql)) {
+        const Row row = place.module.SetOf(hit.captured(1)).Current();
+        const QString name = EntityModule::ColumnOf(hit.captured(1));
+        const bool isDay = row.In().ColumnType(row.In().ColumnIndex(name)) == Type::Date;
+        const QDate day = isDay ? row.Date(name) : QDate();
+        sql.replace(hit.captured(), !isDay ? QString::number(row.Int(name)) : day.isValid() ? day.toString("''yyyy-MM-dd''") : "null");
+    }
     return sql;
 }
 

@@ -1,6 +1,7 @@
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/editors/Editor.h"
+#include "platform/forms/editors/ListBox.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include "support/Keys.h"
@@ -105,6 +106,18 @@ TEST_F(SettingsForm, OneLevelCanBeNarrowedByAnotherField)
     trees[0]->topLevelItem(0)->setCheckState(0, Qt::Checked);
     trees[0]->topLevelItem(2)->setCheckState(0, Qt::Checked);
     EXPECT_EQ(Chosen().Text("branches"), everything);
+}
+
+TEST_F(SettingsForm, ChoicesCanFollowADayOfTheRecord)
+{
+    const QString open = "select BranchInternalNo, BranchNo from Branch where '2020-06-15' <= :day order by BranchNo";
+    for (const auto& [day, isOffered] : {std::pair{QDate(2020, 6, 14), false}, {QDate(2020, 6, 15), true}, {QDate(), false}}) {
+        auto form = Show({{"Branch", "branch", Pick{.sql = open}, Start{0}}, {"Day", "day", Start{day}}});
+        auto* box = form->findChild<ListBox*>();
+        ASSERT_TRUE(box);
+        box->setText("961");
+        EXPECT_EQ(box->Chosen() >= 0, isOffered) << day.toString().toStdString();
+    }
 }
 
 TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)

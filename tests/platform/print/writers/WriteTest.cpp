@@ -169,6 +169,14 @@ TEST_F(Written, WhatFillsColumnsOfThePageStandsInTheCellsOfRows)
     }
 }
 
+TEST_F(Written, PaleLettersKeepTheirGround)
+{
+    Report report{.name = "Title", .page = A4(), .body = {{.text = "Keyman", .role = Role::Title}}};
+    report.scheme.roles[Role::Title] = {PaperFont(12), Qt::white, Qt::darkBlue};
+    Write(LayOut(std::make_shared<Report>(report)), File("title.rtf"));
+    EXPECT_THAT(Read("title.rtf").toStdString(), testing::ContainsRegex("cbpat[1-9][^\n]*Keyman"));
+}
+
 TEST_F(Written, PicturesOfEachPage)
 {
     EXPECT_THAT(Write(pages, File("dues.gif")), ElementsAre(File("dues-1.gif"), File("dues-2.gif")));
