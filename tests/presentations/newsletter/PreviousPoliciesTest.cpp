@@ -96,3 +96,17 @@ TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
         ledger::spdPolicyProposal(*db, policy);
     }
 }
+
+// What falls due before a conversion is a part of the sum that held then, for the family and for whoever announces it.
+TEST_P(PreviousFund, ASurvivalBenefitIsThatOfItsDay)
+{
+    const int policy = Policy("Y", D("15.6.2010"), 20, 5'000, D("15.6.2026"), {{"PlanInternalNo", 75}});
+    const auto told = [&] {
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
+        return std::pair(details.at(0).survivalAmount, Worth::OnPayday(policy, D("15.6.2025")).Payout());
+    };
+    const auto before = told();
+    EXPECT_EQ(before.second, 20'000);
+    Convert(policy, D("15.6.2026"), {{"SumAssured", 50'000}, {"Premium", 2'500}});
+    EXPECT_EQ(told(), before);
+}
