@@ -343,6 +343,28 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
     EXPECT_GT(asked, 20);
 }
 
+TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
+{
+    const std::vector<StateOfPolicy> states = States();
+    const StateOfPolicy& matured = *std::ranges::find(states, QString("matured"), &StateOfPolicy::name);
+    int goOn = 0;
+    for (const Sale& sale : sales) {
+        if (!sale.plan->traits.surrenderToAge || lines::IsPension(*sale.plan)) continue;
+        const auto policy = Enter(matured, sale);
+        if (!policy) continue;
+        const ClockAt then(policy->today);
+        if (Worth::Of(policy->key, Today()).SurrenderValue().value_or(0) <= 0) continue;
+        ++goOn;
+        EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
+        EXPECT_EQ(RefusalOf([&] {
+                      Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Date", Today()}, {"Amount", 10'000}});
+                  }),
+                  "")
+            << sale.plan->traits.planNo;
+    }
+    EXPECT_GT(goOn, 0);
+}
+
 class WorthInTheSampleBook : public sample::SampleTest {
 protected:
     // A policy of each plan that was ever sold, in each status.

@@ -239,6 +239,8 @@ TEST_P(HomeRows, LoanInterest)
                     {{"Loan", days}});
     };
     EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 120 32850"));    // a year at 9.5 % is 2,850
+    db->Run("update PolicyProposal set Term = 10, PolicyStatus = 'R'");
+    EXPECT_EQ(shown(0), QStringList()) << "A reduced policy keeps its status when it has matured.";
     const ClockAt earlier(QDate(2023, 9, 10));
     EXPECT_EQ(shown(0), QStringList());
     EXPECT_EQ(shown(7), QStringList("15/9/23 15/9/23 1350 1 1350 30000 15/10/23 75 31425"));

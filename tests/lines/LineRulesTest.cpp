@@ -253,6 +253,21 @@ TEST_P(LineRulesTest, AWaiverFollowsThePremiumThatItCovers)
     EXPECT_GT(line.Riders[0].RiderPremium, waiver->RiderPremium * 3 / 2);
 }
 
+// Also the first sum with a rebate, which costs less than some below it.
+TEST_P(LineRulesTest, ATypedPremiumFindsTheSumThatItPaysFor)
+{
+    for (const int plan : {814, 820, 836})
+        for (const int sum : {1'95'000, 2'00'000, 4'95'000, 5'00'000, 10'00'000}) {
+            const auto priced = Price(OfPlan(plan, plan == 814 ? 21 : plan == 820 ? 20 : 16, sum));
+            if (!priced) continue;
+            PlanLine typed = OfPlan(plan, priced->Term, 3'00'000);
+            typed.Premium = priced->Premium;
+            const PlanLine found = Priced(typed, Given::Premium);
+            EXPECT_GE(found.SumAssured, sum) << plan;
+            EXPECT_LE(found.Premium, typed.Premium) << plan << ' ' << sum;
+        }
+}
+
 TEST_P(LineRulesTest, WhatAnExtraRiskCostsBuysNoAnnuity)
 {
     PlanLine usual = OfPlan(818, 20, 0), risky = usual;

@@ -50,6 +50,12 @@ void AddPremiums(PolicyDetail& detail)
 // What a policy pays before its maturity. A claimed benefit counts as it was paid.
 Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
 {
+    if (policy.terms.HaveChanged()) {    // Each is that of the terms of its day.
+        Figure total = 0;
+        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy.args))
+            if (const QDate day = before.DOC.addMonths(month); day <= before.AsOnDate) AddUp(total, policy.PaysOn(day));
+        return total;
+    }
     return Rated([&] {
         Money total = policy.plan->CalcSurvivalBenefit(before);
         for (const auto& [day, paid] : policy.benefitsPaid) {

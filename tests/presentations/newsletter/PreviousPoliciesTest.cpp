@@ -2,6 +2,7 @@
 #include "fixtures/SampleTest.h"
 #include "illustration/Illustration.h"
 #include "ledger/Book.h"
+#include "ledger/Deletes.h"
 #include "presentations/family/PolicyDetail.h"
 
 using family::PolicyDetail;
@@ -72,4 +73,40 @@ TEST_P(PreviousFund, GrowsOnFromItsUnits)
     EXPECT_NEAR(early / before, 1, 0.1);
     TodayIs(D("16.6.2024"));
     EXPECT_NEAR(early / maturity(), 1, 0.01);
+}
+
+// Its years are those of the terms that held: before and after a second premium, a conversion, and a single premium for the rest.
+TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
+{
+    const struct {
+        Values more, changes;
+        std::vector<std::pair<int, int>> premiums;    // from that year on
+    } cases[] = {{{{"Premium2", 7'000}, {"Premium2DOC", D("15.6.2018")}}, {}, {{0, 5'000}, {4, 7'000}, {19, 7'000}}},
+                 {{}, {{"SumAssured", 50'000}, {"Premium", 2'000}}, {{0, 5'000}, {9, 5'000}, {10, 2'000}, {19, 2'000}}},
+                 {{}, {{"Mode", "H"}, {"Premium", 2'600}}, {{0, 5'000}, {9, 5'000}, {10, 5'200}}},
+                 {{}, {{"Mode", "P"}, {"Premium", 40'000}}, {{0, 5'000}, {9, 5'000}, {10, 40'000}, {11, 0}}}};
+    for (const auto& c : cases) {
+        const int policy = Policy("Y", D("15.6.2014"), 20, 5'000, D("15.6.2024"), c.more);
+        if (!c.changes.empty()) Convert(policy, D("15.6.2024"), c.changes);
+        const illustration::Illustration figures = PresentedTo(1);
+        const illustration::LineRow& line = figures.Lines.at(0);
+        ASSERT_EQ(line.Key, policy);
+        for (const auto& [year, premium] : c.premiums) EXPECT_EQ(line.Years.at(size_t(year)).ActualAnnualPremium, premium) << policy << ' ' << year;
+        EXPECT_GE(line.Years.at(9).NormalRiskCover, 1'00'000);
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
+// What falls due before a conversion is a part of the sum that held then, for the family and for whoever announces it.
+TEST_P(PreviousFund, ASurvivalBenefitIsThatOfItsDay)
+{
+    const int policy = Policy("Y", D("15.6.2010"), 20, 5'000, D("15.6.2026"), {{"PlanInternalNo", 75}});
+    const auto told = [&] {
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
+        return std::pair(details.at(0).survivalAmount, Worth::OnPayday(policy, D("15.6.2025")).Payout());
+    };
+    const auto before = told();
+    EXPECT_EQ(before.second, 20'000);
+    Convert(policy, D("15.6.2026"), {{"SumAssured", 50'000}, {"Premium", 2'500}});
+    EXPECT_EQ(told(), before);
 }

@@ -98,6 +98,16 @@ TEST_P(Commissions, APremiumPaidBeforeAConversionEarnsWhatItDidThen)
     EXPECT_EQ(Lines(), lines);
 }
 
+// As the same line does when it is typed.
+TEST_P(Commissions, AFilledLineEarnsOnTheTermsOfItsPremium)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, policy}});
+    Add(Conversion(), {{policyKey, policy}, {"Mode", "P"}, {"Premium", 50'000}});
+    FillPendingCommission(BeginBill("JUL"));
+    EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
+}
+
 TEST_P(Commissions, AStoredLineOffersItsOwnDueAndThoseWithoutCommission)
 {
     const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});
