@@ -92,8 +92,10 @@ void Update(Row choices, const std::function<void()>& takeBackup)
         ReloadPolicies(choices);    // What was recorded before the failure is no longer behind.
         throw;
     }
-    const QString result = skipped < std::ssize(updates) ? "FUP Updated Successfully" : "No FUP was updated";
-    ask->Say(skipped ? result + ". Policies skipped : " + QString::number(skipped) : result);
+    const bool isUpdated = skipped < std::ssize(updates);
+    ask->Say(!skipped
+                 ? "FUP Updated Successfully"
+                 : QString(isUpdated ? "FUP Updated Successfully. Policies skipped : %1" : "No FUP was updated. Policies skipped : %1").arg(skipped));
 }
 
 void TickAgencies(Row choices)

@@ -74,8 +74,8 @@ TEST(Server, AnImpostorGetsNoPassword)
     const QString known = folder.filePath("office.crt");
     ReplaceFile(known, Identity().certificate.toPem());
     // From a proof he could find out a password that can be guessed.
-    for (const auto& [question, certificate, refusal] : std::vector<std::tuple<QByteArray, QString, QString>>{
-             {inClear, "", "The server can't prove who it is"}, {byProof, known, "Another server answers in place of"}}) {
+    for (const auto& [question, certificate, refusal, heard] : std::vector<std::tuple<QByteArray, QString, QString, QByteArray>>{
+             {inClear, "", "The server can't prove who it is", ""}, {byProof, known, "Another server answers in place of", "no TLS"}}) {
         std::promise<int> port;
         auto said = std::async(std::launch::async, [&] {
             Impostor impostor;
@@ -86,6 +86,6 @@ TEST(Server, AnImpostorGetsNoPassword)
         const DatabasePlace place{
             .server = here, .name = "trivenska", .user = "asha", .password = "monsoon", .port = port.get_future().get(), .certificate = certificate};
         EXPECT_THAT(RefusalOf([&] { Database desk(place); }).toStdString(), testing::StartsWith(refusal.toStdString()));
-        EXPECT_EQ(said.get(), "");
+        EXPECT_EQ(said.get(), heard);
     }
 }
