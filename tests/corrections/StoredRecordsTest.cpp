@@ -161,6 +161,11 @@ QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, c
 }
 }
 
+// Some fields open a window with more to enter, which he leaves by Cancel.
+struct Desk : ScreenWindows {
+    void Fill(const Entity&, bool, const Begin&) override {}
+};
+
 class StoredRecords : public sample::SampleTest {
 protected:
     StoredRecords()
@@ -170,7 +175,7 @@ protected:
         dialogs = Dialogs(screens, db);
     }
 
-    ScreenWindows screens;
+    Desk screens;
     std::vector<Dialog> dialogs;
     const SavedChanges saved{db};
 };
