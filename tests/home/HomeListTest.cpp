@@ -438,14 +438,14 @@ TEST_P(HomeRows, GraphsReachBackSevenYearsAndKeepEachAgencysOwn)
     const HomeList list = AgencyStatusList();
     EXPECT_EQ(list.chart(*db, Chosen(list, {{"Agency Status", 4}}))->groups.at(0).label, "Jun17");
 
-    // Rao's year 2024-25 has begun on 1 May, Kulkarni's begins on 15 June.
-    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Rao"}, {"AgencyCode", "3"}, {"AgentSince", QDate(2012, 5, 1)}});
+    // Ahire's year 2024-25 has begun on 1 May, Kulkarni's begins on 15 June.
+    Put(*db, "Agency", {{"AgencyInternalNo", 3}, {"AgencyName", "Ahire"}, {"AgencyCode", "3"}, {"AgentSince", QDate(2012, 5, 1)}});
     AddPolicy({2024, 5, 20}, "Y", 20, 1'000, {2025, 5, 20}, {{"AgencyInternalNo", 3}});
     AddPolicy({2024, 5, 20}, "Y", 20, 1'000, {2025, 5, 20});
     QStringList years;
     for (const QString& row : Rows(*db, list, {"YearNo", "AgencyName", "NoOfPolicy"}, {{"Agency StatusOrder", true}}))
         if (!row.endsWith(" 0")) years << row;
-    EXPECT_EQ(years, (QStringList{"2023-24 Kulkarni 1", "2024-25 Rao 1"}));
+    EXPECT_EQ(years, (QStringList{"2023-24 Kulkarni 1", "2024-25 Ahire 1"}));
     const Chart chart = *list.chart(*db, Chosen(list, {{"Agency Status", 1}, {"Agency StatusOrder", true}}));
     EXPECT_EQ(chart.groups.back().label, "2024-25");
     EXPECT_EQ(chart.groups.back().values[0].amount, 1);

@@ -96,8 +96,9 @@ private:
     // That of a cover reaches from edge to edge, and has its texts above it here: both fit on the page if it gets smaller.
     QSize SizeOfPicture(QSize onPaper) const
     {
-        const int room = paint.width() * int(unitsPerPoint);
-        return onPaper.width() > room ? onPaper * (0.75 * room / onPaper.width()) : onPaper;
+        const QSizeF room = QSizeF(paint.size()) * unitsPerPoint;
+        if (onPaper.width() <= room.width()) return onPaper;
+        return onPaper * std::min(0.75 * room.width() / onPaper.width(), 0.45 * room.height() / onPaper.height());
     }
     int EntryOf(const Item& item) const { return pages.sources[size_t(item.source)].entry; }
     // Lists beside each other have their lines at the same heights.
