@@ -165,6 +165,8 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                               {"overdue, converted to a longer mode", "E2"},
                                               {"overdue, converted to a shorter mode", "R5"},
                                               {"paid ahead", "I0"},
+                                              {"to be reduced to a third later", "I0"},
+                                              {"reduced to a third, and paid since", "I0"},
                                               {"owing a single premium", "I1"},
                                               {"reduced", "R3"},
                                               {"unpaid for six years", "[LR]7"},
@@ -194,7 +196,9 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
 // The premiums are those that lie open, the fee is the deposit's.
 TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
 {
-    const QStringList oweNothing{"paying", "paid ahead", "unpaid for six years", "claimed", "surrendered", "matured", "matured after it was reduced"};
+    const QStringList oweNothing{
+        "paying",      "paid ahead", "to be reduced to a third later", "reduced to a third, and paid since", "unpaid for six years", "claimed",
+        "surrendered", "matured",    "matured after it was reduced"};
     std::map<QDate, std::vector<PolicyInState>> byDay;
     for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
     for (const auto& [today, policies] : byDay) {
@@ -269,6 +273,8 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                                           {"overdue, converted to a longer mode", 78},
                                           {"overdue, converted to a shorter mode", 72},
                                           {"paid ahead", 90},
+                                          {"to be reduced to a third later", 96},
+                                          {"reduced to a third, and paid since", 96},
                                           {"owing a single premium", 84},
                                           {"reduced", 60}};
     const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
