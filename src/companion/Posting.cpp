@@ -80,7 +80,7 @@ void QueueRuns(Database& db, const std::vector<Row>& runs)
     if (!failures.isEmpty()) ask->Say(Tr("Schedule for the following could not be done : ") + '\n' + failures.join('\n'), Ask::Error);
 }
 
-void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
+void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesByItself)
 {
     const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
     std::vector<QVariantList> lines;
@@ -111,7 +111,7 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens)
     screens.Fill({.name = "SMSScheduleConfirm",
                   .caption = "SMS Schedule Confirmation",
                   .save = post,
-                  .comesByItself = true,
+                  .comesByItself = comesByItself,
                   .pages = {{"Main",
                              {{"", "runs", Ticks, columns},
                               {"The ticked runs are sent, the others are dropped. Cancel keeps them all for later.", "", Wide},
@@ -167,7 +167,7 @@ sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
     RecordSet waiting(db, waitingRuns);
     waiting.Open({{"confirmed", true}});
     if (waiting.Count()) {
-        ConfirmRuns(db, waiting, screens);
+        ConfirmRuns(db, waiting, screens, upload == Upload::InBackground);
         db.Tell({"SMSSchedule"});
         if (upload == Upload::InBackground) sms::UploadInBackground(db);
     }

@@ -98,7 +98,7 @@ void HomePage::Reload()
 {
     outdated = false;    // Also if it fails: the message brings the window back to the front, and with it the next one.
     halfMinute->start();
-    Try([this] { view && view->HasItsChoices() ? ReadRows() : ShowList(tabs->currentIndex()); });
+    Try([this] { view && (view->IsRunning() || view->HasItsChoices()) ? ReadRows() : ShowList(tabs->currentIndex()); });
 }
 
 void HomePage::ReadRows()

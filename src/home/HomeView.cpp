@@ -15,6 +15,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QStylePainter>
 
 namespace {
@@ -310,6 +311,7 @@ void HomeView::Run(const HomeAction& action, const QVariant& offer)
 {
     if (CanRun(action))
         Try([&] {
+            const QScopedValueRollback running(isRunning, true);
             const ChosenRows chosen = grid->Take(action.runAll ? Grid::AllChosen : Grid::TheCurrent, [this] { emit Begins(); });
             action.runAll ? action.runAll(chosen, screens, offer) : action.run(chosen.rows[0], screens, offer);
         });

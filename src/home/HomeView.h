@@ -22,7 +22,8 @@ public:
     bool Read();    // False if it failed, which the user has been told. The old rows stay.
     // The same while nobody asks for it. It throws what Read tells.
     void ReadQuietly();
-    bool HasItsChoices() const;    // They are still those that it offers: an agency may have come since.
+    bool IsRunning() const { return isRunning; }    // An action goes on, perhaps in a window of its own.
+    bool HasItsChoices() const;                     // They are still those that it offers: an agency may have come since.
     // Somebody has typed or clicked here since the list was read: he may be on the phone about the row that he has chosen.
     bool IsInUse() const;
     void FormPrint();
@@ -51,6 +52,7 @@ private:
     void FillOffers(QMenu& menu, const HomeAction& action);
     void Search();
 
+    bool isRunning = false;
     Database& db;
     Screens& screens;
     const HomeList& list;

@@ -99,17 +99,19 @@ bool TfrmMain::MayExit()
 // The timer keeps to the clock, so that no minute is passed over.
 void TfrmMain::AwaitNextMinute() { minute.start(60'500 - Now().time().msecsSinceStartOfDay() % 60'000); }
 
-// For what the timer does. While the server is away it would fail every minute, so the window tells it without a message.
-void TfrmMain::Unasked(const std::function<void()>& work)
+// For what the timer does. While the server is away it would fail every minute, so it gives its refusal back, for the window to tell without a
+// message.
+QString TfrmMain::Unasked(const std::function<void()>& work)
 {
+    QString refusal;
     Try([&] {
         try {
             work();
-            ShowNotice({});
         } catch (const DatabaseError& error) {
-            ShowNotice(Tr(error.message));
+            refusal = Tr(error.message);
         }
     });
+    return refusal;
 }
 
 // A dialog may stand open for days with nobody there, those of this function too. The messages that need no confirmation go all the same.
@@ -118,8 +120,9 @@ void TfrmMain::PollReminders()
     if (net::Waiting()) return minute.start(1'000);
     AwaitNextMinute();
     if (!db) return;
+    QString refusal;
     if (pages->Active() && day != Today())
-        Unasked([this] {
+        refusal = Unasked([this] {
             if (!QApplication::activeModalWidget()) {
                 BeginDay();
                 FollowOtherPrograms();
@@ -130,8 +133,9 @@ void TfrmMain::PollReminders()
             }
         });
     if (std::exchange(isReminding, true)) return;
-    Unasked([this] { ShowDueReminders(*db, screens); });
+    const QString ofReminders = Unasked([this] { ShowDueReminders(*db, screens); });
     isReminding = false;
+    ShowNotice(refusal.isEmpty() ? ofReminders : refusal);
 }
 
 }

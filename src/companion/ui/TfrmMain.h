@@ -20,7 +20,7 @@ private:
     void BeginDay();
     void PollReminders();
     void AwaitNextMinute();
-    void Unasked(const std::function<void()>& work);
+    QString Unasked(const std::function<void()>& work);
     void FollowOtherPrograms();
 
     QTimer minute;

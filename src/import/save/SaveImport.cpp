@@ -17,7 +17,6 @@ bool MayMoveBack(const WorkBook& book)
                             .arg(count));
 }
 
-// A proposer who is new to a policy comes with his family.
 bool SavesAnything(const WorkBook& book, bool mayMoveBack)
 {
     const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress); };
@@ -25,7 +24,9 @@ bool SavesAnything(const WorkBook& book, bool mayMoveBack)
         return member.IsSaved() && (!member.stored || member.familyBefore != book.families[size_t(member.family)].stored);
     };
     const auto changes = [&](const PolicyChange& change) {
-        return change.InstalmentsPaid() > 0 || change.Converts() || change.ChangesNominee() || (mayMoveBack && change.MovesBack());
+        const auto comes = [&](int member) { return member != none && book.members[size_t(member)].IsSaved(); };
+        return change.InstalmentsPaid() > 0 || comes(change.proposer) || comes(change.jointHolder) || change.Converts() || change.ChangesNominee() ||
+               (mayMoveBack && change.MovesBack());
     };
     return std::ranges::any_of(book.policies, &WorkPolicy::IsSaved) || std::ranges::any_of(book.families, isNew) ||
            std::ranges::any_of(book.members, moves) || std::ranges::any_of(book.changes, changes);

@@ -1,5 +1,6 @@
 #include "import/ui/Details.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -157,7 +158,8 @@ void Details::ShowPolicy(Row fields) const
     const TPolicyRecord& record = policy.record;
     fields.Suggest("Holder", Choices<WorkMember>(book.members, [](auto&) { return true; }));
     fields.Suggest("Proposer", Choices<WorkMember>(book.members, [&](const WorkMember& member) {
-                       const bool isAdult = !member.BirthDate.isValid() || GetAgeOnDate(false, member.BirthDate, Today()) > 17;
+                       const QDate born = member.BirthDate.isValid() ? member.BirthDate : member.AssumedBirthDate;
+                       const bool isAdult = !born.isValid() || GetAgeOnDate(false, born, Today()) >= fullAge;
                        return (isAdult && member.family == book.members[policy.holder].family) || &member - book.members.data() == policy.proposer;
                    }));
     fields["PolicyNo"] = record.policyNo;

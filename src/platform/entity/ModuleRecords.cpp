@@ -156,8 +156,8 @@ void EntityModule::FormSave()
         for (auto& part : parts)
             for (const Row& line : part->set->Rows()) part->set->Post(line);
         const QScopedValueRollback silent(quiet, true);
-        entity.save(row);
-        return typing->Forget();
+        typing->Forget();    // Also of a save that is cancelled half-way: what it has done by then must not be taken back.
+        return entity.save(row);
     }
     for (auto& part : parts)    // a companion that was missing
         if (part->companion && part->other->set->Count() > 0 && part->set->Count() > 0) {

@@ -183,12 +183,15 @@ EntityModule::Part& EntityModule::Typing::PartOf(const RecordSet& set) const
     return **std::ranges::find_if(module.parts, [&](const auto& part) { return part->set.get() == &set; });
 }
 
+// Its rows are a list, in which another line may stand by now where the user has typed.
+bool EntityModule::Typing::IsList(const Part& part) const { return &part != module.main && !part.companion && !part.single; }
+
 // A line is known by the records that it refers to: the rider, the life, the due.
 QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
 {
     const Part& part = module.PartOf(row);
     QVariantList names;
-    if (part.IsLines() || part.onlyShown)
+    if (IsList(part))
         for (int i = 0; i < part.set->columnCount(); ++i) {
             const QString& column = part.set->ColumnName(i);
             const bool isOwnKey = row.IsNew() && part.set->Stored(i) && part.set->Stored(i)->key;
@@ -201,11 +204,10 @@ QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
 Row EntityModule::Typing::LineOf(const Entry& entry) const
 {
     if (entry.column.isEmpty() || (entry.IsThere() && NamesOf(entry.row, entry.column) == entry.names)) return entry.row;
-    if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) return entry.set->Current();
-    if (!entry.names.isEmpty())
-        for (const Row& row : entry.set->Rows())
-            if (NamesOf(row, entry.column) == entry.names) return row;
-    return {};
+    if (!IsList(PartOf(*entry.set))) return entry.set->Current();
+    std::vector<Row> alike = entry.names.isEmpty() ? std::vector<Row>() : entry.set->Rows();
+    std::erase_if(alike, [&](const Row& row) { return NamesOf(row, entry.column) != entry.names; });
+    return alike.size() == 1 ? alike[0] : Row();
 }
 
 // False: something of it can't be entered any more.

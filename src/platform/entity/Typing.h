@@ -39,6 +39,7 @@ private:
     void GoBack(size_t first, const entity::Entry& entry);
     entity::Entry Put(entity::Entry entry);
     Part& PartOf(const RecordSet& set) const;
+    bool IsList(const Part& part) const;
     QVariantList NamesOf(Row row, const QString& butNot) const;
     Row LineOf(const entity::Entry& entry) const;
     bool EnterAnew(const std::vector<entity::Entry>& again);

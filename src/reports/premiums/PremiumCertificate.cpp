@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -23,8 +24,8 @@ QString Sql()
                          Payments() + R"( as deposited
             union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
                          PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
-    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, h.PrintName as HolderName, h.BirthDate, "
-           "y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
+    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, p.ProposerInternalNo, h.PrintName as HolderName, " +
+           BirthDateForAges("h") + " as HolderBorn, y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("Home", "Holder") + ", " + AddressColumns("ya", "Proposer") + ", " + AddressColumns("ga", "Branch") + " from " + paid +
            JoinPolicy("s") + R"(
         left join Member as y on y.MemberInternalNo = p.ProposerInternalNo
@@ -32,13 +33,13 @@ QString Sql()
         left join Address as ya on ya.AddressInternalNo = yf.AddressInternalNo
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
         left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
-        order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.PolicyNo)";
+        order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.ProposerInternalNo, p.PolicyNo)";
 }
 
 // The premiums of a minor are paid by the proposer, whose tax they lower.
 QString PayerOf(Row paid, QDate until)
 {
-    const bool isMinor = paid.Has("BirthDate") && GetAgeOnDate(false, paid.Date("BirthDate"), until) < 18;
+    const bool isMinor = paid.Has("HolderBorn") && GetAgeOnDate(false, paid.Date("HolderBorn"), until) < fullAge;
     return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
 }
 
@@ -77,11 +78,15 @@ Report Make(Row settings)
     const QDate from(year, 4, 1), to(year + 1, 3, 31);
     Query query(settings);
     query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
-    const auto holderAtBranch = [](Row paid) { return std::pair(paid.Int("HolderInternalNo"), paid.Int("BranchInternalNo")); };
+    // Father and mother may each pay for a child.
+    const auto payerAtBranch = [&](Row paid) {
+        const int proposer = PayerOf(paid, to) == "Proposer" ? paid.Int("ProposerInternalNo") : 0;
+        return std::tuple(paid.Int("HolderInternalNo"), proposer, paid.Int("BranchInternalNo"));
+    };
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(query.Rows(Sql()), holderAtBranch, [&](const auto& paid) { return Certificate(paid, from, to); }),
+            .body = OnePer(query.Rows(Sql()), payerAtBranch, [&](const auto& paid) { return Certificate(paid, from, to); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 
