@@ -48,9 +48,10 @@ void CheckDeposit(Database& db, Row deposit, Row)
 // Premiums that fell due before it were paid on the old terms. Nor can a conversion be entered before premiums that were paid.
 void CheckConversion(Database& db, Row conversion, Row)
 {
-    const auto sets = [&](const char* column) { return conversion.Has(column) || !conversion.Before(column).toString().isEmpty(); };
+    const bool setsMode = conversion.Has("Mode") || !conversion.Before("Mode").toString().isEmpty();
+    const bool setsPremium = conversion.Has("Premium") || conversion.Before("Premium").value<Money>() != 0;
     const bool gone = conversion.IsRemoved(), moved = gone || conversion.IsNew() || Touched(conversion, "PolicyPropInternalNo");
-    if (!(sets("Mode") || sets("Premium")) || !(moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}))) return;
+    if (!(setsMode || setsPremium) || !(moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}))) return;
     const QDate from = conversion.Date("ApplicableFrom"), before = conversion.Before("ApplicableFrom").toDate();
     const QDate first = before.isValid() ? std::min(from, before) : from;    // An unpaid premium of the same month goes along with the change.
     RefuseBecauseOf(

@@ -139,8 +139,10 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
 QVariant FundOf(Database& db, Row policy, const Rows& units)
 {
     if (policy.Has("FundInternalNo")) return policy.Value("FundInternalNo");
-    for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
-        if (unit->Has("FundInternalNo") && unit->Amount("Purchase") > 0) return unit->Value("FundInternalNo");
+    Row latest;
+    for (const Row& unit : units)
+        if (unit.Has("FundInternalNo") && unit.Amount("Purchase") > 0 && (!latest || unit.Date("Date") >= latest.Date("Date"))) latest = unit;
+    if (latest) return latest.Value("FundInternalNo");
     return db.Value(
         "select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 order by PlanNAVReturnInternalNo limit 1",
         {{"plan", policy.Value("PlanInternalNo")}});

@@ -356,11 +356,6 @@ TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
         if (Worth::Of(policy->key, Today()).SurrenderValue().value_or(0) <= 0) continue;
         ++goOn;
         EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
-        EXPECT_EQ(RefusalOf([&] {
-                      Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Date", Today()}, {"Amount", 10'000}});
-                  }),
-                  "")
-            << sale.plan->traits.planNo;
     }
     EXPECT_GT(goOn, 0);
 }

@@ -282,6 +282,10 @@ TEST_P(Conversions, OnlyPremiumsOnItsTermsBindAConversion)
                 })
                     .endsWith("cannot be saved. Please delete the Premium Deposit "
                               "first: 10/06/2024"));
+    EXPECT_TRUE(Refused([&] {
+                    Change("Conversion", dearer, {{"Premium", QVariant()}});
+                }).endsWith("10/06/2024"))
+        << "the old premium would hold again";
     EXPECT_EQ(Refused([&] { Change("Conversion", dearer, {{"SumAssured", 3'00'000}}); }), "done");
 }
 

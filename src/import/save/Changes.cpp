@@ -68,11 +68,28 @@ void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPorta
                                          {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
 }
 
+// The policies that have changed their mode. The months between two dates don't tell how many premiums fell due between them.
+QSet<int> PoliciesOfSeveralModes()
+{
+    QSet<int> policies;
+    for (QSqlQuery policy = Db().Run("select distinct PolicyPropInternalNo from Conversion where Mode <> ''"); policy.next();)
+        policies << policy.value(0).toInt();
+    return policies;
+}
+
+int OpenDuesBefore(int policy, QDate unpaid)
+{
+    return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate < :month and "
+                    "coalesce(AdjustAmount, 0) < PremiumAmount",
+                    {{"policy", policy}, {"month", unpaid.addDays(1 - unpaid.day())}});
+}
+
 // A policy without deposits and conversions is simply corrected. False: nothing was to be done.
-bool Apply(const PolicyChange& change, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
+bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
 {
     const bool hasHistory = change.stored.hasHistory;
-    const int paid = mayMoveBack ? change.InstalmentsPaid() : std::max(0, change.InstalmentsPaid());
+    int paid = mayMoveBack ? change.InstalmentsPaid() : std::max(0, change.InstalmentsPaid());
+    if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
@@ -104,8 +121,10 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
+    const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
     for (const PolicyChange& change : book.changes) {
-        if (Apply(change, members, mayMoveBack, book.fromPortal, batch)) changed.insert(change.stored.key);
+        if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
+            changed.insert(change.stored.key);
         progress.Step();
     }
     batch.Write();

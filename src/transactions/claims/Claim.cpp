@@ -11,6 +11,7 @@
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
+#include "transactions/claims/ConversionRules.h"
 
 using namespace entity;
 using namespace document;
@@ -120,11 +121,11 @@ void CheckLaterDocuments(Row claim)
     if (LeavesPolicyRunning(claim) || !IsMoved(claim)) return;
     QStringList found;
     for (const auto& [kind, latest] :
-         {std::pair{"Premium Deposit",
-                    "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                    "where PolicyPropInternalNo = :policy and DueDate > :day"},
-          {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and "
-                         "(Mode <> '' or coalesce(PlanInternalNo, Term, PremiumPayingTerm, SumAssured, AccidentAmount, Premium) is not null)"}})
+         {std::pair<const char*, QString>{
+              "Premium Deposit", "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                                 "where PolicyPropInternalNo = :policy and DueDate > :day"},
+          {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and " +
+                             conversion::bringsTerms}})
         if (const QDate day = Db().Date(latest, {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}); day.isValid())
             found << Tr(kind) + ' ' + FormatDate(day);
     Refuse(!found.isEmpty(), found.join(",\n") + ", Details exists for this Policy No  .Claim can't be Saved.", date);

@@ -194,10 +194,11 @@ void CheckDate(Row c)
     Refuse(!isAnniversary, notAnniversary, date);
 }
 
-bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day)
+bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, const QString& among = "1 = 1")
 {
     return !Db().Int(
-        "select count(*) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key and ApplicableFrom > :day",
+        "select count(*) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key and ApplicableFrom > :day and " +
+            among,
         {{"policy", policy}, {"key", key}, {"day", day}});
 }
 }
@@ -239,7 +240,9 @@ void Recheck(Row c)
                        "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
         CheckDate(c);
     }
-    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c)), later + "edited");
+    // New terms begin with the next premium, and a nominee named since then doesn't contradict them.
+    const QString among = c.Has("Nominee") ? "1 = 1" : bringsTerms;
+    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c), among), later + "edited");
     if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)));
 }
 

@@ -4,6 +4,10 @@
 // What a conversion offers and shows while it is entered, and the dates that it must keep to.
 namespace conversion {
 
+// For a query: the conversion brings new terms, not only another nominee.
+inline const QString bringsTerms =
+    "(Mode <> '' or coalesce(PlanInternalNo, Term, PremiumPayingTerm, SumAssured, AccidentAmount, Premium) is not null)";
+
 std::vector<entity::Rule> Rules();
 void Check(Row conversion);
 void Recheck(Row conversion);

@@ -120,8 +120,7 @@ void CheckPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
     RefuseSettled(policy);
-    const bool livesOn = policy.plan && policy.plan->traits.surrenderToAge;
-    Refuse(policy.GetMaturityDate() <= DateOf(loan) && !livesOn, "This Policy is Matured", policyKey);
+    Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
 void Recheck(Row loan)
