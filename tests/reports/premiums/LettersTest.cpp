@@ -168,6 +168,12 @@ TEST_P(Letters, CertificatesOfAYear)
     const print::Report certificates = Make(reports::PremiumCertificate(), {{"year", 2025}});
     EXPECT_TRUE(Says(certificates.body[0], "certify that  Anil Shah  has paid"));
     EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
+    // Of this child only the age is known, and each of its parents has proposed a policy.
+    db->Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2008, 4, 1)}});
+    db->Run("update PolicyProposal set HolderInternalNo = 2, ProposerInternalNo = case PolicyPropInternalNo when 102 then 1 else 3 end");
+    const print::Report ofParents = Make(reports::PremiumCertificate(), {{"year", 2025}});
+    EXPECT_THAT(Printed(ofParents.body[0], "Policy No"), ElementsAre("102"));
+    EXPECT_EQ(Printed(ofParents.body[1], "Policy No")[0], "101");
 
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2025}, {"policies", ""}}).body.empty());
     EXPECT_TRUE(Make(reports::PremiumCertificate(), {{"year", 2024}}).body.empty());
