@@ -67,6 +67,7 @@ void HomePage::ShowList(int tab)
     outdated = false;
     view = new HomeView(db, screens, lists[size_t(tab)]);
     layout()->addWidget(view);
+    view->show();
     connect(view, &HomeView::Begins, this, [this] {
         db.Hear();
         if (outdated) ReadRows();

@@ -10,12 +10,15 @@ using namespace entity;
 using sample::Dice;
 
 // A record that the field's query offers; what the query asks of the record in edit, it is told.
-inline QVariant AnyChosen(const QString& sql, EntityModule& module, Dice& dice)
+inline QVariant AnyChosen(QString sql, EntityModule& module, Dice& dice)
 {
     Values asked;
-    static const QRegularExpression parameter(":(\\w+)");
-    for (const QRegularExpressionMatch& match : parameter.globalMatch(sql))
-        asked.push_back({match.captured(1), module.Set().Current().Value(match.captured(1))});
+    static const QRegularExpression parameter(":([\\w.]+)");
+    for (const QRegularExpressionMatch& match : parameter.globalMatch(QString(sql))) {
+        const QString name = match.captured(1), plain = QString(name).remove('.');
+        asked.push_back({plain, module.SetOf(name).Current().Value(EntityModule::ColumnOf(name))});
+        sql.replace(':' + name, ':' + plain);
+    }
     RecordSet rows(Db(), sql);
     rows.Open(asked);
     return rows.Count() ? rows.Value(dice.Roll(0, rows.Count() - 1), 0) : QVariant();
