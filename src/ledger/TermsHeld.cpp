@@ -1,6 +1,5 @@
 #include "ledger/TermsHeld.h"
 #include "core/PolicyStatus.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
 namespace ledger {
@@ -56,8 +55,6 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;
-    // A single premium for the rest ends the paying, whatever the conversion has left of its term.
-    if (terms.mode == "P" && held.from > policy.DOC) policy.PremiumPayingTerm = std::max(1, WholeYears(policy.DOC, held.from));
     policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;

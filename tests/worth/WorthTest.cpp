@@ -65,32 +65,6 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     EXPECT_GE(values().first, 3'00'000);
 }
 
-// Its paying term may have stayed as it was, and earns no bonus ahead.
-TEST_P(StoredWorth, OfAPaidSinglePremiumDoesNotRestOnThePayingTerm)
-{
-    db->Transaction([&] {
-        for (const char* table : {"Surrender", "Bonus"}) {
-            db->Run(QString("delete from ") + table);
-            LoadRows(*db, table, sample::TariffLines(table));
-        }
-    });
-    plans::ForgetTariff();
-    for (const int plan : {14, 102, 814}) {
-        std::vector<QStringList> values;
-        for (const int years : {20, 1}) {
-            const int policy = Policy("Y", D("1.6.2014"), 20, 5'000, D("1.6.2024"), {{"PlanInternalNo", plan}});
-            Convert(policy, D("1.6.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", years}});
-            Deposit(policy, D("1.6.2024"), 1);
-            const Worth worth = Worth::Of(policy, Today());
-            values.emplace_back();
-            for (const Figure& figure : {worth.RiskCover(), worth.VestedBonus(), worth.PaidUpValue(), worth.SurrenderValue(), worth.Loan()})
-                values.back() << (figure ? figure->ToText() : "n/a");
-        }
-        EXPECT_EQ(values[0], values[1]) << plan;
-        EXPECT_NE(values[0][3], "0") << plan;
-    }
-}
-
 // Older imports brought whole life policies without a term.
 TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
 {
