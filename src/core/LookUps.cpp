@@ -19,11 +19,9 @@ QVariant FirstValue(const char* sql, const QVariantList& keys)
 
 int GetMemberAge(bool nearBirthday, int memberInternalNo, QDate asOnDate)
 {
-    QSqlQuery member =
-        Db().Run("select " + BirthDateForAges("m") + ", Age from Member as m where MemberInternalNo = :member", {{"member", memberInternalNo}});
-    if (!member.next()) return 0;
-    const QDate birthDate = Normal(Type::Date, member.value(0)).toDate();
-    return birthDate.isValid() ? GetAgeOnDate(nearBirthday, birthDate, asOnDate) : member.value(1).toInt();
+    const QDate birthDate = GetBirthDateForAges(memberInternalNo);
+    if (birthDate.isValid()) return GetAgeOnDate(nearBirthday, birthDate, asOnDate);
+    return Db().Int("select Age from Member where MemberInternalNo = :member", {{"member", memberInternalNo}});
 }
 
 PendingInterest GetPendingLoanInterest(int policyPropInternalNo, QDate date)

@@ -53,6 +53,7 @@ QString LivesOf(Row q)
 {
     std::set<int> people{q.Int("HolderInternalNo"), q.Int("JointHolderInternalNo"), q.Int("ProposerInternalNo")};
     for (const Row& life : q.Lines(quotationLines.lives).Rows()) people.insert(life.Int("HolderInternalNo"));
+    people.erase(0);    // Nobody is no question to the server.
     QStringList lives;
     for (const int person : people) lives << GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person);
     return lives.join(' ');
