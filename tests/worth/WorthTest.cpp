@@ -43,7 +43,20 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
     EXPECT_GT(compared, 20);
 }
 
-using StoredWorth = LedgerTest;
+class StoredWorth : public LedgerTest {
+protected:
+    // In fund 2, when the policy began.
+    void BuyUnits(int policy)
+    {
+        RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
+        Fill(units, {{"PolicyPropInternalNo", policy},
+                     {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
+                     {"FundInternalNo", 2},
+                     {"Date", D("15.6.2014")},
+                     {"Purchase", 10'000}});
+        db->ApplyUpdatesInTransaction({&units});
+    }
+};
 BOTH_ENGINES(StoredWorth);
 
 TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
@@ -163,13 +176,7 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     plans::ForgetTariff();
     const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
     const auto value = [&] { return Worth::Of(policy, Today()).SurrenderValue()->ToDouble(); };
-    RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
-    Fill(units, {{"PolicyPropInternalNo", policy},
-                 {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
-                 {"FundInternalNo", 2},
-                 {"Date", D("15.6.2014")},
-                 {"Purchase", 10'000}});
-    db->ApplyUpdatesInTransaction({&units});
+    BuyUnits(policy);
     EXPECT_NEAR(value(), 1'80'000, 100);
     Deposit(policy, Today(), 1, {{"DepositType", "P"}});
     EXPECT_NEAR(value(), 2'04'000, 1'500);
@@ -198,13 +205,7 @@ TEST_P(StoredWorth, OfAFundThatOnlyItsUnitsName)
     for (const auto& [fund, price] : {std::pair{1, 10}, {2, 18}})
         Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", fund}, {"Date", D("9.6.2024")}, {"NAV", price}});
     const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}});
-    RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
-    Fill(units, {{"PolicyPropInternalNo", policy},
-                 {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
-                 {"FundInternalNo", 2},
-                 {"Date", D("15.6.2014")},
-                 {"Purchase", 10'000}});
-    db->ApplyUpdatesInTransaction({&units});
+    BuyUnits(policy);
     for (const int usual : {1, 2}) {
         db->Run("update PlanNAVReturn set DefaultFund = case when FundInternalNo = :fund then 1 else 0 end where PlanInternalNo = 802",
                 {{"fund", usual}});
