@@ -37,6 +37,13 @@ protected:
 };
 BOTH_ENGINES(LookUps);
 
+TEST_P(LookUps, MayNameAParameterTwice)
+{
+    constexpr LookUp<int, int, QString> isCalled{
+        "select count(*) from Member where MemberInternalNo >= :key and MemberInternalNo <= :key and Name = :name"};
+    EXPECT_EQ(isCalled(2, "Old Uncle"), 1);
+}
+
 TEST_P(LookUps, NameSexAndAgeOfAMember)
 {
     EXPECT_EQ(GetPolicyHolder(10), 1);

@@ -56,6 +56,18 @@ TEST_F(Sums, TaxSavedHasALimitForEachProposer)
     EXPECT_EQ(savedOnReturns({first, second}), savedOnReturns({first}) + savedOnReturns({second}));
 }
 
+TEST_F(Sums, CashInHandBeginsWithTheBenefits)
+{
+    const auto ages = [](int start) {
+        QStringList ages;
+        for (const YearRow& year : Illustrate({MoneyBack()}, {.BenefitStartAge = start}).Years)
+            if (year.NetCashInHand > 0) ages << QString::number(year.Age);
+        return ages.join(' ');
+    };
+    EXPECT_EQ(ages(45), "45 50");
+    EXPECT_EQ(ages(46), "50");
+}
+
 // The second holder's years begin later in the financial year, and go on after the first one's.
 TEST_F(Sums, GroupIsTheSumOfItsHolders)
 {

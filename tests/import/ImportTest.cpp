@@ -87,6 +87,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
     RaiseKeyCounters(*db);
     SaveImport(Read(madeUpBook));
     EXPECT_EQ(Policies(), expected);
+    EXPECT_EQ(Read(madeUpBook).changes.size(), 0U);
 
     // The ledger finds nothing to put right, and a policy typed in by hand has the same dues.
     const QStringList saved = AllCells(*db);
@@ -278,6 +279,7 @@ TEST_P(Imports, OnlyAnAgeIsKnownAndItNeverMoves)
     const std::vector<Case> cases{{"EARLY", {1980, 1, 5}, {2010, 5, 1}, {2015, 11, 20}},
                                   {"MIDDLE", {1980, 6, 20}, {2010, 5, 1}, {2015, 11, 20}},
                                   {"LATE", {1980, 12, 30}, {2010, 5, 1}, {2015, 6, 29}},
+                                  {"EXACT", {1980, 11, 11}, {2010, 5, 11}, {2015, 5, 10}},    // No other day gives both ages.
                                   {"CHILD", {2009, 12, 1}, {2010, 5, 1}, {2015, 11, 20}}};
     std::vector<DataLine> lines;
     for (const Case& c : cases)

@@ -96,18 +96,23 @@ TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)
 
 TEST_P(Conversions, ASecondPremiumEndsWithTheModeThatItWasEnteredFor)
 {
-    const int policy = Policy("Y", D("15.3.2020"), 10, 10'000, D("15.3.2024"), {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2025")}});
-    const QStringList untouched = Dues(policy);
-    const int monthly = Convert(policy, D("15.3.2024"), {{"Mode", "M"}, {"Premium", 900}});
-    EXPECT_EQ(Dues(policy).value(12), "15.3.2025 900");
-    // One that is entered now is for the monthly premiums.
-    Change("PolicyProposal", policy, {{"Premium2", 950}});
-    EXPECT_EQ(Dues(policy).mid(11, 2), (QStringList{"15.2.2025 900", "15.3.2025 950"}));
-    const int salary = Convert(policy, D("15.3.2024"), {{"Mode", "S"}, {"Premium", 890}});
-    EXPECT_EQ(Dues(policy).mid(11, 2), (QStringList{"15.2.2025 890", "15.3.2025 950"})) << "as often as before";
-    ledger::spdConversion(*db, salary);
-    ledger::spdConversion(*db, monthly);
-    EXPECT_EQ(Dues(policy), untouched);
+    for (const bool hasDeposit : {false, true}) {
+        SCOPED_TRACE(hasDeposit);
+        const QDate entered = D(hasDeposit ? "15.3.2023" : "15.3.2024");
+        const int policy = Policy("Y", D("15.3.2020"), 10, 10'000, entered, {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2025")}});
+        if (hasDeposit) Deposit(policy, entered, 1);
+        const QStringList untouched = Open(policy);
+        const int monthly = Convert(policy, D("15.3.2024"), {{"Mode", "M"}, {"Premium", 900}});
+        EXPECT_EQ(Open(policy).value(12), "15.3.2025 900");
+        // One that is entered now is for the monthly premiums.
+        Change("PolicyProposal", policy, {{"Premium2", 950}});
+        EXPECT_EQ(Open(policy).mid(11, 2), (QStringList{"15.2.2025 900", "15.3.2025 950"}));
+        const int salary = Convert(policy, D("15.3.2024"), {{"Mode", "S"}, {"Premium", 890}});
+        EXPECT_EQ(Open(policy).mid(11, 2), (QStringList{"15.2.2025 890", "15.3.2025 950"})) << "as often as before";
+        ledger::spdConversion(*db, salary);
+        ledger::spdConversion(*db, monthly);
+        EXPECT_EQ(Open(policy), untouched);
+    }
 }
 
 TEST_P(Conversions, SeveralOfThemAndTheirUndoing)

@@ -66,6 +66,10 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
                         "join Address on AddressInternalNo = OfficeAddressInternalNo where FamilyInternalNo = 7 and Married = 1"),
               "5767");
     EXPECT_EQ(Count("Member", "FamilyInternalNo = 7"), 1) << "nobody else joins the family";
+
+    const int married = Member("Asha Shah", {{"FamilyInternalNo", 8}});
+    ledger::spuPolicyProposalHolder(*db, prospect, married, true);
+    EXPECT_EQ(Count("Client join Member using (MemberInternalNo)", "FamilyInternalNo = 8"), 1) << "who has a family stays there";
 }
 
 TEST_P(Members, AFamilyGoesToAnother)

@@ -1,4 +1,5 @@
 #include "lines/LineGrid.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "quotations/QuotationBook.h"
@@ -84,6 +85,18 @@ TEST_P(LineRulesTest, WhichFiguresFollowTheOneThatIsTyped)
                 if (line.Amount(amount) != expected[amount]) follow << amount;
             EXPECT_EQ(follow.join(' '), inQuotation ? c.inQuotation : c.elsewhere);
         }
+}
+
+// Of somebody in the second half of his year. Plan 14 goes by the nearer birthday from the first year on.
+TEST_P(LineRulesTest, AQuotationGoesByAChildsLastBirthday)
+{
+    for (const auto& [plan, completed, quoted] : {std::tuple(814, 16, 16), {814, 17, 18}, {14, 16, 17}}) {
+        PlanLine line = OfPlan(plan, 20, 5'00'000);
+        line.HolderBirthDate = line.DOC.addYears(-completed).addMonths(-8);
+        EXPECT_EQ(EntryAge(line), completed + 1) << plan;
+        line.IsQuoted = true;
+        EXPECT_EQ(EntryAge(line), quoted) << plan;
+    }
 }
 
 TEST_P(LineRulesTest, WithoutItsPremiumOrOnAnotherDateALinePromisesNothing)

@@ -138,6 +138,18 @@ TEST_F(ImportRoad, OfNothingTellsNoSuccess)
     EXPECT_EQ(Value("select count(*) from Family") + Value("select count(*) from PolicyProposal"), "00");
 }
 
+TEST_F(ImportRoad, ReadsAFileAnewThatWasCorrectedMeanwhile)
+{
+    const QString file = FileOf(TextOf(lines) << "cut short");
+    TypeText(file);
+    Next(), Next();
+    ASSERT_EQ(Next(), "Following Errors occured");
+    ReplaceFile(file, TextOf(lines).join("\r\n").toUtf8());
+    for (int i = 0; i < 3; ++i) PressButton(Qt::Key_P);
+    Next(), Next();
+    EXPECT_EQ(Next(), "Click the Next");
+}
+
 TEST_F(ImportRoad, ARefusedMoveIsTakenBack)
 {
     TypeText(FileOf(TextOf(lines)));

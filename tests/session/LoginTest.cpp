@@ -60,6 +60,14 @@ TEST(ConnectionFiles, MayNameAPort)
     WriteRegValue("ConnectionFile1", "");
 }
 
+TEST(ConnectionFiles, ThatCannotBeReadAreNoDatabase)
+{
+    const QTemporaryDir folder;
+    WriteRegValue("ConnectionFile1", folder.path());
+    EXPECT_EQ(RefusalOf([] { PlaceOfDatabase(); }), "Connection File " + folder.path() + " can't be read");
+    WriteRegValue("ConnectionFile1", "");
+}
+
 TEST(Server, OfThisComputerIsStartedBeforeTheDatabaseIsOpened)
 {
     const QTemporaryDir folder;

@@ -78,6 +78,16 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     EXPECT_GE(values().first, 3'00'000);
 }
 
+TEST_P(StoredWorth, CountsThePremiumThatIsPaidOnNewTermsFromItsDayOn)
+{
+    const int policy = Policy("Y", D("1.7.2014"), 20, 5'000, D("1.7.2023"));
+    Convert(policy, D("1.7.2023"), {{"SumAssured", 3'00'000}, {"Premium", 15'000}});
+    Deposit(policy, D("1.7.2023"), 1);
+    const auto value = [&](const char* day) { return Worth::Of(policy, D(day)).PaidUpValue(); };
+    EXPECT_GT(*value("1.7.2023"), *value("30.6.2023"));
+    EXPECT_EQ(value("1.7.2023"), value("2.7.2023"));
+}
+
 // Older imports brought whole life policies without a term.
 TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
 {
@@ -250,4 +260,32 @@ TEST(Worth, OfAPensionWithoutSurrenderValueIsStillLentOn)
                                       .Premium = 2'00'000},
                                      {}};
     EXPECT_EQ(Worth(pension).Loan(), 1'50'000);
+}
+
+// An import doesn't bring how often a pension is paid.
+TEST(Worth, OfAPensionWithoutItsModeIsThatOfOnePaidByTheMonth)
+{
+    const ClockAt clock{QDate(2026, 12, 26)};
+    TestDatabase db(Engine::BuiltIn);
+    plans::ForgetTariff();
+    int differ = 0;
+    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; })) {
+        if (!plans::FindPlan(plan)->IsAnnuity()) continue;
+        const auto values = [plan](const char* mode) {
+            const Worth worth({{.PlanInternalNo = plan,
+                                .HolderBirthDate = {1957, 3, 1},
+                                .DOC = {2019, 3, 10},
+                                .AsOnDate = Today(),
+                                .Mode = "P",
+                                .SumAssured = 2'00'000,
+                                .Premium = 2'00'000,
+                                .AnnuityMode = mode,
+                                .Annuity = 1'500},
+                               {}});
+            return std::vector{worth.RiskCover(), worth.Payout(), worth.SurrenderValue(), worth.Loan()};
+        };
+        EXPECT_EQ(values(""), values("M")) << plan;
+        differ += values("M") != values("Y");
+    }
+    EXPECT_GT(differ, 0);
 }

@@ -1,4 +1,5 @@
 #include "clients/people/Person.h"
+#include "clients/Masters.h"
 #include "platform/entity/Screens.h"
 #include "support/Answers.h"
 #include "support/TestDatabase.h"
@@ -62,4 +63,18 @@ TEST_P(PersonChosen, NeedsABirthDateAndIsMadeAClient)
     EXPECT_EQ(answers.said, QStringList(noBirthDate)) << "saving the member made him a client";
     EXPECT_TRUE(Choose(true));
     EXPECT_EQ(answers.said, QStringList());
+}
+
+// Whoever is chosen from the names that a dialog offers is opened in it.
+TEST_P(PersonChosen, FromTheNamesOfADialogIsOneOfItsKind)
+{
+    for (const auto& [key, name] : {std::pair(7, "Anu Patil"), {8, "Vijay More"}}) Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}});
+    Put(*db, "Client", {{"MemberInternalNo", 7}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 8}});
+    for (const auto& [entity, key] : {std::pair(Member(), 7), {ProspectiveClient(), 8}}) {
+        RecordSet names(*db, entity.pages[0].fields[0].names);
+        names.Open();
+        ASSERT_EQ(names.Count(), 1) << qPrintable(entity.name);
+        EXPECT_EQ(names.At(0).Int("MemberInternalNo"), key);
+    }
 }

@@ -203,6 +203,15 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
     module.FormSave();
     EXPECT_FALSE(answers.said.join(' ').contains("F. U. P. is no due date"));
     EXPECT_EQ(module.Set().Current().Date("LastUnPaidPremium"), QDate(2025, 8, 30));
+
+    Enter(module, "958999010", {2016, 8, 31});
+    module.Set().Current()["Mode"] = "Q";
+    module.Set().Current()["LastUnPaidPremium"] = QDate(2025, 11, 30);
+    module.FormSave();
+    module.Set().Current()["Mode"] = "H";
+    answers.said.clear();
+    module.FormSave();
+    EXPECT_TRUE(answers.said.join(' ').contains("F. U. P. is no due date")) << "another mode has other dates";
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
@@ -282,8 +291,9 @@ TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)
     p["Nominee"] = "Amit";
     p["AgeOfNominee"] = 7;
     p["Appointee"] = "Sunita Patil";
+    Put(*db, "Member", {{"MemberInternalNo", 20}, {"Name", "Anita"}, {"BirthDate", QDate(1990, 1, 1)}});
     p["Nominee"] = "Anita";
-    EXPECT_EQ(p.Text("Appointee"), "Sunita Patil");
+    EXPECT_EQ(p.Text("Appointee"), "Sunita Patil") << "she need not be the prospect of that name";
     p["Nominee"] = "Sunita Patil";
     EXPECT_EQ(p.Text("Appointee"), "");
 }

@@ -2,6 +2,7 @@
 #include "import/analysis/Keywords.h"
 #include "import/analysis/Likeness.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/DataFile.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
@@ -57,6 +58,7 @@ TEST(Keywords, SplitTwoNames)
     const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
                                                                    {"ANIL (PR) RAJU.-", "SHANTI NIWAS", "RAJU|ANIL|SHANTI NIWAS"},
                                                                    {"RAJU", "ANIL RAO (PR)", "RAJU|ANIL RAO|"},
+                                                                   {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
@@ -255,26 +257,39 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
                                 {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
     EXPECT_EQ(book.policies[1].proposer, none);
+    const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});
+    EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
+}
+
+// Only that program's own codes tell them apart.
+TEST_F(Matching, NamesakesInAnotherProgramStayTwo)
+{
+    const WorkBook book =
+        Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1"}, {{"7", "ANIL RAO", "12 M G ROAD"}, {"8", "Anil Rao", "5 LAKE VIEW"}}},
+                          {{"FamilyCode", "PersCode", "HolderName"}, {{"7", "1", "ANIL RAO"}, {"7", "2", "Anil Rao"}, {"8", "1", "ANIL RAO"}}},
+                          {}});
+    QStringList names;
+    for (const WorkFamily& family : book.families) names << family.Name;
+    for (const WorkMember& member : book.members) names << member.Name;
+    EXPECT_EQ(names.join(", "), "Anil Rao, Anil Rao[8], Anil Rao, Anil Rao[7], Anil Rao[8]");
 }
 
 TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
 {
     const DataLine ofChild{
         .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "FLAT NO 344 MORYA CHS", .add3 = "M G ROAD, MUM", .pin = "", .birth = child},
-        ofFather{.holder = "ANIL RAO", .add1 = "FLAT NO 344 MORYA CHS", .add2 = "M G ROAD", .add3 = "MUMBAI", .pin = ""};
+        ofFather{.holder = "ANIL RAO", .add1 = "FLAT NO 344 MORYA CHS", .add2 = "M G ROAD", .add3 = "MUMBAI, MAHARASHTRA", .pin = "400001"};
     const auto read = [](const std::vector<DataLine>& lines) {
         const WorkBook book = Read(lines);
         SaveImport(book);
         EXPECT_EQ(Db().Int("select count(*) from Family"), 1);
-        return Db()
-            .Value("select coalesce(Add1, '') || '|' || Add2 || '|' || coalesce(City, '') from Address where AddressInternalNo = "
-                   "(select AddressInternalNo from Family)")
-            .toString();
+        return RowsOf(Db(), "select Add1, Add2, Add3, City, District, State, Zip from Address join Family using (AddressInternalNo)").join(' ');
     };
-    EXPECT_EQ(read({ofChild, ofFather}), "Flat No 344 Morya Chs|M G Road|Mumbai");
+    const QString whole = "Flat No 344 Morya Chs|M G Road||Mumbai||Maharashtra|400001";
+    EXPECT_EQ(read({ofChild, ofFather}), whole);
     const TestDatabase other{Engine::BuiltIn};
-    EXPECT_EQ(read({ofChild}), "|Flat No 344 Morya Chs|");
-    EXPECT_EQ(read({ofFather}), "Flat No 344 Morya Chs|M G Road|Mumbai") << "in the next file";
+    EXPECT_EQ(read({ofChild}), "|Flat No 344 Morya Chs|M G Road, Mum||||");
+    EXPECT_EQ(read({ofFather}), whole) << "in the next file";
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)

@@ -326,6 +326,20 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     EXPECT_EQ(refusal([&](Row) { deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 1); }), "No payment pending");
 }
 
+TEST_P(Deposits, OfTheLastPremiumCanBeCorrected)
+{
+    const int policy = AddPolicy();
+    db->Run("update PolicyProposal set PremiumPayiTerm = 10");
+    ledger::spPostPremiumDue(*db, {policy});
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy);
+    deposit.FormSave();
+    ASSERT_TRUE(TdmPolicy(policy).Dues.empty());
+    deposit.FormShowRecord(deposit.Key());
+    deposit.Set().Current()["ReceiptNo"] = "77";
+    EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "");
+}
+
 TEST_P(Deposits, NameTheLaterReceiptThatWasEnteredFirst)
 {
     const int policy = AddPolicy({2025, 12, 26});
@@ -378,7 +392,6 @@ TEST_P(Deposits, KnowTheirPolicy)
     EXPECT_FALSE(d.Has("PTPPT"));
 }
 
-// Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 // The change is dated on the premium that was paid, and begins with the next one.
 TEST_P(Deposits, AreCountedInTheModeInWhichTheyWerePaid)
 {
@@ -397,6 +410,7 @@ TEST_P(Deposits, AreCountedInTheModeInWhichTheyWerePaid)
     EXPECT_EQ(TdmPolicy(policy, deposit.Key().toInt()).Mode, "H");
 }
 
+// Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {
     const int monthly = AddPolicy({2026, 1, 31}, "E");

@@ -129,10 +129,10 @@ TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
 TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
 {
     Lend({2025, 6, 15}, 40'000);
-    const Row row = Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, policy}});
+    const Row row = Begin(payment, {{"Date", QDate(2026, 7, 15)}, {policyKey, policy}});    // What falls due within two months can be paid.
     RecordSet& dues = payment.Set("LoanInterestDue");
     EXPECT_EQ(Texts(row, {"FULI", "InstallmentDue", "LoanPending"}), "15/09/2025 2 40,000");
-    EXPECT_EQ(Texts(dues, {"InstallmentCount", "DueDate", "Amount"}), QStringList({"1 15/09/2025 950", "2 15/03/2026 1900", "3 15/09/2026 1900"}));
+    ASSERT_EQ(Texts(dues, {"InstallmentCount", "DueDate", "Amount"}), QStringList({"1 15/09/2025 950", "2 15/03/2026 1900", "3 15/09/2026 1900"}));
     EXPECT_EQ(RefusalOf([&] { row["NoOfInstallment"] = 4; }), "Maximum Installment pending is 2");
     row["NoOfInstallment"] = 3;
     EXPECT_EQ(row.Amount("InterestAmount"), 4750);

@@ -66,6 +66,8 @@ TEST_F(SurvivalBenefits, AccidentRates)
     }
     TPolicyDetail policy = Policy(30, 20, 1'00'000, "H");
     policy.PremiumPayingTerm = 5;
+    for (const auto& [from, to, rate] : {std::tuple(15, 24, 3.65), {25, 34, 3.5}, {35, 44, 3.15}, {45, 54, 2.65}, {55, 59, 1.85}, {60, 60, 1.75}})
+        for (const int age : {from, to}) EXPECT_EQ(MakePlan(152)->GetDABRate(policy, age), rate) << age;
     policy.AccidentAmount = 1'00'000;
     EXPECT_EQ(MakePlan(152)->CalcPremiumWithoutDAB(policy, 5'000), 4'825);
 }
