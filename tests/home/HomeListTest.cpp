@@ -414,6 +414,11 @@ TEST_P(HomeRows, AgencyStatus)
     };
     EXPECT_EQ(months(4), "Jun23: 1, Jul23: 1, Jun23: 1, Jul23: 1") << "first the policies, then the lives";
     EXPECT_EQ(months(5), "Jun23: 100000, Jul23: 100000, Jun23: 250, Jul23: 0, Jun23: 75, Jul23: 0") << "the thirteenth month is of the second year";
+
+    AddPolicy({2022, 7, 1}, "Y", 20, 5'000, {2023, 7, 1});
+    QStringList slices;
+    for (const Chart::Series& slice : chart(3).series) slices << slice.name;
+    EXPECT_EQ(slices.join(", "), "Lapsed (1 ), Inforce (2 )");
 }
 
 TEST_P(HomeRows, GraphsCountALifeOnceAndReachOverTheNewYear)
