@@ -231,7 +231,7 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     module.FormDelete();
 }
 
-// Plan 845 has a bonus of 21.5 after the paying term.
+// Plan 845 has a bonus of 21.5 after a paying term of 25 years.
 TEST_P(Combinations, LookingAtTheOptionsOfAnOptaraChangesNothing)
 {
     EntityModule module(db, Optara());
@@ -242,7 +242,8 @@ TEST_P(Combinations, LookingAtTheOptionsOfAnOptaraChangesNothing)
     const Row line = module.Set(combinationLines.name).Add();
     line["HolderInternalNo"] = life;
     line["PlanInternalNo"] = 845;
-    for (const char* term : {"Term", "PremiumPayingTerm"}) line[term] = module.Offered(line, term)->front().second;
+    line["Term"] = module.Offered(line, "Term")->front().second;
+    line["PremiumPayingTerm"] = 25;
     line["SumAssured"] = 5'00'000;
     const Money maturity = line.Amount("MaturityAmount");
     ASSERT_GT(maturity, 0);
