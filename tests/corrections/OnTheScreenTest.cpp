@@ -27,7 +27,10 @@ TEST_P(SlipsOnTheScreen, ChangeNothing)
         {"Policy", policies + "Mode = 'Y' and " + withRiders, "Mode", "Hly"},
         {"Policy", policies + "Mode = 'Y' and exists (select 1 from PremiumDeposit d where d.PolicyPropInternalNo = p.PolicyPropInternalNo)", "Mode",
          "SSS"},
+        {"PremiumDeposit", "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1", "Date", "01/12/2026"},
     };
+    db.Run("update PremiumDeposit set PaidWhenDue = 1 where PremiumDepositInternalNo = (select max(PremiumDepositInternalNo) from PremiumDeposit "
+           "where DepositType = 'P' and BounceDate is null)");
     ApplyLook(*qApp);
     ScreenWindows screens;
     AddMainScreens(screens);

@@ -17,7 +17,7 @@ using namespace corrections;
 
 namespace {
 struct Dialog {
-    const Entity& entity;
+    const Entity* entity;
     Document document;
     QVariantList keys;    // of its stored records
 };
@@ -42,7 +42,7 @@ std::vector<Dialog> Dialogs(const Screens& screens, Database& db)
     std::vector<Dialog> dialogs;
     for (const Entity* entity : screens.Entities())
         if (entity->HasRecord() && !entity->pages.empty() && entity->name != "LetterHead" && entity->name.contains(qEnvironmentVariable("RECORD")))
-            if (Dialog dialog{*entity, RecordOf(*entity, screens), KeysOf(*entity, db)}; !dialog.keys.isEmpty()) dialogs.push_back(std::move(dialog));
+            if (Dialog dialog{entity, RecordOf(*entity, screens), KeysOf(*entity, db)}; !dialog.keys.isEmpty()) dialogs.push_back(std::move(dialog));
     return dialogs;
 }
 
@@ -54,12 +54,12 @@ QVariant Another(Entry& entry, const Input& input, Dice& dice)
     return {};
 }
 
-// He works in one line of each grid.
+// He works in one line of each grid, which is the same whatever the slip does to the other grids.
 void ChooseLines(EntityModule& module, unsigned seed)
 {
-    Dice dice(seed);
     for (const entity::Table& table : module.entity.tables)
-        if (RecordSet& set = module.Set(table.as.isEmpty() ? table.name : table.as); set.Count() > 1) set.SetCurrent(dice.Roll(0, set.Count() - 1));
+        if (RecordSet& set = module.Set(table.as.isEmpty() ? table.name : table.as); set.Count() > 1)
+            set.SetCurrent(Dice(seed).Roll(0, set.Count() - 1));
 }
 
 QStringList Traces(const QStringList& right, const std::function<QStringList()>& saveCorrected)
@@ -103,21 +103,27 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
     story << "with it:";
     enum { Before, Between, After };
     const int when = dice.Roll(Before, After);
+    const auto isOpen = [&](const Entry& entry, size_t field) { return !inputs[field].isOpen || inputs[field].isOpen(*entry.module); };
     const auto type = [&](size_t field, const QVariant& value) {
         ChooseLines(*corrected.module, seed);    // The slip may have led him to another.
-        if (corrected.Read(inputs[field]) != value) corrected.Type(field, value);
+        if (isOpen(corrected, field) && corrected.Read(inputs[field]) != value) corrected.Type(field, value);
     };
     if (isChanged && when == Before) type(change, changed);
     const QVariant wrong = Another(corrected, inputs[slip], dice);
     if (wrong.isNull()) return {};
     type(slip, wrong);
+    // A goal shows what its plans reach, which may be the same for another amount. Nobody puts right what he doesn't see.
+    if (dialog.document.name.startsWith("Goal") && corrected.Read(inputs[slip]) == right.Read(inputs[slip])) return {};
     // With the slip, another line may stand where he works.
-    if (isChanged && when == Between && KeyOfLine(corrected, inputs[change]) == KeyOfLine(right, inputs[change])) type(change, changed);
+    ChooseLines(*corrected.module, seed);
+    if (isChanged && when == Between && isOpen(corrected, change) && KeyOfLine(corrected, inputs[change]) == KeyOfLine(right, inputs[change]))
+        type(change, changed);
     // He compares what he has typed with the paper, and once more if that has changed something else.
     type(slip, right.Read(inputs[slip]));
     if (isChanged && !corrected.typed.contains(change)) type(change, changed);
     for (int round = 0; round < 2; ++round)
         for (const size_t field : fields) type(field, right.Read(inputs[field]));
+    if (!isOpen(right, slip) && !isOpen(corrected, slip)) return {};    // The other change has closed the box before he noticed.
 
     return Traces(saved.By(*right.module), [&] { return saved.By(*corrected.module); });
 }
@@ -125,7 +131,7 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
 QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, const SavedChanges& saved, QStringList& story)
 {
-    EntityDialog window(screens, dialog.entity);
+    EntityDialog window(screens, *dialog.entity);
     window.closeOnSave = true;
     const auto box = [&](const QString& column) -> QLineEdit* {
         window.BeginAt(column);
@@ -173,6 +179,8 @@ protected:
         if (db.inSave.empty()) ledger::Attach(db);
         AddMainScreens(screens);
         dialogs = Dialogs(screens, db);
+        // Its check runs the user's query in a transaction of its own, which would end the one that is taken back after the save.
+        if (db.IsServer()) std::erase_if(dialogs, [](const Dialog& dialog) { return dialog.entity->name == "EmailSMSMember"; });
     }
 
     Desk screens;

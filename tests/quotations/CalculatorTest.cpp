@@ -338,6 +338,8 @@ TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt
     EXPECT_GT(page("tsLateFee").Amount("TotalDue"), 0);
     db.Run("update PolicyProposal set PolicyStatus = 'S' where PolicyPropInternalNo = :key", {{"key", key}});
     pages.ShowPolicy(key);
+    const int age = page("tsSurrenderValue").Int("Age");
+    for (const int typed : {age + 4, age}) page("tsSurrenderValue")["Age"] = typed;
     EXPECT_EQ(page("tsSurrenderValue").Amount("SurrenderValue"), 0);
     EXPECT_EQ(page("tsLateFee").Amount("TotalDue"), 0);
     page("tsLateFee")["InstallmentsPaid"] = 1;

@@ -212,7 +212,10 @@ TEST_P(Quotations, ARiderIsPaidAsLongAsItsCorrectedTerm)
         rider["Selected"] = true;
         rider["SumAssured"] = Money(10'00'000);
         const QVariant years = rider.Value("PremiumPayingTerm"), premium = rider.Value("Premium");
-        for (const int term : {6, 20}) rider["Term"] = term;
+        for (const int term : {6, 18, 20}) {
+            rider["Term"] = term;
+            EXPECT_EQ(rider.Int("PremiumPayingTerm"), term);
+        }
         EXPECT_EQ(rider.Value("PremiumPayingTerm"), years);
         EXPECT_EQ(rider.Value("Premium"), premium);
         rider["PremiumPayingTerm"] = 0;

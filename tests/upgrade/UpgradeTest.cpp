@@ -173,9 +173,12 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     db->Execute("drop table Caption");
     db->Execute("drop index ix_Agency_AgencyName");
     for (const QString column : {"DOCode", "InUse"}) db->Execute("alter table Agency drop column " + column);
+    if (db->IsServer()) db->Execute("alter table BestCombinationPlan alter column BonusRateAfterPPT type integer");
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
 
+    const QString typeOf = "select data_type from information_schema.columns where table_name = 'bestcombinationplan' and column_name = ";
+    EXPECT_TRUE(!db->IsServer() || Text(typeOf + "'bonusrateafterppt'") == "numeric");
     EXPECT_EQ(db->Int(modes + "820"), offered);
     EXPECT_EQ(Text("select PlanNo from InsurancePlan where PlanInternalNo = 820"), "820");
     EXPECT_EQ(db->Int("select count(*) from ReportOption"), reports);

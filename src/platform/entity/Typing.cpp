@@ -268,36 +268,26 @@ bool EntityModule::Typing::HasEntered(const Part& part, const QStringList& butIn
 
 // The record in edit came up by itself, and the user has typed another policy, date or name over its own. It stays as it is stored. He goes
 // on with the record that he had before, and all that he has typed is entered there, as if he had named the right one at once.
-void EntityModule::Typing::LeaveFound(Row row, const QString& typed)
+void EntityModule::Typing::LeaveFound(Row row, const QString& column)
 {
     const QStringList names = module.found ? module.found->by : entity.same;
     const QVariant before = module.found ? module.found->before : QVariant();
-    const auto nameOf = [this](Row of, const QString& column) {
-        const Part& part = module.PartOf(of);
-        return &part == module.main ? column : part.Name() + '.' + column;
-    };
-    const std::pair<QString, QVariant> last(nameOf(row, typed), row.Value(typed));
-    Values first, others;
+    RecordSet& set = row.In();
+    const QVariant typed = row.Value(column);
+    std::vector<Entry> first, others;
     for (const QString& name : names)
-        if (name != last.first) first.emplace_back(name, module.SetOf(name).Current().Value(ColumnOf(name)));
+        if (const Row named = module.SetOf(name).Current(); named != row || ColumnOf(name) != column)
+            first.push_back({&named.In(), named, ColumnOf(name), named.Value(ColumnOf(name))});
     for (const Entry& entry : entries.All())
         if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
-            if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown)
-                others.emplace_back(nameOf(entry.row, entry.column), entry.row.Value(entry.column));
+            if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) others.push_back(entry);
     {
-        const QScopedValueRollback goesOn(module.entity.beginAt, last.first);    // The user is at this field.
+        const QString place = &set == module.main->set.get() ? column : PartOf(set).Name() + '.' + column;
+        const QScopedValueRollback goesOn(module.entity.beginAt, place);    // The user is at this field.
         before.isNull() ? module.FormRefresh() : module.FormShowRecord(before);
     }
-    const auto enter = [this](const std::pair<QString, QVariant>& value) {
-        const Entry entry{&module.SetOf(value.first), module.SetOf(value.first).Current(), ColumnOf(value.first), value.second};
-        if (CanEnter(entry)) entry.row[entry.column] = entry.value;
-    };
-    {
-        const QScopedValueRollback alone(repeats, true);
-        for (const auto& value : first) enter(value);
-    }
-    enter(last);
-    for (const auto& value : others)
-        if (module.key == before) Try([&] { enter(value); });
+    EnterAnew(first);
+    if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;    // It may name another stored record.
+    if (module.key == before) EnterAnew(others);
     if (module.IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
 }

@@ -45,7 +45,7 @@ private:
     bool EnterAnew(const std::vector<entity::Entry>& again);
     bool CanEnter(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;
-    void LeaveFound(Row row, const QString& typed);
+    void LeaveFound(Row row, const QString& column);
 
     EntityModule& module;
     const Entity& entity;

@@ -64,9 +64,7 @@ void Describe(Row d)
 // Who enters the day of payment knows it.
 void FollowDate(Row d)
 {
-    if (!d.Woke(date)) return;
-    const bool isUnknown = d.Before("PaidWhenDue").toBool() && !d.In("InsuranceTransaction").Changed("Date");
-    if (isUnknown != d.Bit("PaidWhenDue")) d["PaidWhenDue"] = isUnknown;
+    if (d.Woke(date) && d.Bit("PaidWhenDue")) d["PaidWhenDue"] = false;
 }
 
 // Top-ups and units are for unit-linked plans; a top-up pays no premium.

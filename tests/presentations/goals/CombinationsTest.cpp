@@ -1,6 +1,7 @@
 #include "clients/screens.h"
 #include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
+#include "lines/LineGrid.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/forms/ScreenWindows.h"
@@ -228,6 +229,28 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     EXPECT_EQ(db.Value("select PaymentType from BestCombinationNeed where GoalName = 'Pension'").toString(), "A");
     EXPECT_FALSE(Register(db, *screens.Find("Combination"), screens).Set().Find({{"BestCombinationInternalNo", module.Key()}}));
     module.FormDelete();
+}
+
+// Plan 845 has a bonus of 21.5 after a paying term of 25 years.
+TEST_P(Combinations, LookingAtTheOptionsOfAnOptaraChangesNothing)
+{
+    EntityModule module(db, Optara());
+    module.FormRefresh();
+    const QVariant life = db.Value("select min(MemberInternalNo) from Member where FamilyInternalNo is not null and InUse = 1 and "
+                                   "BirthDate between '1985-01-01' and '1995-01-01'");
+    module.Set().Current()["FamilyInternalNo"] = db.Value("select FamilyInternalNo from Member where MemberInternalNo = :life", {{"life", life}});
+    const Row line = module.Set(combinationLines.name).Add();
+    line["HolderInternalNo"] = life;
+    line["PlanInternalNo"] = 845;
+    line["Term"] = module.Offered(line, "Term")->front().second;
+    line["PremiumPayingTerm"] = 25;
+    line["SumAssured"] = 5'00'000;
+    const Money maturity = line.Amount("MaturityAmount");
+    ASSERT_GT(maturity, 0);
+    DialogDesk desk;
+    desk.user = [](EntityModule&) { return true; };
+    lines::EditOptions(combinationLines, line, desk);
+    EXPECT_EQ(line.Amount("MaturityAmount"), maturity);
 }
 
 TEST_P(Combinations, ACardNamesTheAgencyWhileTheLetterHeadIsNotFilledIn)
