@@ -44,7 +44,7 @@ TEST_P(Journeys, OfOneAction)
         {"Policy", "select PolicyPropInternalNo from PolicyProposal order by 1"},
         {"Member", "select MemberInternalNo from Client order by 1"},
         {"Family", "select FamilyInternalNo from Family order by 1"},
-        {"Quotation", "select QuotationInternalNo from Quotation order by 1"},
+        {"Quotation", "select QuotationInternalNo from QuotationDetail group by 1 order by count(*) desc, 1"},    // those of most plans
         {"PremiumDeposit", "select PremiumDepositInternalNo from PremiumDeposit order by 1 desc"},
     };
     for (const auto& [name, keys] : records) {

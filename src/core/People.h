@@ -36,10 +36,11 @@ inline const QString widowedPeople =
     "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and dead.MemberInternalNo in " +
     peopleWhoDied + ')';
 // For a query on the family f: to whom its letters go. If the one has died after whom it is called, that is the eldest who lives;
-// null: nobody.
+// null: nobody. The deaths are looked up once, not for each family.
 inline const QString familyAddressee =
-    "case when exists (select 1 from Member as named where named.FamilyInternalNo = f.FamilyInternalNo "
-    "and (named.Name = f.Name or named.PrintName = f.PrintName) and named.MemberInternalNo in " +
+    "case when f.FamilyInternalNo in (select own.FamilyInternalNo from Family as own join Member as named "
+    "on named.FamilyInternalNo = own.FamilyInternalNo and (named.Name = own.Name or named.PrintName = own.PrintName) "
+    "where named.MemberInternalNo in " +
     peopleWhoDied +
     ") then (select eldest.PrintName from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo "
     "and eldest.MemberInternalNo not in " +

@@ -6,6 +6,7 @@
 #include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
+#include "plans/PlansAhead.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
@@ -13,6 +14,15 @@
 // The choices of an offered line, from the first to the last. LinePrice.cpp prices it.
 namespace lines {
 namespace {
+
+// The lines of a document are for different plans, whose rates are asked for together.
+void AskAhead(const LineTable&, Row row)
+{
+    std::set<int> plans;
+    for (const Row& line : row.In().Rows())
+        if (line.Has("PlanInternalNo")) plans.insert(line.Int("PlanInternalNo"));
+    plans::AskPlansAhead(plans);
+}
 
 // A new line commences on the document's date.
 void StartLine(const LineTable& table, Row row)
@@ -104,9 +114,12 @@ std::vector<entity::Rule> LineRules(const LineTable& table)
     const auto rule = [&](const QStringList& when, void (*then)(const LineTable&, Row)) {
         return entity::Rule{when, [&table, then](Row row) { then(table, row); }};
     };
-    std::vector<entity::Rule> rules{rule({table.name}, StartLine), rule({table.name}, CheckNumbers),
+    std::vector<entity::Rule> rules{rule({table.name}, AskAhead),
+                                    rule({table.name}, StartLine),
+                                    rule({table.name}, CheckNumbers),
                                     rule(table.When({"CommencementDate", "HolderInternalNo"}), FollowHolder),
-                                    rule(table.When({"CommencementDate"}), OfferPlans), rule(table.When({"PlanInternalNo"}), FollowPlan)};
+                                    rule(table.When({"CommencementDate"}), OfferPlans),
+                                    rule(table.When({"PlanInternalNo"}), FollowPlan)};
     for (const entity::Rule& offer : OfferRules(table)) rules.push_back(offer);
     rules.push_back(rule({table.name}, PriceLine));
     rules.push_back(rule({table.name}, ShowFigures));

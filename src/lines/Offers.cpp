@@ -54,8 +54,12 @@ Codes PlansWhere(const QString& condition, const Values& values, int own)
 
 Codes PlansOnSale(QDate date, int own)
 {
-    return PlansWhere("UseInPresentation = 1 and (ExpiryDate is null or :date between StartDate and ExpiryDate)",
-                      {{"date", date.isValid() ? date : QDate(1900, 1, 1)}}, own);
+    const auto offered = [&](int more) {
+        return PlansWhere("UseInPresentation = 1 and (ExpiryDate is null or :date between StartDate and ExpiryDate)",
+                          {{"date", date.isValid() ? date : QDate(1900, 1, 1)}}, more);
+    };
+    const Codes plans = offered(0);    // All lines of a document ask this alike.
+    return !own || IsOffered(plans, own) ? plans : offered(own);
 }
 
 Codes FundsOfPlan(int plan)

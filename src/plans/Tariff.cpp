@@ -1,5 +1,6 @@
 #include "plans/Tariff.h"
 #include "core/ServiceTax.h"
+#include "plans/PlansAhead.h"
 #include "plans/RateWatch.h"
 #include "plans/premium/Commission.h"
 #include "plans/units/FundPrice.h"
@@ -244,6 +245,24 @@ void AskCommissionRatesAhead()
     AskOnce::Questions questions;
     for (QSqlQuery plan = Db().Run("select distinct PlanInternalNo from PolicyProposal"); plan.next();)
         questions.push_back({from<CommissionRate>.Query(), {{"owner", plan.value(0)}}});
+    AskOnce::Ahead(Db(), questions);
+}
+
+template<class Rate> static void AskUnlessKept(AskOnce::Questions& questions, const typename Rate::Owner& owner)
+{
+    if (!kept<Rate>.contains(owner)) questions.push_back({SourceOf<Rate>(owner).Query(), {{"owner", owner}}});
+}
+
+void AskPlansAhead(const std::set<int>& plans)
+{
+    if (!Db().IsServer()) return;
+    Follow(Db());
+    AskOnce::Questions questions;
+    for (const int plan : plans) {
+        AskUnlessKept<InsurancePlan>(questions, plan);
+        AskUnlessKept<BasicPremium>(questions, plan);
+        AskUnlessKept<Mode>(questions, plan);
+    }
     AskOnce::Ahead(Db(), questions);
 }
 

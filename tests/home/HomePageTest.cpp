@@ -274,11 +274,9 @@ TEST_F(HomePages, RowsAreActedOn)
     EXPECT_EQ(screens.names, (QStringList{"FamilyGlance 1", "PremiumDeposit ", "OtherPremiumDeposit ", "InsuranceCalculator 4"}));
 
     QStringList numbers;
-    QTimer::singleShot(50, [&] {
-        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-        ASSERT_TRUE(menu);
-        for (const QAction* action : menu->actions()) numbers << action->text();
-        menu->close();
+    InNextMenu([&](QMenu& menu) {
+        for (const QAction* action : menu.actions()) numbers << action->text();
+        menu.close();
     });
     Click("Dial up");
     EXPECT_EQ(numbers,
@@ -305,7 +303,7 @@ TEST_F(HomePages, FollowsOtherDesksUnlessSomebodyIsAtWorkInIt)
     const auto rename = [&](const QString& policy) {
         other->Run("update PolicyProposal set PolicyNo = :policy where PolicyPropInternalNo = 3", {{"policy", policy}});
         page->findChild<QTimer*>()->start(1);
-        QTest::qWait(50);
+        LetPass(50);
         return Policies().value(1);
     };
     EXPECT_EQ(rename("953a"), "953a");

@@ -50,7 +50,7 @@ protected:
     QString Next()
     {
         PressButton(Qt::Key_N);
-        QTest::qWait(20);
+        LetPass(20);
         const QLabel* heading = window.findChild<QLabel*>("heading");
         if (!heading || !heading->isVisible()) return {};
         const QString words = heading->text().section(' ', 0, 2);
@@ -62,7 +62,7 @@ protected:
         for (QWidget* field : window.findChildren<QWidget*>(name))
             if (field->isVisible()) field->setFocus(Qt::TabFocusReason);
         EnterText(text);
-        QTest::qWait(20);
+        LetPass(20);
     }
     static QString Value(const QString& sql) { return Db().Value(sql).toString(); }
 
@@ -163,7 +163,7 @@ TEST_F(ImportRoad, ARefusedMoveIsTakenBack)
     for (const QLineEdit* box : window.findChildren<QLineEdit*>("Holder")) EXPECT_EQ(box->text(), "Anil Rao");
     tree->setFocus();
     tree->setCurrentItem(tree->findItems("903", Qt::MatchRecursive)[0]);
-    QTest::qWait(50);
+    LetPass(50);
     EXPECT_EQ(user.said.size(), 1) << "the next click has nothing more to say";
 }
 
@@ -176,7 +176,7 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
     for (const bool leave : {false, true}) {
         user.yes = leave;
         PressKey(Qt::Key_Home, Qt::AltModifier);
-        QTest::qWait(20);
+        LetPass(20);
         EXPECT_EQ(window.findChild<QLabel*>("heading") == heading, !leave);
     }
     EXPECT_EQ(user.said.size(), 2);

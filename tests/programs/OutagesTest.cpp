@@ -257,7 +257,7 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
     for (int tab = tabs.count() - 1; tab >= 0; --tab) {
         answers.said.clear();
         QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
-        QTest::qWait(20);
+        LetPass(20);
         EXPECT_FALSE(answers.said.filter("connection to the database was lost").isEmpty()) << tab;
         EXPECT_FALSE(home.findChild<HomeView*>()) << "an unread list looks like an empty one";
         EXPECT_LT(tabs.mapTo(&home, QPoint()).y(), tabs.height()) << "the tabs stay at the top of the empty page";
@@ -268,7 +268,7 @@ TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
     EXPECT_TRUE(home.findChild<HomeView*>());
     answers.said.clear();
     QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(3).center());
-    QTest::qWait(20);
+    LetPass(20);
     EXPECT_EQ(answers.said, QStringList());
 }
 
@@ -335,7 +335,7 @@ TEST(Events, NoExceptionEndsTheProgram)
     Answers answers;
     const Faults faults;
     QTimer::singleShot(0, [] { throw ProgramFault("a slip"); });
-    QTest::qWait(20);
+    LetPass(20);
     EXPECT_EQ(answers.said, QStringList(Faults::sentence));
     EXPECT_EQ(faults.logged, QStringList("a slip"));
 }

@@ -134,11 +134,9 @@ TEST_P(PolicyRoad, PremiumsFromTheRegisterAndFromThePolicy)
     // The policy's Go menu begins a deposit while premiums are due; after that it shows the last one.
     const auto go = [](const std::function<void()>& work) {
         InNextWindow(work);
-        QTimer::singleShot(250, [] {
-            QWidget* menu = QApplication::activePopupWidget();
-            ASSERT_TRUE(menu);
-            const QList<QAction*> entries = menu->actions();
-            menu->close();
+        InNextMenu([](QMenu& menu) {
+            const QList<QAction*> entries = menu.actions();
+            menu.close();
             (*std::ranges::find(entries, QVariant("PremiumDeposit"), &QAction::data))->trigger();
         });
         PressKey(Qt::Key_G, Qt::AltModifier, 400);

@@ -236,7 +236,7 @@ TEST_F(MainWindow, LeftOpenWarnsOfALicenceOnTheNextDay)
     answers.said.clear();
     const auto showPage = [&] {
         ChooseEntry(Qt::Key_G, {"Masters", "Branch"});
-        QTest::qWait(50);
+        LetPass(50);
     };
     showPage();
     EXPECT_EQ(answers.said, QStringList());
@@ -284,7 +284,7 @@ TEST_F(MainWindow, KeepsItsDatabaseWhenAWrongConnectionFileIsChosen)
     answers.text = DataFolder() + "/notes.txt";
     ReplaceFile(answers.text, QByteArray("Call Asha\n"));
     ChooseEntry(Qt::Key_F, {"Connection File..."});
-    QTest::qWait(50);    // a login would have begun by now
+    LetPass(50);    // a login would have begun by now
     EXPECT_EQ(answers.said, QStringList("Connection File " + answers.text + " has no section General"));
     EXPECT_EQ(Page(), "frmMainChild");
     EXPECT_EQ(GetConnectionFileName(), "");

@@ -84,7 +84,7 @@ protected:
         TypeText(file);
         for (int i = 0; i < 9 && !window.findChild<QLabel*>("heading")->text().startsWith("Click the Next"); ++i) {
             PressButton(Qt::Key_N);
-            QTest::qWait(20);
+            LetPass(20);
         }
         ASSERT_TRUE(window.findChild<QLabel*>("heading")->text().startsWith("Click the Next"));
     }

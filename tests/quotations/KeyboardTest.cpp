@@ -153,7 +153,7 @@ TEST_P(ByKeys, ADescriptionBelongsToThePlanChosenJustBefore)
     auto* tree = page.findChild<QTreeWidget*>();
     tree->setFocus();
     InNextWindow([] {
-        QTest::qWait(400);
+        LetPass(400);
         TypeText("Pays twice");
         PressKey(Qt::Key_Escape);
     });

@@ -4,6 +4,7 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
+#include <QMenu>
 #include <QPointer>
 #include <QTest>
 #include <QTimer>
@@ -18,6 +19,17 @@ inline void ShowOnTop(QWidget& window)
     EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
 }
 
+// Lets the program live on for a while. Whatever was to come within it has come then, also on a busy computer: timers end in their order.
+// QTest::qWait only looks at the clock, and may return before them.
+inline void LetPass(int milliseconds)
+{
+    QTimer over;
+    over.setSingleShot(true);
+    over.start(milliseconds);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !over.isActive(); }, 60'000));
+    QApplication::processEvents();
+}
+
 // Types as a user does: into the window that is on top.
 inline QWidget* TopWindow()
 {
@@ -28,7 +40,7 @@ inline void PressKey(int key, Qt::KeyboardModifiers with = Qt::NoModifier, int w
 {
     const QPointer<QWidget> window = TopWindow();
     QTest::keyClick(window->windowHandle(), Qt::Key(key), with);
-    wait ? QTest::qWait(wait) : QApplication::processEvents();
+    wait ? LetPass(wait) : QApplication::processEvents();
     // Without a window manager nobody activates a window again when the one over it has closed.
     if (!QApplication::activeWindow() && window) window->activateWindow();
     QApplication::processEvents();
@@ -73,22 +85,35 @@ inline void ChooseEntry(int menu, const QStringList& entries)
 }
 inline QString Focused() { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); }
 
-// What the user does in the next window that opens over this one. The test fails if none has opened by its end.
-inline void InNextWindow(const std::function<void()>& work, const std::source_location& caller = std::source_location::current())
+// Does the work in a window as soon as `find` gives it. The test fails if it has never come by its end.
+inline void Await(const std::function<QWidget*()>& find, const std::function<void()>& work, const std::source_location& caller)
 {
-    const QPointer<QWidget> now = TopWindow();    // The next window may get the place in memory of one that has closed.
     auto* waiting = new QTimer(qApp);
     waiting->setObjectName("InNextWindow");
     waiting->setProperty("file", caller.file_name());
     waiting->setProperty("line", caller.line());
     QObject::connect(waiting, &QTimer::timeout, [=] {
-        if (TopWindow() == now || !TopWindow() || !TopWindow()->isActiveWindow()) return;
+        const QPointer<QWidget> window = find();
+        if (!window) return;
         waiting->stop();
         waiting->deleteLater();
-        const QPointer<QWidget> window = TopWindow();
         window->setProperty("answered", true);
         work();
         if (window) window->setProperty("answered", false);    // Whoever has left it open waits in vain.
     });
     waiting->start(5);
+}
+// What the user does in the next window that opens over this one.
+inline void InNextWindow(const std::function<void()>& work, const std::source_location& caller = std::source_location::current())
+{
+    const QPointer<QWidget> now = TopWindow();    // The next window may get the place in memory of one that has closed.
+    const auto next = [=] { return TopWindow() && TopWindow() != now && TopWindow()->isActiveWindow() ? TopWindow() : nullptr; };
+    Await(next, work, caller);
+}
+// And in the next menu. A menu that a button opens comes a moment after its key.
+inline void InNextMenu(const std::function<void(QMenu&)>& work, const std::source_location& caller = std::source_location::current())
+{
+    const auto menu = [] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); };
+    const auto inMenu = [=] { work(*menu()); };
+    Await(menu, inMenu, caller);
 }

@@ -1,3 +1,4 @@
+#include "platform/data/ServerResult.h"
 #include "platform/system/Application.h"
 #include <QDialog>
 #include <QLabel>
@@ -88,6 +89,7 @@ int main(int argc, char** argv)
     qputenv("TZ", "Asia/Kolkata");    // where the users are
     Application app(argc, argv);
     reportFault = [](const QString& text) { ADD_FAILURE() << "A fault of the program: " << qPrintable(text); };
+    ServerResult::patience = 600'000;    // On a busy computer a slow answer must not look like one that the test's user gives up.
     testing::UnitTest::GetInstance()->listeners().Append(new MissedWindows);
     const UnansweredWindows watch;
     const int result = RUN_ALL_TESTS();

@@ -24,6 +24,9 @@
 namespace {
 Database* opened = nullptr;
 
+// From now on the desk hears of other desks' saves. The server would compile each long query for a second to run it in a tenth.
+const char* const beginOnServer = "listen saved; select set_config(name, 'off', false) from pg_settings where name = 'jit'";
+
 // The server knows no database of this name. It tells capital letters apart, which an office doesn't. A new name may be a slip.
 QString FindOrMakeDatabase(const QSqlDatabase& server, const QString& name, const LoginRefused& refused)
 {
@@ -179,7 +182,7 @@ void Database::Open()
     handle.setUserName(place.user);
     handle.setPassword(place.password);
     handle.setDatabaseName(place.name);
-    if (handle.open()) return void(Query().exec("listen saved"));
+    if (handle.open()) return void(Query().exec(beginOnServer));
     const LoginRefused refused = RefusedLogin(place.server, handle.lastError());
     if (!refused.message.contains("\"" + place.name + "\" does not exist")) throw refused;
     handle.setDatabaseName("postgres");
@@ -188,7 +191,7 @@ void Database::Open()
     handle.close();
     handle.setDatabaseName(place.name);
     if (!handle.open()) throw RefusedLogin(place.server, handle.lastError());
-    Query().exec("listen saved");
+    Query().exec(beginOnServer);
 }
 
 void* Database::NativeHandle() const { return *static_cast<void* const*>(handle.driver()->handle().constData()); }
@@ -223,7 +226,7 @@ void Database::Reconnect()
     ServerResult::RefuseWhileWaiting();
     handle.close();
     if (!handle.open()) throw DatabaseError{ServerResult::lost};
-    if (IsServer()) Query().exec("listen saved");
+    if (IsServer()) Query().exec(beginOnServer);
     heard = -1;
 }
 

@@ -261,6 +261,7 @@ void AskOnce::Ahead(Database& db, const Questions& questions)
         for (const auto& [sql, values] : questions) db.Run(sql, values);
     }
     std::erase_if(all, [](const Question& question) { return remembered.contains(question); });
+    if (all.size() < 2) return;
     auto* connection = db.Native<PGconn>();
     if (PQtransactionStatus(connection) != PQTRANS_IDLE || !PQenterPipelineMode(connection)) return;
     for (const Question& question : all) question.Through(PQsendQueryParams);

@@ -133,7 +133,7 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
         EnterText("sunita patil");
         EXPECT_EQ(answers.said,
                   QStringList("Sunita Patil is entered already, more than once. Do you want to choose a record from the list? " + another));
-        QTest::qWait(10);
+        LetPass(10);
         for (const int key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
         EXPECT_EQ(Shown("Name") + '/' + Shown("BirthDate"), "Sunita Patil/02/01/1991") << "a record chosen from the list opens";
         EXPECT_EQ(answers.said.size(), 1);
@@ -166,7 +166,8 @@ TEST_P(FamilyBook, NamesakesAreToldApartByTheirFamiliesWhereverOneIsChosen)
                 if (byMouse) {
                     auto* remark = TopWindow()->findChild<QLineEdit*>("remark");
                     QTest::mouseClick(remark, Qt::LeftButton);
-                    QTest::qWait(50);
+                    EXPECT_TRUE(QTest::qWaitFor([&] { return !answers.said.isEmpty(); }));
+                    LetPass(50);    // The cursor goes back, and the list opens.
                     EXPECT_EQ(answers.said, QStringList("Agnes Almeida is entered more than once. Please choose from the list"));
                     answers.said.clear();
                 }

@@ -311,20 +311,18 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
         EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
         PressKey(Qt::Key_Escape);
     });
-    QTimer::singleShot(250, [] {
-        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-        ASSERT_TRUE(menu);
+    InNextMenu([](QMenu& menu) {
         const auto entry = [&](const QString& name) {
-            const QList<QAction*> all = menu->findChildren<QAction*>();
+            const QList<QAction*> all = menu.findChildren<QAction*>();
             return *std::find_if(all.begin(), all.end(), [&](const QAction* a) { return a->data() == name; });
         };
         EXPECT_FALSE(entry("Caption")->isEnabled());    // this dialog
         QAction* other = entry("Branch");
-        menu->close();
+        menu.close();
         other->trigger();
     });
     PressKey(Qt::Key_G, Qt::AltModifier);
-    QTest::qWait(400);
+    LetPass(400);
     EXPECT_EQ(answers.said, QStringList());
 }
 

@@ -165,12 +165,10 @@ TEST_F(GridCellsKeys, ARightClickOffersToDeleteTheLineOnly)
     for (auto* text : {"S. V. Kulkarni", "0123A", "L-77", "D12", "1/4/20"}) EnterText(text);
     TurnToSubAgencies();
     for (auto* text : {"R. D. Ahire", "77/1", "M. K. Sonar", "77/2"}) EnterText(text);
-    QTimer::singleShot(100, [] {
-        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-        ASSERT_TRUE(menu);
-        ASSERT_EQ(menu->actions().size(), 1);
-        QTest::keyClick(menu, Qt::Key_Down);
-        QTest::keyClick(menu, Qt::Key_Return);
+    InNextMenu([](QMenu& menu) {
+        ASSERT_EQ(menu.actions().size(), 1);
+        QTest::keyClick(&menu, Qt::Key_Down);
+        QTest::keyClick(&menu, Qt::Key_Return);
     });
     const QPoint inFirstLine = Cells().viewport()->mapTo(&dialog, QPoint(30, 10));
     QTest::mouseClick(dialog.windowHandle(), Qt::RightButton, {}, inFirstLine);
@@ -220,7 +218,7 @@ TEST_F(GridCellsKeys, WhatWasTypedElsewhereCountsBeforeAClickAddsALine)
         ASSERT_TRUE(adds->isVisible()) << "however many lines there are";
         QTest::mouseClick(adds, Qt::LeftButton);
         TypeText("Meera");
-        QTest::qWait(50);    // The field that was left has had its time.
+        LetPass(50);    // The field that was left has had its time.
         PressKey(Qt::Key_Tab);
         EXPECT_EQ(lines.At(0).Text("Name"), "Meera");
         KeepPicture(form, "adding-row");
