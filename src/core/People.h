@@ -4,24 +4,25 @@
 
 class Database;
 
-// What a box offers that chooses a person: all members m who meet a condition. The birth date and the family tell namesakes apart.
-inline QString PeopleWho(const QString& condition)
-{
-    return "select m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName from Member as m "
-           "left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo where " +
-           condition + " order by m.Name, m.MemberInternalNo";
-}
-inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 // For a query on the family f: where it lives, to tell it from others of its name. Of two in one town, the first line of the address helps.
 inline const QString familyPlace =
     "(select case when exists (select 1 from Family as other join Address as town on town.AddressInternalNo = other.AddressInternalNo "
     "where other.Name = f.Name and other.FamilyInternalNo <> f.FamilyInternalNo and coalesce(town.City, '') = coalesce(place.City, '')) "
     "then trim(coalesce(place.City, '') || '  ' || coalesce(place.Add1, '')) else place.City end "
     "from Address as place where place.AddressInternalNo = f.AddressInternalNo)";
-// Its name in a tree, which has no room for a second column. Most names need nothing more.
+// Its name where there is no room for a second column, such as in a tree. Most names need nothing more.
 inline const QString familyInTree = "f.Name || case when exists (select 1 from Family as same where same.Name = f.Name and same.FamilyInternalNo <> "
                                     "f.FamilyInternalNo) then '   ' || coalesce(" +
                                     familyPlace + ", '') else '' end";
+
+// What a box offers that chooses a person: all members m who meet a condition. The birth date and the family tell namesakes apart.
+inline QString PeopleWho(const QString& condition)
+{
+    return "select m.MemberInternalNo, m.Name, m.BirthDate, " + familyInTree +
+           " as FamilyName from Member as m left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo where " + condition +
+           " order by m.Name, m.MemberInternalNo";
+}
+inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 
 // Who has died: the keys of all for whom a death was claimed. On a joint life policy the claim names whom it was.
 inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "

@@ -21,6 +21,8 @@ struct WorkFamily : WorkRow {
     Address address{};
     QString Phone1{}, Phone2{}, Fax{}, Cellular{}, Pager{}, Email{};
     bool hasNewAddress = false;    // A stored one gets the rest of its address.
+    QString shown{};               // The name of a stored one where it is chosen: of two with one name it tells where they live.
+    const QString& Shown() const { return shown.isEmpty() ? Name : shown; }
 };
 
 struct WorkMember : WorkRow {

@@ -1,5 +1,6 @@
 #include "lines/LineGrid.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/options/PlanOptions.h"
@@ -85,8 +86,7 @@ Field LineGrid(const QString& caption, const LineTable& table)
     const auto choice = [](const QString& column) { return If{[column](Row row) { return !row.IsSettled(column); }}; };    // A single one is none.
     const QString ppt = table.Column("PremiumPayiTerm");
     Fields columns{{"Comm.Date", "CommencementDate", Dots{112}}};
-    if (table.NamesLives())
-        columns.push_back({"Holder", "HolderInternalNo", Pick{"Member", "", "select MemberInternalNo, Name from Member order by Name"}, Dots{160}});
+    if (table.NamesLives()) columns.push_back({"Holder", "HolderInternalNo", Pick{"Member", "", PeopleWho("1 = 1")}, Dots{160}});
     columns.insert(columns.end(),
                    {{"Plan", "PlanInternalNo", Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo from InsurancePlan order by OrderNo"},
                      Dots{72}, Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},

@@ -1,4 +1,5 @@
 #include "shell/TfrmBaseMain.h"
+#include "platform/forms/dialogs/HoldsUnsaved.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/Preview.h"
@@ -13,6 +14,7 @@
 #include "shell/TopBar.h"
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDialog>
 #include <QScreen>
 #include <QSessionManager>
 #include <QTimer>
@@ -273,9 +275,12 @@ bool TfrmBaseMain::EndWork() { return pages->CloseAll() && (!db || MayExit()); }
 
 bool TfrmBaseMain::EndSession()
 {
-    while (const QPointer<QWidget> dialog = QApplication::activeModalWidget()) {
-        dialog->close();
-        if (dialog && dialog->isVisible()) return false;    // It has asked about its changes.
+    while (const QPointer<QDialog> dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+        const auto* work = dynamic_cast<const HoldsUnsaved*>(dialog.data());
+        const bool isLost = work && work->HasUnsaved();
+        if (isLost && !ask->MayLose("Changes were made. Do you really want to close")) return false;
+        if (dialog) isLost ? dialog->done(QDialog::Rejected) : void(dialog->close());
+        if (dialog && dialog->isVisible()) return false;
     }
     return isLoggingOut = EndWork();
 }

@@ -349,6 +349,26 @@ TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
                                                 "919800000002 Hello M2", "919800000002 Hi M2"));
 }
 
+// A family with one mobile has two birthdays on one day. The gateway gives back only the second message.
+TEST_P(Schedules, ResetTellsTheMessagesToOneNumberApart)
+{
+    db->Run("update Member set ActualBirthDate = '1980-01-01'");
+    UseStatement("select MemberInternalNo, Name, '9800000001' as MobileNo, ActualBirthDate as Date from Member where :ExecOn > '2000' and "
+                 "MemberInternalNo < 3");
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    const QStringList sent = server.Delivered();
+    ASSERT_EQ(sent.size(), 2);
+    bool isFirst = true;
+    server.AnswerWith([&isFirst](const QString& request) {
+        return request.contains("DeleteSchedule") && std::exchange(isFirst, false) ? HttpServer::Answer{"Too late"} : SmsServer::Usual(request);
+    });
+    module->FormShowRecord(module->Key());
+    Press(module->entity, "Rese&t", module->Set().Current(), screens);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered().size(), 3) << qPrintable(server.Delivered().join('|'));
+}
+
 // Each question to a gateway that is out of reach would take as long as the first.
 TEST_P(Schedules, ResetAsksAGatewayThatFailsOnceAndCanBeGivenUp)
 {
@@ -493,6 +513,8 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
     server.OnSend({.kind = HttpServer::Answer::Hang});
     PostSchedules(*db, screens, Upload::InBackground);    // It would wait for half a minute.
     EXPECT_TRUE(QTest::qWaitFor([&] { return !server.Sends().isEmpty(); }));
+    PostSchedules(*db, screens, Upload::InBackground);
+    EXPECT_EQ(sms::LeftInBackground(), 3) << "each counts once";
     module.reset();
     db.Close();
     db.Open();

@@ -347,6 +347,7 @@ TEST_P(Imports, AgainKeepWhatWasCorrectedByHand)
 
     const QStringList corrected = AllCells(*db);
     WorkBook same = Read(lines);
+    EXPECT_TRUE(same.HasDecisions()) << "the wizard lists the nominee";
     EXPECT_FALSE(SaveImport(same));
     EXPECT_EQ(Difference(AllCells(*db), corrected), "");
 

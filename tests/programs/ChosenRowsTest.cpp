@@ -1,3 +1,4 @@
+#include "companion/Schedule.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomePage.h"
 #include "platform/forms/ScreenWindows.h"
@@ -9,7 +10,6 @@
 #include "platform/system/Tr.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
-#include <QTabBar>
 
 // Asks every register and every list of the home page which records their actions take, when some rows are ticked in sight, in a closed
 // group and behind a search, and the current row has just been unticked.
@@ -113,6 +113,26 @@ private:
     int open = -1, current = -1, closed = -1, hidden = -1;
 };
 
+// A query of made-up rows with the columns of such a list, for one that has too few in the sample book: three that are found together, of which
+// one stands in another group, and a fourth. They bear the numbers of members, so that they can be deleted like stored records.
+QString MadeUpRows(const RecordSet& list, const QString& key, const QStringList& figures)
+{
+    const char* const names[] = {"Adam", "Adam", "Adam Bede", "Eve"};
+    QStringList rows;
+    for (int row = 0; row < 4; ++row) {
+        QStringList cells{QString("(select MemberInternalNo from Member order by 1 limit 1 offset %1) as %2").arg(row).arg(key)};
+        for (int column = 0; column < list.columnCount(); ++column) {
+            const QString& name = list.ColumnName(column);
+            const Type type = list.ColumnType(column);
+            if (name == key || figures.contains(name)) continue;
+            const QString value = type == Type::Text ? names[row] : type == Type::Date || type == Type::DateTime ? "2026-12-26" : "1";
+            cells << '\'' + value + "' as " + Schema::Sql(name);
+        }
+        rows << "select " + cells.join(", ");
+    }
+    return rows.join(" union all ");
+}
+
 class ChosenRecords : public sample::SampleTest {
 protected:
     ChosenRecords() { AddMainScreens(screens); }
@@ -134,62 +154,81 @@ INSTANTIATE_TEST_SUITE_P(, ChosenRecords, testing::Values(Engine::BuiltIn));
 
 TEST_P(ChosenRecords, OfEveryRegister)
 {
-    int asked = 0;
+    screens.Add(companion::SMSSchedule());
+    screens.Add(companion::SMSScheduleHistory());
+    int stored = 0;
     for (const Entity* declared : screens.Entities()) {
         if (declared->list.sql.isEmpty()) continue;
         SCOPED_TRACE(qPrintable(declared->name));
-        const QString key = Schema::Get().Find(declared->MainTable()->name)->Keys()[0]->name;
+        QString key = Schema::Get().Find(declared->MainTable()->name)->Keys()[0]->name;
         Entity entity = *declared;
         entity.module = {};
         entity.remove = [&](Database&, const QVariant& record) { taken["Delete"] = Muddle::Sorted(taken["Delete"] << record.toString()); };
         for (Button& button : entity.list.buttons) {
             const QString name = button.caption;
             if (button.pressAll)
-                button.pressAll = [=, this](const ChosenRows& chosen, Screens&) { Take(name, chosen.rows, key); };
+                button.pressAll = [=, &key, this](const ChosenRows& chosen, Screens&) { Take(name, chosen.rows, key); };
             else
-                button.press = [=, this](Row row, Screens&) { Take(name, {row}, key); };
+                button.press = [=, &key, this](Row row, Screens&) { Take(name, {row}, key); };
         }
-        Register page(db, entity, screens);
-        page.show();
-        page.findChild<RegisterFilter*>()->ChooseAll();
-        if (entity.list.sql.contains(":dtprm")) page.Set().Open(RegisterFilter(entity.list).WideOpen());
-        Muddle muddle(*page.findChild<Grid*>(), key);
-        if (!muddle.IsMade()) {
-            EXPECT_LT(page.Set().Count(), 30) << "no rows of each kind were found";
-            continue;
+        std::unique_ptr<Register> page;
+        const auto open = [&] {
+            page = std::make_unique<Register>(db, entity, screens);
+            page->show();
+            page->findChild<RegisterFilter*>()->ChooseAll();
+            if (entity.list.sql.contains(":dtprm")) page->Set().Open(RegisterFilter(entity.list).WideOpen());
+            return std::make_unique<Muddle>(*page->findChild<Grid*>(), key);
+        };
+        std::unique_ptr<Muddle> muddle = open();
+        if (muddle->IsMade()) {
+            ++stored;
+        } else {
+            EXPECT_LT(page->Set().Count(), 30) << "no rows of each kind were found";
+            key = "MemberInternalNo";
+            entity.list.sql = MadeUpRows(page->Set(), key, {"Delete"});
+            entity.tables = {{"Member"}};
+            entity.document.clear();
+            entity.number.clear();
+            entity.same.clear();
+            entity.complete = {};
+            entity.rules.clear();
+            entity.pages = {Page{"", {Field("A member", "")}}};
+            muddle = open();
+            ASSERT_TRUE(muddle->IsMade());
         }
-        ++asked;
         const auto expect = [&](const QStringList& ofAll, const QStringList& ofOne) {
             taken.clear();
             answers.said.clear();
-            page.Delete();
+            page->Delete();
             EXPECT_EQ(taken["Delete"], ofAll);
             EXPECT_EQ(answers.said.value(0).contains("(2)"), ofAll.size() == 2) << qPrintable(answers.said.join('|'));
             EXPECT_EQ(answers.said.value(0).contains("1 of them in closed groups"), ofAll.size() == 2);
             for (const Button& button : entity.list.buttons) {
                 if (button.always && ofOne.isEmpty()) continue;    // It means no row in particular.
                 screens.pageFavorite(button.caption);
-                const bool needsTicks = !button.unticked.isEmpty() && ofAll == muddle.Current();
+                const bool needsTicks = !button.unticked.isEmpty() && ofAll == muddle->Current();
                 EXPECT_EQ(taken.value(button.caption), needsTicks ? QStringList() : button.pressAll ? ofAll : ofOne) << qPrintable(button.caption);
             }
         };
-        expect(muddle.Ticked(), muddle.Current());
-        muddle.UntickInList();
-        expect(muddle.Current(), muddle.Current());
-        muddle.TickOneAndGoToAGroup();
-        expect(muddle.Open(), {});
+        expect(muddle->Ticked(), muddle->Current());
+        muddle->UntickInList();
+        expect(muddle->Current(), muddle->Current());
+        muddle->TickOneAndGoToAGroup();
+        expect(muddle->Open(), {});
     }
-    EXPECT_GT(asked, 15) << "the other lists have too few records";
+    EXPECT_GT(stored, 15) << "the other lists have too few records";
 }
 
 TEST_P(ChosenRecords, OfEveryListOfTheHomePage)
 {
-    int asked = 0;
     for (const char* list : {"Due", "Loan"}) WriteRegValue(list, 45);
     for (const char* list : {"Wishing", "Appointment"}) WriteRegValue(list, 30);
     WriteRegValue("Claim", 90);
     std::vector<HomeList> lists = HomeLists();
-    for (HomeList& list : lists)
+    std::ranges::copy(CompanionHomeLists(), std::back_inserter(lists));
+    int stored = 0;
+    for (HomeList& list : lists) {
+        SCOPED_TRACE(qPrintable(list.name));
         list.actions = [this, key = list.key, of = list.actions](const QString& name) {
             std::vector<HomeAction> actions = of(name);
             for (HomeAction& action : actions) {
@@ -202,32 +241,41 @@ TEST_P(ChosenRecords, OfEveryListOfTheHomePage)
             }
             return actions;
         };
-    HomePage page(db, screens, lists);
-    page.resize(1'600, 900);    // All buttons show their texts.
-    page.show();
-    for (size_t i = 0; i < lists.size(); ++i) {
-        const HomeList& list = lists[i];
-        SCOPED_TRACE(qPrintable(list.name));
-        page.findChild<QTabBar*>()->setCurrentIndex(int(i));
         const std::vector<HomeAction> actions = list.actions(list.name);
         if (actions.empty()) continue;
-        Muddle muddle(*page.findChild<Grid*>(), list.key);
-        if (!muddle.IsMade()) continue;
-        ++asked;
+        std::unique_ptr<HomePage> page;
+        const auto open = [&] {
+            page = std::make_unique<HomePage>(db, screens, std::vector{list});
+            page->resize(1'600, 900);    // All buttons show their texts.
+            page->show();
+            return std::make_unique<Muddle>(*page->findChild<Grid*>(), list.key);
+        };
+        std::unique_ptr<Muddle> muddle = open();
+        if (muddle->IsMade()) {
+            ++stored;
+        } else {
+            QStringList figures{"Selected"};
+            for (const auto& [figure, type] : list.figures) figures << figure;
+            list.sql = MadeUpRows(*page->findChild<Grid*>()->Shown().Set(), list.key, figures);
+            list.read = [](RecordSet& set, const HomeChosen&) { set.Open(); };
+            list.complete = {};
+            muddle = open();
+            ASSERT_TRUE(muddle->IsMade());
+        }
         const auto expect = [&](const QStringList& ofAll, const QStringList& ofOne) {
             taken.clear();
-            const auto buttons = page.findChildren<QAbstractButton*>();
+            const auto buttons = page->findChildren<QAbstractButton*>();
             for (const HomeAction& action : actions) {
                 if (action.caption.isEmpty()) continue;
                 (*std::ranges::find(buttons, Tr(action.caption), &QAbstractButton::text))->click();
                 EXPECT_EQ(taken.value(action.caption), action.runAll ? ofAll : ofOne) << qPrintable(action.caption);
             }
         };
-        expect(muddle.Ticked(), muddle.Current());
-        muddle.UntickInList();
-        expect(muddle.Current(), muddle.Current());
-        muddle.TickOneAndGoToAGroup();
-        expect(muddle.Open(), {});
+        expect(muddle->Ticked(), muddle->Current());
+        muddle->UntickInList();
+        expect(muddle->Current(), muddle->Current());
+        muddle->TickOneAndGoToAGroup();
+        expect(muddle->Open(), {});
     }
-    EXPECT_GE(asked, 3);
+    EXPECT_GE(stored, 3);
 }

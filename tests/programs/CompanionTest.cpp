@@ -1,3 +1,4 @@
+#include "communication/SmsDesk.h"
 #include "companion/ui/TfrmMain.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
@@ -79,4 +80,35 @@ TEST(Companion, EnterAloneSendsNothing)
     window.Start();
     EXPECT_EQ(open, "1 1");
     EXPECT_EQ(Db().Int("select IsActive from SMSScheduleDetail"), 0) << "a click sends";
+}
+
+// The gateway takes its time, and the user goes on.
+TEST(Companion, TellsWhatWentOutAndWhatIsStillBeingSent)
+{
+    SmsServer server;
+    server.OnSend({.kind = HttpServer::Answer::Hang});
+    CompanionDesk desk(false);
+    {
+        Database db({.file = DataFolder() + "/Trivenska.db"});
+        Put(db, "Address", {{"AddressInternalNo", 900}, {"Cellular", "9800000001"}});
+        Put(db, "Family", {{"FamilyInternalNo", 900}, {"AddressInternalNo", 900}});
+        Put(db, "Member",
+            {{"MemberInternalNo", 900},
+             {"FamilyInternalNo", 900},
+             {"Name", "Asha"},
+             {"ActualBirthDate", today.addYears(-40)},
+             {"BirthDate", today.addYears(-40)},
+             {"InUse", true}});
+        Put(db, "Client", {{"MemberInternalNo", 900}, {"OfficeAddressInternalNo", 900}, {"PermanentAddressInternalNo", 900}});
+    }
+    const ClockAt morning(QDateTime(today, QTime(9, 30)));
+    companion::TfrmMain window(AddCompanionScreens);
+    window.Start();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !server.Sends().isEmpty(); })) << qPrintable(desk.answers.said.join('|'));
+    desk.answers.said.clear();
+    desk.answers.yes = false;
+    window.AllScreens().Show("PostSchedules");
+    window.AllScreens().Show("Exit");
+    EXPECT_EQ(desk.answers.said, QStringList({"No SMS was due", "1 message(s) are still being sent. Those that are left wait until the program is "
+                                                                "started again. Do you want to exit?"}));
 }

@@ -13,6 +13,7 @@
 #include "platform/forms/register/Register.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "session/Users.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
@@ -107,6 +108,17 @@ TEST_F(Outages, AnSmsThatIsSentAgainGoesOnce)
     relay->down = false;
     EXPECT_EQ(mobile.Send(messages).sent, 1);
     EXPECT_EQ((*book)->Int("select count(*) from SMSQueue"), 1);
+}
+
+TEST_F(Outages, AUserWhoMayHaveBeenAddedIsNotCalledRefused)
+{
+    struct : Answers {
+        bool GoesOn(const QString&) override { return false; }
+    } user;
+    relay->staysDown = relay->losesCommit = true;
+    EXPECT_TRUE(RefusalOf([&] { AddUser(*desk, "outagesravi", "a long secret"); }).contains("It may have been saved"));
+    relay->down = false;
+    DeleteUser(*desk, "outagesravi");
 }
 
 // Not every place that saves can save again: an SMS would go out twice, and a user be refused as known.

@@ -1,11 +1,13 @@
 #include "backup/Backup.h"
 #include "backup/Snapshot.h"
+#include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "import/OtherPrograms.h"
 #include "import/sources/Layout.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/PageView.h"
 #include "platform/forms/preview/Preview.h"
+#include "platform/forms/richtext/TfrmRichViewEditor.h"
 #include "platform/print/Report.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
@@ -75,6 +77,14 @@ protected:
         user.text = "Dear Asha";
         emit view->Clicked(view->Pages().pages[0].items[0], {});
     }
+    void ShowChangedPlan()
+    {
+        All().Show("PlanGlance");
+        Activate();
+        Page()->findChild<Grid*>()->setFocus(Qt::TabFocusReason);
+        EnterText(Db().Value("select Name from Feature where FeatureInternalNo = 1").toString());
+        EnterText("From 18 to 55");
+    }
     void ShowAnalysedImport()
     {
         All().Show("Import");
@@ -139,8 +149,10 @@ TEST_F(WaysOut, EachAsksForWhatIsNotSaved)
         {"a new version", [&] { All().Show("CheckNewVersion"); }},
         {"the desktop's log-out", [&] { EXPECT_FALSE(window.EndSession()); }},
     };
-    for (const bool imports : {false, true}) {
-        imports ? ShowAnalysedImport() : ShowPaperWithATypedText();
+    const std::function<void()> pages[] = {[&] { ShowPaperWithATypedText(); }, [&] { ShowAnalysedImport(); }, [&] { ShowChangedPlan(); }};
+    for (const auto& show : pages) {
+        show();
+        Db().Execute("pragma query_only = 1");    // The plan's page offers to save, and stays if that fails.
         const TfrmBase* page = Page();
         for (const auto& [name, leave] : ways) {
             SCOPED_TRACE(name);
@@ -148,9 +160,10 @@ TEST_F(WaysOut, EachAsksForWhatIsNotSaved)
             Activate();
             leave();
             EXPECT_EQ(Page(), page);
-            EXPECT_EQ(user.said.filter(QRegularExpression("^Changes were made|^Nothing has been imported yet")).size(), 1)
+            EXPECT_EQ(user.said.filter(QRegularExpression("^Changes were made|^Nothing has been imported yet|^Data has been modified")).size(), 1)
                 << qPrintable(user.said.join('|'));
         }
+        Db().Execute("pragma query_only = 0");
         All().Show("HomePage");
     }
     EXPECT_EQ(GetConnectionFileName(), "");
@@ -165,11 +178,7 @@ TEST_F(WaysOut, WhatIsSavedOnTheWayOutIsInTheBackup)
     const QString archive = DataFolder() + "/exit.bak";
     WriteRegValue("Auto Backup", true);
     WriteRegValue("Backup Path", archive);
-    All().Show("PlanGlance");
-    Activate();
-    Page()->findChild<Grid*>()->setFocus(Qt::TabFocusReason);
-    EnterText(Db().Value("select Name from Feature where FeatureInternalNo = 1").toString());
-    EnterText("From 18 to 55");
+    ShowChangedPlan();
     All().Show("Agency");    // The plan is behind another page.
     QTimer::singleShot(0, [this] { All().Show("Exit"); });
     EXPECT_EQ(QApplication::exec(), 0);
@@ -180,18 +189,40 @@ TEST_F(WaysOut, WhatIsSavedOnTheWayOutIsInTheBackup)
     EXPECT_EQ(stored.Int("select count(*) from PlanFeature where Description = 'From 18 to 55'"), 1);
 }
 
-TEST_F(WaysOut, ADialogIsAskedWhenTheDesktopLogsOut)
+// Also one that would discard a record without a question when it is cancelled, and one that hands its text back to the dialog under it.
+TEST_F(WaysOut, EachDialogIsAskedWhenTheDesktopLogsOut)
 {
     Start();
-    InNextWindow([&] {
-        TypeText("Asha Travels");
-        EXPECT_FALSE(window.EndSession());
-        EXPECT_EQ(user.said, QStringList("Changes were made. Do you really want to close"));
-        EXPECT_TRUE(QApplication::activeModalWidget());
-        user.loses = true;
-        EXPECT_TRUE(window.EndSession());
-    });
-    All().Open("Agency");
+    Put(Db(), "Member", {{"MemberInternalNo", 7}});
+    const QString scan = DataFolder() + "/scan.jpg";
+    QImage(60, 80, QImage::Format_RGB32).save(scan);
+    const std::pair<const char*, std::function<void()>> dialogs[] = {
+        {"a record", [&] { All().Open("Agency"); }},
+        {"a record that another one needs", [&] { All().Edit("Agency"); }},
+        {"a letter", [&] { TfrmRichViewEditor("Letter", {}, {}, &window).Edit(); }},
+        {"attached documents",
+         [&] {
+             TfrmPolicyAttachmentDlg dialog(Db(), DocumentsOf::Member, 7, &window);
+             dialog.Add(scan);
+             dialog.exec();
+         }},
+    };
+    for (const auto& [name, open] : dialogs) {
+        SCOPED_TRACE(name);
+        user.loses = false;
+        user.said.clear();
+        Activate();
+        InNextWindow([&] {
+            TypeText("Asha Travels");
+            EXPECT_FALSE(window.EndSession());
+            EXPECT_EQ(user.said, QStringList("Changes were made. Do you really want to close"));
+            EXPECT_TRUE(QApplication::activeModalWidget());
+            user.loses = true;
+            EXPECT_TRUE(window.EndSession());
+        });
+        open();
+        EXPECT_FALSE(QApplication::activeModalWidget());
+    }
     user.said.clear();
     EXPECT_TRUE(window.EndSession());
     EXPECT_TRUE(window.close()) << "nobody could answer any more";

@@ -119,6 +119,12 @@ void TfrmPolicyAttachmentDlg::Print()
     }
 }
 
+bool TfrmPolicyAttachmentDlg::HasUnsaved() const
+{
+    return !std::ranges::equal(read, documents,
+                               [](const Document& a, const Document& b) { return a.key == b.key && a.description == b.description; });
+}
+
 void TfrmPolicyAttachmentDlg::Save()
 {
     if (const auto unnamed = std::ranges::find(documents, QString(), &Document::description); unnamed != documents.end()) {

@@ -195,8 +195,9 @@ Entity Compose(const QVariantList& dues)
         form.Suggest("message", {{"Name", "{Name} "}});
         form["counter"] = LengthText(FullText(form), "SMS");
     };
-    Field policyNo{"Policy No", "PolicyNo", ReadOnly};
+    Field policyNo{"Policy No", "PolicyNo", ReadOnly}, family{"Family", "Family", ReadOnly};
     if (!AreDues(dues)) policyNo.traits.insert(Hidden);
+    if (!dues.isEmpty()) family.traits.insert(Hidden);    // Only a stored list tells it.
     return {.name = "ImmediateSMS",
             .caption = "SMS",
             .newRow = start,
@@ -224,6 +225,7 @@ Entity Compose(const QVariantList& dues)
                         {"", grid,
                          Fields{{"", "Select", Start{true}},
                                 {"Name", "Name", Recalls, Names{"select distinct Name from Member order by Name"}},
+                                family,
                                 policyNo,
                                 {"Mobile", "Cellular"},
                                 {"", "Email", Hidden},

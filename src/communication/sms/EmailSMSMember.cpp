@@ -80,6 +80,18 @@ void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamil
         return addressees[key].isEmpty();
     });
 }
+
+// The families by the keys of such a list: two people, or two families, may bear one name.
+QHash<int, QString> FamiliesOf(Database& db, bool areFamilies)
+{
+    QHash<int, QString> families;
+    for (QSqlQuery row = db.Run(areFamilies ? "select f.FamilyInternalNo, " + familyInTree + " from Family as f"
+                                            : "select m.MemberInternalNo, " + familyInTree +
+                                                  " from Member as m join Family as f on f.FamilyInternalNo = m.FamilyInternalNo");
+         row.next();)
+        families[row.value(0).toInt()] = row.value(1).toString();
+    return families;
+}
 }
 
 void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
@@ -88,13 +100,16 @@ void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
     CheckedRows found = RunCheckedSql(grid.Base(), list.Text("Query"));
     for (const char* column : {"name", "cellular", "memberInternalNo"})
         Refuse(!found.columns.contains(column, Qt::CaseInsensitive), "The query must give name, cellular, email and memberInternalNo");
-    LeaveOutTheDead(grid.Base(), found.rows, list.Text("Name") == allFamilies);
+    const bool areFamilies = list.Text("Name") == allFamilies;
+    LeaveOutTheDead(grid.Base(), found.rows, areFamilies);
+    const QHash<int, QString> families = FamiliesOf(grid.Base(), areFamilies);
     std::vector<QVariantList> rows;
     for (const NamedValues& row : found.rows)
-        rows.push_back({!leftOut.contains(row.Int("MemberInternalNo")), row.Value("Name"), row.Value("Cellular"), row.Value("Email"),
-                        row.Value("MemberInternalNo")});
-    std::ranges::stable_sort(rows, {}, [](const QVariantList& row) { return row[1].toString().toLower(); });
-    grid.Append({"Select", "Name", "Cellular", "Email", "MemberInternalNo"}, rows);
+        rows.push_back({!leftOut.contains(row.Int("MemberInternalNo")), row.Value("Name"), families.value(row.Int("MemberInternalNo")),
+                        row.Value("Cellular"), row.Value("Email"), row.Value("MemberInternalNo")});
+    // The key makes one order of namesakes, in which the engines may give them in either.
+    std::ranges::stable_sort(rows, {}, [](const QVariantList& row) { return std::pair(row[1].toString().toLower(), row.last().toInt()); });
+    grid.Append({"Select", "Name", "Family", "Cellular", "Email", "MemberInternalNo"}, rows);
 }
 
 Rule SelectAllRule(const QString& box, const QString& grid)
@@ -128,6 +143,7 @@ Entity EmailSMSMember()
                         {"", "Members", Ticks,
                          Fields{{"Select", "Select", Start{true}},
                                 {"Name", "Name", ReadOnly},
+                                {"Family", "Family", ReadOnly},
                                 {"Mobile", "Cellular", ReadOnly},
                                 {"Email", "Email", ReadOnly},
                                 {"", "MemberInternalNo", Hidden},

@@ -90,6 +90,7 @@ public:
     size_t Count() const { return batches.size(); }
     size_t Done() const { return done; }
     int Left() const;    // Messages, those under way too.
+    bool IsToSend(const QVariant& row) const;
     bool HasNext() const { return isUp && done < batches.size(); }
     const Batch& Next() const { return batches[done]; }
     // Takes the next batch and gives its request. There is none if others have taken all its rows.
@@ -163,6 +164,12 @@ std::optional<Gateway::Call> Sending::Take(const net::Reply& reply)
     outcome += WriteResults(db, batch, answer, reply.Ok() ? gateway.Masked(text).left(200) : error);
     isUp = reply.Ok();
     return {};
+}
+
+bool Sending::IsToSend(const QVariant& row) const
+{
+    const auto holds = [&](const Batch& one) { return std::ranges::any_of(one.keys, [&](const QVariantList& rows) { return rows.contains(row); }); };
+    return holds(batch) || std::any_of(batches.begin() + std::ptrdiff_t(done), batches.end(), holds);
 }
 
 int Sending::Left() const
@@ -426,7 +433,14 @@ Outcome UploadScheduledQueue(Database& db, const Rows& rows)
 void UploadInBackground(Database& db)
 {
     RecordSet set(db, {});
-    const std::vector<Row> waiting = RowsToSchedule(db, set, {});
+    std::vector<Row> waiting = RowsToSchedule(db, set, {});
+    // An earlier posting may still be sending some of them.
+    std::erase_if(waiting, [](const Row& row) {
+        return std::ranges::any_of(inBackground, [&](const auto& sending) {
+            const auto running = sending.lock();
+            return running && running->IsToSend(row.Value("SMSID"));
+        });
+    });
     if (waiting.empty()) return;
     const Gateway gateway(NewGateway);
     if (!gateway.IsSet()) return WithoutAccount(waiting).Tell({});

@@ -16,7 +16,7 @@ Entity Compose(const QVariantList& dues = {});
 
 // The stored list whose rows are families: its MemberInternalNo holds their keys.
 inline const QString allFamilies = "All Family";
-// Fills a grid of recipients (Select, Name, Cellular, Email, MemberInternalNo) from the query of a row of EmailSMSQuery; those left out are
+// Fills a grid of recipients (Select, Name, Family, Cellular, Email, MemberInternalNo) from the query of a row of EmailSMSQuery; those left out are
 // unticked. Nobody is on it who has died.
 void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut);
 // The rule for the tick box "Select All" of such a grid. It stands above the rules that fill the grid.

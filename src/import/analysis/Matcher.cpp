@@ -1,4 +1,5 @@
 #include "import/analysis/Matcher.h"
+#include "core/People.h"
 #include "import/analysis/Likeness.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
@@ -75,12 +76,13 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };
-    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip from Family f "
-                        "left join Address a on a.AddressInternalNo = f.AddressInternalNo order by FamilyInternalNo desc");
+    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip, " + familyInTree +
+                        " from Family f left join Address a on a.AddressInternalNo = f.AddressInternalNo order by FamilyInternalNo desc");
          row.next();) {
         const int key = row.value(0).toInt();
         storedFamilies[key] = {{key}, text(1), text(2), text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)}};
-        storedFamilyByName[text(1).toUpper()] = key;
+        storedFamilies[key].shown = text(11);
+        storedFamilyByName.insert(text(1).toUpper(), key);
         KeepAddress(-key);
     }
     for (row =
@@ -254,13 +256,13 @@ Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QStrin
     return best;
 }
 
-// The family of this name, and those in which somebody bears it.
+// The families of this name, and those in which somebody bears it.
 std::vector<Matcher::Home> Matcher::HomesNamed(const QString& name, bool isMember) const
 {
     std::vector<Home> homes;
     const QString capitals = name.toUpper();
     if (familyByName.contains(capitals)) homes.push_back(familyByName[capitals]);
-    if (storedFamilyByName.contains(capitals)) homes.push_back(-storedFamilyByName[capitals]);
+    for (const int stored : storedFamilyByName.values(capitals)) homes.push_back(-stored);
     if (!isMember) return homes;
     for (const int member : membersByName.value(BareName(name))) homes.push_back(book.members[member].family);
     for (const StoredMember& member : storedMembers.value(BareName(name)))
@@ -279,8 +281,9 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
     std::vector<Home> named;
     if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
-    const auto nearest = std::ranges::max_element(
-        named, {}, [&](Home one) { return std::pair(MayBeOneTown(AddressOf(one), record.address), Likeness(record, key, one)); });
+    const auto nearest = std::ranges::max_element(named, {}, [&](Home one) {
+        return std::tuple(MayBeOneTown(AddressOf(one), record.address), MayBeOneHouse(AddressOf(one), record.address), Likeness(record, key, one));
+    });
     if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
     if (home == nowhere && nearest != named.end() && MayBeOneHouseInTown(AddressOf(*nearest), record.address)) home = *nearest;
     if (home != nowhere) return FamilyIn(home);

@@ -60,7 +60,7 @@ private:
 
     // All texts in these keys are in capitals. Members are kept under their names without a final "(2)".
     QHash<int, WorkFamily> storedFamilies;
-    QHash<QString, int> storedFamilyByName;
+    QMultiHash<QString, int> storedFamilyByName;
     QHash<QString, std::vector<StoredMember>> storedMembers;
     QMultiHash<int, QString> namesInStoredFamily;    // By its key.
     QSet<QString> memberNames;

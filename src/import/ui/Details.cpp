@@ -38,11 +38,13 @@ void TakeAddress(Row fields, Address& address)
 }
 
 // A list's codes are the places of its rows plus 1, since 0 means nothing.
+const QString& TextOf(const WorkFamily& family) { return family.Shown(); }
+const QString& TextOf(const WorkMember& member) { return member.Name; }
 template<class T> Codes Choices(const std::vector<T>& rows, const std::function<bool(const T&)>& offered)
 {
     Codes codes;
     for (const T& row : rows)
-        if (!row.dropped && offered(row)) codes.emplace_back(row.Name, int(&row - rows.data()) + 1);
+        if (!row.dropped && offered(row)) codes.emplace_back(TextOf(row), int(&row - rows.data()) + 1);
     std::ranges::sort(codes, {}, &Codes::value_type::first);
     return codes;
 }
@@ -52,7 +54,7 @@ QVariant CodeOf(int row) { return row == none ? QVariant() : QVariant(row + 1); 
 Codes FamilyChoices(const WorkBook& book, const WorkMember& member)
 {
     Codes codes = Choices<WorkFamily>(book.families, [&](auto& f) { return f.Checked || &f == &book.families[member.family]; });
-    for (const WorkFamily& family : book.otherFamilies) codes.emplace_back(family.Name, -int(&family - book.otherFamilies.data()) - 1);
+    for (const WorkFamily& family : book.otherFamilies) codes.emplace_back(TextOf(family), -int(&family - book.otherFamilies.data()) - 1);
     std::ranges::sort(codes, {}, &Codes::value_type::first);
     return codes;
 }

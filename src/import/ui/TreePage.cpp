@@ -75,7 +75,7 @@ void TreePage::Show()
     const auto add = [&](WorkBook::Level level, const WorkRow& row, QTreeWidgetItem* above, const QString& text) {
         nodes[level].push_back(row.dropped ? nullptr : AddNode(above, level, int(nodes[level].size()), text));
     };
-    for (const WorkFamily& family : book.families) add(WorkBook::Family, family, &root, family.Name);
+    for (const WorkFamily& family : book.families) add(WorkBook::Family, family, &root, family.Shown());
     for (const WorkMember& member : book.members) add(WorkBook::Member, member, nodes[WorkBook::Family][member.family], member.Name);
     for (const WorkPolicy& policy : book.policies) add(WorkBook::Policy, policy, nodes[WorkBook::Member][policy.holder], policy.record.policyNo);
     QList<QTreeWidgetItem*> families = root.takeChildren();

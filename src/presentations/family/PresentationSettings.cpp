@@ -14,9 +14,12 @@ using namespace entity;
 namespace family {
 namespace {
 
-const QString familiesWithPolicies = "select f.FamilyInternalNo, f.Name, " + familyPlace + R"( as City from Family as f where f.FamilyInternalNo in
+// The box has a second column for their towns, the tree hasn't.
+const QString withPolicies = R"( from Family as f where f.FamilyInternalNo in
     (select h.FamilyInternalNo from PolicyProposal as p join Member as h on h.MemberInternalNo = p.HolderInternalNo)
     order by f.Name, f.FamilyInternalNo)";
+const QString familiesInBox = "select f.FamilyInternalNo, f.Name, " + familyPlace + " as City" + withPolicies;
+const QString familiesInTree = "select f.FamilyInternalNo, " + familyInTree + " as Name" + withPolicies;
 const QString holders =
     PeopleWho("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal union select JointHolderInternalNo from PolicyProposal)");
 
@@ -160,13 +163,13 @@ Entity PolicyPresentation()
             .caption = "Family Policy Presentation",
             .rules = {{{"by", "record", "holder"}, ShowFunds}},
             .pages = {{"Main",
-                       {Name("record", "Family", familiesWithPolicies, true),
+                       {Name("record", "Family", familiesInBox, true),
                         Name("holder", "Member", holders, false),
                         {"", "by", Codes{{"Family wise", "F"}, {"Holder wise", "H"}}, Radio, Start{"F"}},
                         {"Taxfree Investment Rate :", "rate", Start{QVariant::fromValue(Money())}},
                         {"Enable Multiple Family Selection", "batch", Start{false}}}},
                       {"Family",
-                       {{"Direcotry", "folder", Wide, Press{ChooseFolder}}, {"Select All Families", "families", Tree{{familiesWithPolicies}}}},
+                       {{"Direcotry", "folder", Wide, Press{ChooseFolder}}, {"Select All Families", "families", Tree{{familiesInTree}}}},
                        If{IsBatch, true}},
                       {"Sections", {Sections()}},
                       {"Fund Details", {{"Following Information will be used for Unit Linked Life Insurance Policies", "", Wide}, FundGrid()}}},

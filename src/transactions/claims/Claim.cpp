@@ -81,15 +81,15 @@ void Check(Row claim)
         throw Abort{};
 }
 
-// A family may be called after the one who has died.
-void TellNewAddressee(Row claim)
+// To whom the letters of the family go whose member has died, and its name.
+std::pair<QString, QString> AddresseeAndFamily(Row claim)
 {
-    if (!IsDeath(claim)) return;
-    QSqlQuery family = Db().Run("select f.Name, f.PrintName, " + familyAddressee +
-                                    " from Family as f join Member as m on m.FamilyInternalNo = f.FamilyInternalNo where m.MemberInternalNo = :died",
+    if (!IsDeath(claim)) return {};
+    QSqlQuery family = Db().Run("select " + familyAddressee +
+                                    ", f.Name from Family as f join Member as m on m.FamilyInternalNo = f.FamilyInternalNo where "
+                                    "m.MemberInternalNo = :died",
                                 {{"died", claim.Value(claim.Has("DiedInternalNo") ? "DiedInternalNo" : "HolderInternalNo")}});
-    if (family.next() && !family.value(2).isNull() && family.value(1) != family.value(2))
-        ask->Say(QString("The letters to the family %1 now go to %2").arg(family.value(0).toString(), family.value(2).toString()));
+    return family.next() ? std::pair(family.value(0).toString(), family.value(1).toString()) : std::pair<QString, QString>();
 }
 
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
@@ -175,16 +175,26 @@ List ClaimRegister()
 
 Entity Claim()
 {
+    // A family may be called after the one who has died. Only the claim that tells of his death changes its addressee, no later save.
+    const auto before = std::make_shared<QString>();
+    const auto check = [before](Row claim) {
+        Check(claim);
+        *before = AddresseeAndFamily(claim).first;
+    };
+    const auto tellNewAddressee = [before](Row claim) {
+        if (const auto [now, family] = AddresseeAndFamily(claim); !now.isEmpty() && now != *before)
+            ask->Say(QString("The letters to the family %1 now go to %2").arg(family, now));
+    };
     return {.name = "Claim",
             .caption = "Maturity / Claim",
             .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"ProposedDate", Type::Date}, {"JointHolderInternalNo", Type::Int}})}},
             .document = "CLA",
             .same = {policyKey, date},
-            .check = Check,
+            .check = check,
             .recheck = Recheck,
             .rules = {{{policyKey, "MaturityType"}, FollowType}},
             .remove = ledger::spdMaturity,
-            .saved = TellNewAddressee,
+            .saved = tellNewAddressee,
             .pages = {{"Claim",
                        {{"Policy No :", policyKey, Policies(), Link},
                         {"Claim Type:", "MaturityType", codes::claimTypes, Required},

@@ -58,6 +58,7 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
     module->FormShowRecord(4);
     const int leftOut = module->Set("Members").At(1).Int("MemberInternalNo");
     module->Set("Members").At(1)["Select"] = false;
+    EXPECT_TRUE(module->Changed()) << "so that Escape asks";
     module->FormSave();
     EXPECT_EQ(RefusalOf([&] { module->FormDelete(); }), "A system defined list cannot be deleted");
 

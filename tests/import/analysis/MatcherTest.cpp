@@ -252,6 +252,20 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
     EXPECT_EQ(Analyse(TextOf({of}), Layout::BuiltIn()).unchanged, 1);
 }
 
+// They are told apart by their houses, for the program as for the user who chooses one.
+TEST_F(Matching, TwoStoredFamiliesMayHaveOneName)
+{
+    for (const auto& [key, house] : {std::pair{1, "12 Sai Krupa"}, {2, "45 Raj Heights"}}) {
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", house}, {"City", "Pune"}, {"Zip", "411001"}});
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", "Anil"}, {"PrintName", "Anil"}, {"AddressInternalNo", key}});
+    }
+    const WorkBook book = Read({{.holder = "ANIL", .add1 = "45 STATION ROAD"}});
+    ASSERT_EQ(book.families.size(), 1u);
+    EXPECT_EQ(book.families[0].stored, 2);
+    EXPECT_EQ(book.families[0].Shown(), "Anil   Pune  45 Raj Heights");
+    EXPECT_EQ(book.otherFamilies[0].Shown(), "Anil   Pune  12 Sai Krupa");
+}
+
 TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
 {
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},

@@ -59,6 +59,24 @@ TEST_P(CheckedSql, BindsValuesAndLeavesTheConnectionWritable)
     EXPECT_EQ(db->Int("select count(*) from SMS"), 0);
 }
 
+// On the server a text that went through a function or through || would respect case.
+TEST_P(CheckedSql, FindsTheSameOnBothEngines)
+{
+    Put(*db, "SMSGroup", {{"SMSGroupInternalNo", 900}, {"Name", "I like it"}});
+    const std::pair<const char*, const char*> cases[] = {{"Name || '' like 'CLAIM D%'", "Claim Due"},
+                                                         {"trim(Name) LIKE 'claim d%'", "Claim Due"},
+                                                         {"Name not like '%' and Name = 'Claim Due'", ""},
+                                                         {"(select g.Name || '' from SMSGroup as g where g.SMSGroupInternalNo = 900) = 'I like it' "
+                                                          "and Name = 'claim due'",
+                                                          "Claim Due"}};
+    for (const auto& [condition, expected] : cases) {
+        QStringList names;
+        for (const NamedValues& row : RunCheckedSql(*db, QString("select Name as \"Like\" from SMS where ") + condition).rows)
+            names << row.Text("Like");
+        EXPECT_EQ(names.join('|'), expected) << condition;
+    }
+}
+
 // A join without its condition has billions of rows.
 TEST_P(CheckedSql, EndsBeforeTheMemoryDoes)
 {

@@ -107,6 +107,26 @@ TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
     EXPECT_EQ(chooseAnew(), QDate(2026, 12, 1));
 }
 
+TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
+{
+    db->Run("update Family set Name = 'Ramesh Patil', PrintName = 'Ramesh Patil'");
+    EntityModule claim(*db, Claim());
+    const auto told = [&] {
+        answers.said.clear();
+        claim.FormSave();
+        claim.FormShowRecord(claim.Key());
+        claim.entity.saved(claim.Set().Current());
+        return answers.said.join('|');
+    };
+    const int first = AddPolicy(), second = AddPolicy();
+    Begin(claim, ClaimOf(first, "DT"));
+    EXPECT_EQ(told(), "The letters to the family Ramesh Patil now go to Sunita Patil");
+    Fill(claim, {{"ChequeNo", 4711}});
+    EXPECT_EQ(told(), "");
+    Begin(claim, ClaimOf(second, "DT"));
+    EXPECT_EQ(told(), "") << "he was known to be dead";
+}
+
 // A premium that fell due before the death may have been entered later, and a new nominee is no reason to hold back a claim.
 TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
 {

@@ -164,7 +164,9 @@ void EntityDialog::FormSave()
     if (isVisible()) Try([this] { FormRefresh(); });
 }
 
-bool EntityDialog::MayLeave(const QString& question) const { return (!pages->IsTyped() && !module->Changed()) || ask->MayLose(question); }
+bool EntityDialog::HasUnsaved() const { return pages->IsTyped() || module->Changed(); }
+
+bool EntityDialog::MayLeave(const QString& question) const { return !HasUnsaved() || ask->MayLose(question); }
 
 void EntityDialog::reject()
 {

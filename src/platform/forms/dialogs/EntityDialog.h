@@ -1,11 +1,12 @@
 #pragma once
 #include "platform/entity/Screens.h"
+#include "platform/forms/dialogs/HoldsUnsaved.h"
 #include <QDialog>
 class FormPages;
 class QPushButton;
 
 // Enters and changes the records of an entity. After the last field Enter stands on Save, which then makes room for the next record.
-class EntityDialog : public QDialog {
+class EntityDialog : public QDialog, public HoldsUnsaved {
     Q_OBJECT
 public:
     EntityDialog(Screens& screens, const Entity& entity, QWidget* parent = nullptr);
@@ -20,6 +21,7 @@ public:
     bool closeOnSave = false;    // one record, and no question when it is cancelled
 
     void reject() override;
+    bool HasUnsaved() const override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -74,8 +74,10 @@ TfrmRichViewEditor::TfrmRichViewEditor(const QString& title, const QByteArray& h
 QByteArray TfrmRichViewEditor::Edit()
 {
     exec();
-    return edit->document()->isModified() ? edit->Saved() : opened;
+    return HasUnsaved() ? edit->Saved() : opened;
 }
+
+bool TfrmRichViewEditor::HasUnsaved() const { return edit->document()->isModified(); }
 
 QAction* TfrmRichViewEditor::Add(QMenu* menu, const QString& text, const Work& work, const QKeySequence& keys)
 {

@@ -1,12 +1,13 @@
 #pragma once
 #include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/dialogs/HoldsUnsaved.h"
 #include "platform/forms/richtext/RichTextEdit.h"
 class QMenu;
 class QMenuBar;
 class QToolBar;
 
 // The window in which a rich text is edited. What was written is kept, however the window is closed.
-class TfrmRichViewEditor : public Dialog {
+class TfrmRichViewEditor : public Dialog, public HoldsUnsaved {
     Q_OBJECT
 public:
     // `fields` are the merge items that the menu Insert offers. One without a tag is a separator; "Address/City" stands in a submenu.
@@ -15,6 +16,7 @@ public:
     // Shows the window, and gives the text as it stands afterwards.
     QByteArray Edit();
     void InsertMergeField(const QString& caption, const QString& tag);
+    bool HasUnsaved() const override;
 
 private:
     using Work = std::function<void()>;
