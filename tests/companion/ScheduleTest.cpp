@@ -383,6 +383,8 @@ TEST_P(Schedules, ResetAsksAGatewayThatFailsOnceAndCanBeGivenUp)
     } user;
     Press(module->entity, "Rese&t", module->Set().Current(), screens);
     EXPECT_EQ(server.Requests().filter("DeleteSchedule").size(), 1);
+    ASSERT_EQ(user.said.size(), 3);
+    EXPECT_TRUE(user.said[1].startsWith("Unable to connect to internet")) << qPrintable(user.said[1]);
     EXPECT_EQ(user.said.last(), "Deleted Scheduled SMS 0/3. Do you want to reschedule for 30/12/2026 00:00:00");
     EXPECT_EQ(RowsOf(*db, "select NextExecOn from SMSSchedule"), before);
 }

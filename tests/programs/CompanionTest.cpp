@@ -11,7 +11,7 @@
 namespace {
 const QDate today(2026, 12, 30);
 
-// The companion over a book whose one schedule wishes every day.
+// The companion over a book whose one schedule wishes every day. An appointment today is to be recalled from half past nine on.
 struct CompanionDesk {
     explicit CompanionDesk(bool asksFirst)
     {
@@ -33,8 +33,36 @@ struct CompanionDesk {
              {"StartOn", today},
              {"IsActive", true},
              {"ConfirmBeforeScheduling", asksFirst}});
+        Put(db, "Appointment",
+            {{"AppointmentInternalNo", 1},
+             {"Name", "Asha"},
+             {"AppointmentDate", today},
+             {"AppointmentTime", QDateTime(QDate(2000, 1, 1), QTime(10, 30))},
+             {"AlarmType", "H"},
+             {"AlarmBefore", 1},
+             {"ShowAlert", true}});
     }
     Answers answers;
+};
+
+// Enter, pressed again and again in the next window that comes, and then a click on its button. Tells whether the window was still open before
+// the click, and what the query gave.
+struct EnterAndClick {
+    explicit EnterAndClick(const QString& picture, const QString& query)
+    {
+        waiting.callOnTimeout([=, this] {
+            QWidget* window = QApplication::activeModalWidget();
+            if (!window) return;
+            waiting.stop();
+            KeepPicture(*window, picture);
+            for (int enter = 0; enter < 9; ++enter) QTest::keyClick(window->windowHandle(), Qt::Key_Return);
+            open = QString("%1 %2").arg(window->isVisible()).arg(Db().Int(query));
+            window->findChild<QAbstractButton*>("pbSave")->click();
+        });
+        waiting.start(20);
+    }
+    QTimer waiting;
+    QString open;
 };
 }
 
@@ -59,27 +87,29 @@ TEST(Companion, PostsTheSchedulesOfEachDayWithItsFirstMinute)
     }
 }
 
-// The confirmation opens while the user is typing somewhere else.
+// Both windows open while the user is typing somewhere else.
 TEST(Companion, EnterAloneSendsNothing)
 {
     CompanionDesk desk(true);
     const ClockAt morning(QDateTime(today, QTime(9, 30)));
     companion::TfrmMain window(AddCompanionScreens);
-    QString open;
-    QTimer waiting;
-    QObject::connect(&waiting, &QTimer::timeout, [&] {
-        QWidget* confirmation = QApplication::activeModalWidget();
-        if (!confirmation) return;
-        waiting.stop();
-        KeepPicture(*confirmation, "confirmation");
-        for (int enter = 0; enter < 9; ++enter) QTest::keyClick(confirmation->windowHandle(), Qt::Key_Return);
-        open = QString("%1 %2").arg(confirmation->isVisible()).arg(Db().Int("select IsActive from SMSScheduleDetail"));
-        confirmation->findChild<QAbstractButton*>("pbSave")->click();
-    });
-    waiting.start(20);
+    const QString waits = "select IsActive from SMSScheduleDetail";
+    const EnterAndClick user("confirmation", waits);
     window.Start();
-    EXPECT_EQ(open, "1 1");
-    EXPECT_EQ(Db().Int("select IsActive from SMSScheduleDetail"), 0) << "a click sends";
+    EXPECT_EQ(user.open, "1 1");
+    EXPECT_EQ(Db().Int(waits), 0) << "a click sends";
+}
+
+TEST(Companion, EnterAloneAcknowledgesNoReminder)
+{
+    CompanionDesk desk(false);
+    const ClockAt endOfAMinute(QDateTime(today, QTime(9, 30, 59, 900)));    // The next look at the appointments is a moment away.
+    companion::TfrmMain window(AddCompanionScreens);
+    const QString waits = "select ShowAlert from Appointment";
+    const EnterAndClick user("reminders", waits);
+    window.Start();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Db().Int(waits) == 0; })) << "a click acknowledges it";
+    EXPECT_EQ(user.open, "1 1");
 }
 
 // The gateway takes its time, and the user goes on.

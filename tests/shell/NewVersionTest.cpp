@@ -72,5 +72,6 @@ TEST(NewVersion, SaysNothingUnasked)
     WriteRegValue("ConnectionFile1", "");
     answers.said.clear();
     EXPECT_FALSE(CheckNewVersion(false));
-    EXPECT_EQ(answers.said.size(), 1);
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(answers.said[0].contains("Vellmoor is not installed")) << qPrintable(answers.said[0]);
 }

@@ -156,6 +156,7 @@ TEST_F(PlanRules, AccidentCover)
                  {117, 20, 20, 50'00'000, 2},   {141, 10, 10, 0, 1},
                  {149, 20, 20, 5'00'000, 0},    {151, 20, 1, 50'00'000, 11.1},
                  {151, 20, 5, 50'00'000, 0},    {151, 25, 16, 50'00'000, 1.4},
+                 {151, 15, 8, 50'00'000, 1.65}, {151, 20, 4, 50'00'000, 3.15},
                  {162, 10, 5, 50'00'000, 0},    {162, 25, 16, 50'00'000, 1.45},
                  {162, 15, 4, 50'00'000, 3.05}, {167, 20, 20, 0, 1}};
     for (const auto& c : cases) {
@@ -193,15 +194,15 @@ TEST_F(PlanRules, WhenSurrendersBegin)
     const struct {
         int plan;
         const char* mode;
-        int monthsPaid, monthsGone;
+        int monthsPaid, monthsGone;    // of 120
         bool acquired;
-    } cases[] = {{7, "P", 12, 24, true},    {7, "P", 12, 23, false},   {8, "P", 12, 0, true},    {48, "P", 12, 0, true},
-                 {48, "M", 35, 60, false},  {48, "M", 36, 36, true},   {94, "Y", 48, 72, false}, {94, "Y", 60, 60, true},
-                 {111, "Y", 60, 60, true},  {112, "Y", 12, 12, true},  {112, "Y", 0, 12, false}, {132, "P", 12, 11, false},
-                 {132, "P", 12, 12, true},  {149, "Y", 24, 60, false}, {149, "Y", 36, 36, true}, {153, "Y", 60, 60, false},
-                 {162, "M", 12, 12, true},  {167, "M", 12, 12, false}, {167, "M", 13, 13, true}, {165, "Y", 24, 48, false},
-                 {165, "Y", 36, 36, true},  {166, "P", 12, 0, true},   {175, "P", 12, 0, true},  {177, "Y", 60, 60, false},
-                 {195, "P", 12, 11, false}, {199, "Y", 12, 12, true}};
+    } cases[] = {
+        {7, "P", 12, 24, true},    {7, "P", 12, 23, false},    {8, "P", 12, 0, true},     {48, "P", 12, 0, true},    {48, "M", 35, 60, false},
+        {48, "M", 36, 36, true},   {94, "Y", 48, 72, false},   {94, "Y", 60, 60, true},   {111, "Y", 60, 60, true},  {112, "Y", 12, 12, true},
+        {112, "Y", 0, 12, false},  {132, "P", 12, 11, false},  {132, "P", 12, 12, true},  {149, "Y", 24, 60, false}, {149, "Y", 36, 36, true},
+        {153, "Y", 60, 60, false}, {162, "M", 12, 12, true},   {167, "M", 12, 12, false}, {167, "M", 13, 13, true},  {165, "Y", 24, 48, false},
+        {165, "Y", 36, 36, true},  {166, "P", 12, 0, true},    {175, "P", 12, 0, true},   {177, "Y", 60, 60, false}, {195, "P", 12, 11, false},
+        {199, "Y", 12, 12, true},  {14, "Y", 120, 120, false}, {94, "Y", 120, 119, true}, {94, "Y", 120, 120, true}, {111, "Y", 120, 120, true}};
     for (const auto& c : cases) {
         TPolicyDetail policy = Policy(30, 10, 1'00'000, c.mode);
         if (policy.Mode == "P") policy.PremiumPayingTerm = 1;

@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "platform/system/Tr.h"
 
 namespace plans {
 namespace {
@@ -351,6 +352,11 @@ TEST_F(UnitLinkedTest, KnowsItsFunds)
 {
     EXPECT_EQ(plan->GetFundName(2), "Balanced Fund");
     EXPECT_EQ(plan->GetFundName(99), "");
+    AddRows("FundDescription", {"FundInternalNo\tLanguage\tName", "2\tGUJ\tસંતુલિત ફંડ"});
+    EXPECT_EQ(plan->GetFundName(2), "Balanced Fund") << "in the language of the screen";
+    SetLanguage("GUJ");
+    EXPECT_EQ(plan->GetFundName(2), "સંતુલિત ફંડ");
+    SetLanguage("ENG");
     EXPECT_EQ(plan->GetDefaultFund(), 2);
     EXPECT_EQ(plan->GetNAV(2), 10);
     EXPECT_EQ(plan->GetAnnualReturn(2), 8);

@@ -55,6 +55,17 @@ TEST_P(Presentation, HasTheSectionsThatAreTicked)
     EXPECT_EQ(RefusalOf([] { Make(PolicyPresentation()); }), "Name must be selected");
 }
 
+TEST_P(Presentation, TheCoverBearsTheNameForPaper)
+{
+    Add({});
+    db->Run("update Family set Name = 'Patil R', PrintName = 'Shri Ramesh Patil'");
+    const auto bears = [](const print::Blocks& blocks, const auto& self) -> bool {
+        return std::ranges::any_of(blocks, [&](const print::Block& block) { return block.text == "Shri Ramesh Patil" || self(block.blocks, self); });
+    };
+    EXPECT_TRUE(bears(Make(PolicyPresentation(), {{"record", 1}, {"TransparentTitle", false}}).cover, bears));
+    EXPECT_TRUE(bears(Make(PolicyPresentation(), {{"record", 1}, {"TransparentTitle", true}}).body, bears)) << "without a cover, the first page";
+}
+
 TEST_P(Presentation, AJointHoldersCashFlowHasWhatHisPremiumsPayBack)
 {
     Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});

@@ -186,6 +186,22 @@ TEST_P(Combinations, AnOlderChildCareNeedsItsAmountsAtTheChildsAges)
     EXPECT_THAT(Printed(Presented(QuorvanePresentation(), Older(4)), "quorvane-child"), HasSubstr("Child Age"));
 }
 
+TEST_P(Combinations, AnOlderOneEndsWithWhatIsTicked)
+{
+    EntityModule settings(db, QuorvanePresentation());
+    settings.FormRefresh();
+    const Row chosen = settings.Set().Current();
+    chosen["record"] = Older(4);
+    for (const bool summary : {true, false})
+        for (const bool yield : {true, false}) {
+            chosen["SrpSummary"] = summary;
+            chosen["srpShowYield"] = yield;
+            const std::string text = Printed(settings.entity.report(chosen), "quorvane-ticks");
+            EXPECT_EQ(text.find("Summary") != std::string::npos, summary);
+            EXPECT_EQ(text.find("Yield") != std::string::npos, yield) << "with a summary: " << summary;
+        }
+}
+
 TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
 {
     EntityDialog dialog(screens, Optara());

@@ -5,6 +5,13 @@
 
 using namespace presentations;
 
+namespace {
+bool Has(const print::Blocks& blocks, const QString& name)
+{
+    return std::ranges::any_of(blocks, [&](const print::Block& block) { return block.name == name || Has(block.blocks, name); });
+}
+}
+
 TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
 {
     const ClockAt today(QDate(2026, 12, 26));
@@ -31,14 +38,12 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
         EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);
         EXPECT_EQ(PrintedColumn(report.body, "**Returns From LIC").isEmpty(), number != 135);
+        EXPECT_EQ(Has(report.body, "HealthPicture"), number >= 902 && number <= 904);
         if (!ownSections.contains(number)) continue;
         EXPECT_THAT(SectionsOf(report), testing::Contains(ownSections.at(number)));
         print::Report own = report;
         own.cover = {};
         std::erase_if(own.body, [&](const print::Block& section) { return section.name != ownSections.at(number); });
-        if (number == 904) {
-            EXPECT_EQ(own.body.at(0).blocks.at(0).blocks.at(1).name, "HealthPicture");
-        }
         KeepPages(own, "newsletter-plan-" + QString::number(number));
     }
 }

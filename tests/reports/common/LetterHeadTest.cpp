@@ -61,6 +61,8 @@ TEST_P(LetterHeads, ADesignedOneStaysWhereItWasPut)
     EXPECT_TRUE(read[0].style.font.italic() && read[0].style.font.weight() == QFont::DemiBold);
     EXPECT_EQ(read[2].picture.size(), logo.size());
     EXPECT_TRUE(read[3].hidden);
+    // Designs are kept with the height of the letters on the screen, too.
+    EXPECT_EQ(reports::FontText(bold), "1|255|-18|" + bold.font.families()[0] + "|0|14|fsBold,fsItalic");
 
     db->Run("update LetterHead set Name = 'Kulkarni', LetterHeadTemplate = :design", {{"design", reports::LetterHeadText(designed).toUtf8()}});
     EXPECT_NEAR(LeftOf("Kulkarni & Sons", QPageLayout::Portrait), 20, 0.5);

@@ -154,6 +154,12 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
     Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
+    for (const auto& [question, answer] : {std::pair(1, "Yes"), {3, "A week in 2020"}})
+        Put(*db, "ProposalPersonalHistory",
+            {{"ProposalPersonalHistoryInternal", question},
+             {"ProposalInternalNo", proposal},
+             {"PersonalHistoryInternalNo", question},
+             {"Remark", answer}});
     EXPECT_TRUE(Print(ProposalForm()).body.empty());
     const print::Report form = Print(ProposalForm(), {{"record", proposal}});
     ASSERT_EQ(form.body.size(), 1u);
@@ -165,7 +171,11 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
                                          {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", "Cyst in 2019"}})
         EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
-    const auto held =
-        std::ranges::find_if(form.body[0].blocks, [](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == "9"; });
+    const auto numbered = [&](const char* number) {
+        return std::ranges::find_if(form.body[0].blocks,
+                                    [&](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == number; });
+    };
+    EXPECT_EQ(Line(*numbered("11."), "If 'Yes', Please give full details."), "Yes NA A week in 2020 NA NA NA NA NA NA NA");
+    const auto held = numbered("9");
     EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"), "55 05/02/2023");
 }

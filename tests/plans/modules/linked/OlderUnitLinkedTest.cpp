@@ -241,6 +241,7 @@ TEST_F(OlderUnitLinked, Checks)
                  {188, changed, "Y", 10'000, 30, 20, 5, 55'000, "192"},
                  {188, changed.addDays(1), "Y", 15'000, 30, 20, 5, 80'000, "165"},
                  {188, doc, "Y", 10'000, 55, 20, 3, 1'00'000, "150"},
+                 {188, changed.addDays(1), "Y", 15'000, 55, 20, 3, 75'000, ""},    // no longer
                  {193, changed, "E", 1'200, 30, 15, 15, 75'000, ""},
                  {193, changed, "E", 1'200, 30, 14, 14, 75'000, "190"},
                  {193, doc, "E", 1'200, 30, 15, 15, 75'000, "169"},
@@ -280,6 +281,10 @@ TEST_F(OlderUnitLinked, Checks)
     EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "187");
     couple.Premium = 0;
     EXPECT_EQ(plan197->GetMinSA(couple), 50'000) << "while the premium isn't known";
+    for (const auto& [sum, messages] : {std::pair(49'000, "5"), {51'000, ""}}) {    // Nor is the step asked for then.
+        couple.Members[1].SumAssured = sum;
+        EXPECT_EQ(Join(plan197->ValidateMembers(couple)), messages) << sum;
+    }
     couple.Premium = 30'000;
     couple.Members.pop_back();
     EXPECT_EQ(Join(plan197->ValidatePolicy(couple)), "188");

@@ -235,6 +235,17 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
+TEST_F(EntityDialogKeys, ANewRecordIsNotMarkedWithWhatWasRefusedBefore)
+{
+    auto dialog = Open(Agency());
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12", "31/2/26"}) EnterText(text);
+    const auto isMarked = [&] { return dialog->findChild<QWidget*>("LicenceDate")->property("refused").toBool(); };
+    EXPECT_TRUE(isMarked());
+    dialog->FormRefresh();
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "");
+    EXPECT_FALSE(isMarked());
+}
+
 TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
 {
     auto dialog = Open(Agency());

@@ -209,6 +209,19 @@ TEST_F(PreviewTest, ClicksChangeTheReportUntilItIsMadeAnew)
     EXPECT_EQ(view.Count(), pages);
 }
 
+TEST_F(PreviewTest, WhoCancelsPrintingIsStillAskedBeforeHisChangesAreLost)
+{
+    Press("&OK");
+    answers.text = "My Lines";
+    Choose("All Lines", "Edit...");
+    InNextWindow([] { PressKey(Qt::Key_Escape); });
+    preview.FormPrint();
+    answers.yes = false;
+    EXPECT_FALSE(preview.close());
+    answers.yes = true;
+    EXPECT_TRUE(preview.close());
+}
+
 TEST_F(PreviewTest, WhoExportsBeforeOkGetsTheReportAsItIsChosen)
 {
     PressKey(Qt::Key_A, Qt::ControlModifier);

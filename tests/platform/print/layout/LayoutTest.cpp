@@ -389,6 +389,15 @@ TEST(Layout, LinesTakeThePlaceOfGroundsToSpareInk)
     }
 }
 
+TEST(Layout, ACommonHeadingUnderlinesOnlySeveralColumns)
+{
+    const auto lines = [](const std::vector<Column<Due>>& shown) {
+        const Pages pages = LayOut({MakeTable<Due>(Dues(3), shown)});
+        return std::ranges::count_if(pages.pages[0].items, [](const Item& item) { return item.kind == Item::Fill && item.box.height() < 30; });
+    };
+    EXPECT_EQ(lines(columns) - lines({columns.begin(), columns.end() - 1}), 1);
+}
+
 TEST(Layout, OrnamentsCanBeLeftOut)
 {
     const QImage picture(40, 10, QImage::Format_RGB32);

@@ -177,6 +177,29 @@ TEST_F(Written, PaleLettersKeepTheirGround)
     EXPECT_THAT(Read("title.rtf").toStdString(), testing::ContainsRegex("cbpat[1-9][^\n]*Keyman"));
 }
 
+TEST_F(Written, EachLookOfLettersInHtml)
+{
+    const struct {
+        void (QFont::*set)(bool);
+        const char* style;
+    } cases[] = {{&QFont::setBold, "font:700 "},
+                 {&QFont::setItalic, "font-style:italic"},
+                 {&QFont::setUnderline, "text-decoration: underline"},
+                 {&QFont::setStrikeOut, "text-decoration: line-through"}};
+    for (const auto& c : cases) {
+        Report report{.name = "Title", .page = A4(), .body = {{.text = "Keyman", .role = Role::Title}}};
+        QFont font = PaperFont(12);
+        const auto write = [&] {
+            report.scheme.roles[Role::Title] = {font, Qt::black};
+            Write(LayOut(std::make_shared<Report>(report)), File("title.htm"));
+            return QString(Read("title.htm"));
+        };
+        EXPECT_FALSE(write().contains(c.style)) << c.style;
+        (font.*c.set)(true);
+        EXPECT_TRUE(write().contains(c.style)) << c.style;
+    }
+}
+
 TEST_F(Written, PicturesOfEachPage)
 {
     EXPECT_THAT(Write(pages, File("dues.gif")), ElementsAre(File("dues-1.gif"), File("dues-2.gif")));
