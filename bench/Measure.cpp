@@ -1,18 +1,35 @@
 #include "bench/Measure.h"
-#include <QElapsedTimer>
 #include <QSqlDriver>
+#include <chrono>
 #include <sqlite3.h>
+#include <sys/resource.h>
+
+namespace {
+// The built-in database works in this process, so the processor's time tells what a step costs, however busy the computer is. A server works
+// in another one, and only the clock sees both.
+double Now(Engine engine)
+{
+    using Milliseconds = std::chrono::duration<double, std::milli>;
+    if (engine == Engine::Server) return Milliseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+    double used = 0;
+    for (const auto& whose : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
+        rusage usage{};
+        getrusage(whose, &usage);
+        for (const timeval& part : {usage.ru_utime, usage.ru_stime}) used += double(part.tv_sec) * 1e3 + double(part.tv_usec) / 1e3;
+    }
+    return used;
+}
+}
 
 double Bench::Least(int runs, const std::function<void(int)>& work)
 {
-    qint64 least = std::numeric_limits<qint64>::max();
+    double least = std::numeric_limits<double>::max();
     for (int run = 0; run < runs; ++run) {
-        QElapsedTimer timer;
-        timer.start();
+        const double begun = Now(GetParam());
         work(run);
-        least = std::min(least, timer.nsecsElapsed());
+        least = std::min(least, Now(GetParam()) - begun);
     }
-    return double(least) / 1e6;
+    return least;
 }
 
 double Bench::Middle(std::vector<double> ratios)
