@@ -92,10 +92,12 @@ void TellNewAddressee(Row claim)
         ask->Say(QString("The letters to the family %1 now go to %2").arg(family.value(0).toString(), family.value(2).toString()));
 }
 
-// A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
+// A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
+// while it covered the life.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
-    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB")) && !others.Find({{"MaturityType", "MA"}});
+    const bool wasCovered = DateOf(claim) < policy.GetMaturityDate() || (policy.plan && policy.plan->traits.surrenderToAge);
+    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB") || wasCovered) && !others.Find({{"MaturityType", "MA"}});
     if (!isOwed || policy.GetCurrentStatus() != "M") RefuseClosed(policy);
 }
 
