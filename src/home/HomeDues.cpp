@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "home/HomeList.h"
+#include "ledger/Loans.h"
 #include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
@@ -105,7 +106,7 @@ const QString interest = WithHolders(R"(
     join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where )" + IsRunning(),
+    where )" + ledger::OwesInterest("h.Date"),
                                      "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
 
 void CompleteInterest(Row row)

@@ -17,7 +17,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     plans::BenefitArgs args = line;
     args.AsOnDate = line.DOC.addYears(year);
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
-    args.FUP = std::min(plans::NextDue(args, args.AsOnDate), PremiumsEnd(line));
+    const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
+    if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
 

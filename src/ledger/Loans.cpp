@@ -1,4 +1,7 @@
+#include "ledger/Loans.h"
+#include "core/PolicyStatus.h"
 #include "ledger/Records.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 
 namespace ledger {
@@ -53,11 +56,12 @@ Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
     return chain;
 }
 
-// A loan runs until the next document closes it, the latest one until the policy matures.
-void KeepEnds(const Rows& chain, QDate matures)
+// A loan runs until the next document closes it.
+void KeepEnds(const Rows& chain, const plans::TPolicyDetail& policy)
 {
+    const auto lastEnd = [&](Row loan) { return LoanEnd(policy, policy.DOC.addYears(policy.Term), loan.Date("Date")); };
     for (size_t i = 0; i < chain.size(); ++i)
-        if (const QDate end = i + 1 < chain.size() ? chain[i + 1].Date("Date") : matures; end.isValid()) chain[i]["ToDate"] = end;
+        if (const QDate end = i + 1 < chain.size() ? chain[i + 1].Date("Date") : lastEnd(chain[i]); end.isValid()) chain[i]["ToDate"] = end;
 }
 
 // Paid dues stay; of the others only those of the running loan.
@@ -99,6 +103,18 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
 }
 }
 
+QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    const bool isCoveredLonger = plan && plan->traits.surrenderToAge && policy.Term > 0 && policy.HolderBirthDate.isValid();
+    return isCoveredLonger && granted >= matures ? std::max(matures, plan->GetLoanDates(policy).to.addDays(1)) : matures;
+}
+
+QString OwesInterest(const QString& granted)
+{
+    return " (" + IsRunning() + "or (p.PolicyStatus = 'M' and p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
+}
+
 void PostLoans(Database& db, const Keys& policies)
 {
     db.Transaction([&] {
@@ -107,7 +123,7 @@ void PostLoans(Database& db, const Keys& policies)
             Keys keys;
             for (int i = 0; i < loans.Count(); ++i) keys.insert(loans.At(i).Int("LoanInternalNo"));
             Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
-            const QHash<int, QDate> matures = loans.Count() || deposits.Count() ? ReadMaturityDates(db, some) : QHash<int, QDate>();
+            const auto terms = loans.Count() || deposits.Count() ? ReadTermsOfLife(db, some) : QHash<int, plans::TPolicyDetail>();
             for (const int policy : some) {
                 Rows stored;
                 for (const Row& loan : loans.Of(policy)) {
@@ -115,7 +131,7 @@ void PostLoans(Database& db, const Keys& policies)
                     stored.insert(stored.end(), its.begin(), its.end());
                 }
                 const Rows chain = Chain(loans, loans.Of(policy), deposits.Of(policy));
-                KeepEnds(chain, matures.value(policy));
+                KeepEnds(chain, terms.value(policy));
                 KeepInterest(db, dues, stored, chain, deposits.Of(policy));
             }
             Write(db, {&loans, &dues});

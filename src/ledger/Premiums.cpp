@@ -199,6 +199,13 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
                         tax);
 }
 
+// A conversion to a single premium for the rest may name the paying term of 1 that such premiums have. The one that was sold goes on.
+void KeepPayingTerms(std::vector<Part>& parts)
+{
+    for (size_t i = 1; i < parts.size(); ++i)
+        if (parts[i].terms.mode == "P" && parts[i].terms.payingYears == 1) parts[i].terms.payingYears = parts[i - 1].terms.payingYears;
+}
+
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
@@ -274,6 +281,7 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
             Schedule made = ScheduleOf(book, policy, [](const Terms&, QDate) { return Money(); });
             TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
             terms.parts = std::move(made.parts);
+            KeepPayingTerms(terms.parts);
             const bool isSingle = terms.parts.back().terms.mode == "P" && !made.dues.empty();
             if (isSingle && made.dues.back().paid < made.dues.back().amount) terms.owedSingle = made.dues.back().date;
         }

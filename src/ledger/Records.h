@@ -1,5 +1,6 @@
 #pragma once
 #include "ledger/Ledger.h"
+#include "plans/Policy.h"
 #include "platform/data/RecordSet.h"
 #include <map>
 
@@ -11,8 +12,8 @@ inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; 
 Keys KeysOf(QSqlQuery rows);
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 
-// When these policies mature, on the terms that hold now.
-QHash<int, QDate> ReadMaturityDates(Database& db, const Keys& policies);
+// What tells when these policies mature, as it stands now: plan, life, commencement and term. A whole life has one of so many years.
+QHash<int, plans::TPolicyDetail> ReadTermsOfLife(Database& db, const Keys& policies);
 
 // So many at a time that neither memory nor a statement grows too large.
 std::vector<Keys> InParts(const Keys& keys, size_t size);

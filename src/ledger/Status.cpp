@@ -17,7 +17,7 @@ const QString closingClaim = "(select c.MaturityType from Maturity c join Insura
 struct Status {
     int policy;
     QString stored, letter{};
-    QDate matures{};
+    plans::TPolicyDetail terms{};
 };
 
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
@@ -47,7 +47,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         const QVariant isOwing = row.value(11);    // null: not asked
         int term = row.value(4).toInt();
         if (term < 1) term = 100 - GetAgeOnDate(byNearBirthday, birth, commencement);
-        status.matures = commencement.addYears(term);
+        status.terms = {.PlanInternalNo = plan, .HolderBirthDate = birth, .DOC = commencement, .Term = term};
         if (!claim.isEmpty()) {
             status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
@@ -97,11 +97,11 @@ QString GetStatus(Database& db, int policy, QDate date)
     return letter;
 }
 
-QHash<int, QDate> ReadMaturityDates(Database& db, const Keys& policies)
+QHash<int, plans::TPolicyDetail> ReadTermsOfLife(Database& db, const Keys& policies)
 {
-    QHash<int, QDate> dates;
-    ForEach(db, Today(), "p.PolicyPropInternalNo in (:keys)", {{"keys", List(policies)}}, [&](const Status& s) { dates[s.policy] = s.matures; });
-    return dates;
+    QHash<int, plans::TPolicyDetail> terms;
+    ForEach(db, Today(), "p.PolicyPropInternalNo in (:keys)", {{"keys", List(policies)}}, [&](const Status& s) { terms[s.policy] = s.terms; });
+    return terms;
 }
 
 void SetStatus(Database& db, const Keys& policies)

@@ -1,5 +1,6 @@
 #include "ledger/TermsHeld.h"
 #include "core/PolicyStatus.h"
+#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
 namespace ledger {
@@ -62,6 +63,10 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     for (plans::TRider& rider : policy.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, terms.sumAssured);
     policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
+    // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as
+    // one whose premiums are kept up.
+    if (terms.mode == "P" && terms.payingYears > 1)
+        policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
 }
 
 }

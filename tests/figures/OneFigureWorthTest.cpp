@@ -4,6 +4,7 @@
 #include "home/HomeList.h"
 #include "platform/system/Resource.h"
 #include "presentations/family/Returns.h"
+#include "reports/premiums/Reports.h"
 #include "transactions/loans/Loans.h"
 
 namespace {
@@ -291,7 +292,26 @@ void ExpectOneAnswerOrNone(Database& db, const std::vector<AskedPolicy>& policie
 }
 }
 
-class WhatAPolicyIsWorth : public PolicyStates {};
+class WhatAPolicyIsWorth : public PolicyStates {
+protected:
+    // Whether each place asks for the one instalment of interest that is due.
+    static std::string AskedForInterest(int policy)
+    {
+        const HomeList list = LoanInterestList();
+        const auto home = list.MakeSet(Db());
+        list.read(*home, {{"Loan", 0}, {"ExcludeOthers", 0}});
+        RecordSet messages(Db(), Db().Value("select SQLStatement from SQLStatement where SQLStatementID = 5").toString());
+        messages.Open({{"FromDay", Today().addYears(-1)}, {"UptoDay", Today()}, {"ExecOn", Today()}});
+        const auto count = [&](RecordSet& set) {
+            return std::ranges::count(set.Rows(), policy, [](Row row) { return row.Int("PolicyPropInternalNo"); });
+        };
+        const print::Report reminder = Make(reports::LoanReminder(), {{"order", "P"}, {"from", Today().addYears(-1)}, {"to", Today()}});
+        const QVariant number = Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}});
+        const auto names = [&](const auto& row) { return std::ranges::any_of(row, [&](const auto& cell) { return cell.value == number; }); };
+        const bool isPrinted = std::ranges::any_of(TablesIn(reminder.body), [&](auto* table) { return std::ranges::any_of(table->rows, names); });
+        return QString("home page %1, reminder %2, messages %3").arg(count(*home)).arg(isPrinted).arg(count(messages)).toStdString();
+    }
+};
 INSTANTIATE_TEST_SUITE_P(On, WhatAPolicyIsWorth, testing::Values(Engine::BuiltIn));
 
 TEST_P(WhatAPolicyIsWorth, IsOneAnswerAndWithoutItsRatesNone)
@@ -358,6 +378,27 @@ TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
         EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
     }
     EXPECT_GT(goOn, 0);
+}
+
+// Plan 149 is sold no more, but covers its holders up to the age of 100. What it lends after the term is asked for by all who ask for interest.
+TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
+{
+    const std::vector<StateOfPolicy> states = States();
+    const StateOfPolicy& matured = *std::ranges::find(states, QString("matured"), &StateOfPolicy::name);
+    const Sale& endowment = *std::ranges::find_if(sales, [](const Sale& sale) {
+        return !sale.plan->traits.unitLinked && sale.wish.Mode == "Y" && sale.wish.Term == sale.wish.PremiumPayingTerm;
+    });
+    const auto policy = Enter(matured, endowment);
+    ASSERT_TRUE(policy);
+    const ClockAt then(policy->today);
+    db->Run("update PolicyProposal set PlanInternalNo = 149 where PolicyPropInternalNo = :key", {{"key", policy->key}});
+    const Figure lent = Worth::Of(policy->key, Today()).Loan();
+    ASSERT_GT(lent.value_or(0), 0);
+    Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Amount", QVariant::fromValue(*lent)}});
+    const ClockAt oneDueLater(Today().addMonths(6));
+    EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
+    Claim(policy->key, "DT", Today());
+    EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
 }
 
 class WorthInTheSampleBook : public sample::SampleTest {

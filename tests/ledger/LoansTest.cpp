@@ -145,3 +145,19 @@ TEST_P(Loans, InterestFallsDueUntilThePolicyMaturesOnTheTermsThatHoldNow)
     ledger::spdConversion(*db, shorter);
     EXPECT_EQ(Book(), QStringList(toTheEnd));
 }
+
+// Plan 149 covers the life up to the age of 100. A loan from the time before its maturity is taken off what is paid then.
+TEST_P(Loans, GoOnAfterTheTermWhereTheCoverDoes)
+{
+    for (const auto& [plan, granted, lastDue] :
+         {std::tuple{149, "1.4.2024", "15.3.2080"}, {149, "1.10.2023", "15.3.2024"}, {14, "1.10.2023", "15.3.2024"}, {14, "1.4.2024", "none"}}) {
+        const int old = Policy("Y", D("15.3.2004"), 20, 12'000, D("15.3.2024"), {{"PlanInternalNo", plan}});
+        const QDate day = D(granted);
+        Loan(day, 10'000, {{"PolicyPropInternalNo", old}, {"FirstUnpaidLoanInstallmentDate", day.month() == 4 ? D("15.9.2024") : D("15.3.2024")}});
+        EXPECT_EQ(Shown(db->Date("select max(DueDate) from LoanInterestDue as d join Loan as l on l.LoanInternalNo = d.LoanInternalNo "
+                                 "where l.PolicyPropInternalNo = :policy",
+                                 {{"policy", old}})),
+                  lastDue)
+            << plan << ' ' << granted;
+    }
+}

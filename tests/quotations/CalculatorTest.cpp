@@ -266,6 +266,10 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
            {{"born", Today().addYears(-41)}, {"life", policy.HolderInternalNo}});
     for (const QVariant& life : {QVariant(), QVariant(policy.HolderInternalNo)}) page("tsMedical")["MemberInternalNo"] = life;
     EXPECT_EQ(page("tsMedical").Int("Age"), 41) << "of a client whose birth date nobody knows";
+    pages.ShowPolicy(policy.PolicyPropInternalNo);
+    for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue", "tsMedical"}) EXPECT_FALSE(page(name).Has("BirthDate")) << name;
+    EXPECT_GT(page("tsSurrenderValue").Amount("SurrenderValue"), 0);
+    EXPECT_NO_THROW(PageOf(pages, "tsSurrenderValue").FormSave()) << qPrintable(answers.said.join('\n'));
 
     // Every kind of policy of the book loads without a word.
     for (QSqlQuery first = db.Run("select min(PolicyPropInternalNo) from PolicyProposal group by PlanInternalNo"); first.next();) {

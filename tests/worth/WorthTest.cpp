@@ -88,6 +88,38 @@ TEST_P(StoredWorth, CountsThePremiumThatIsPaidOnNewTermsFromItsDayOn)
     EXPECT_EQ(value("1.7.2023"), value("2.7.2023"));
 }
 
+// What a plan pays and covers goes by the paying term that was sold. A single premium for the rest earns no bonus ahead, whatever term its conversion
+// names.
+TEST_P(StoredWorth, OfAPaidSinglePremiumForTheRestGoesByTheTermThatWasSold)
+{
+    db->Transaction([&] {
+        for (const char* table : {"Surrender", "Bonus"}) {
+            db->Run(QString("delete from ") + table);
+            LoadRows(*db, table, sample::TariffLines(table));
+        }
+    });
+    plans::ForgetTariff();
+    for (const int plan : {14, 75, 102, 149, 814, 820}) {
+        const Values terms{{"PlanInternalNo", plan}};
+        const auto values = [&](int policy) {
+            const Worth worth = Worth::Of(policy, Today()), matured = Worth::OnPayday(policy, D("1.6.2034"));
+            return std::vector{worth.VestedBonus(), worth.SurrenderValue(), worth.Loan(), matured.Payout()};
+        };
+        const int regular = Policy("Y", D("1.6.2014"), 20, 5'000, D("1.6.2025"), terms);
+        std::vector<std::vector<Figure>> converted;
+        for (const int years : {20, 1}) {
+            const int policy = Policy("Y", D("1.6.2014"), 20, 5'000, D("1.6.2024"), terms);
+            Convert(policy, D("1.6.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", years}});
+            Deposit(policy, D("1.6.2024"), 1);
+            converted.push_back(values(policy));
+        }
+        const std::vector<Figure> before = values(regular);
+        EXPECT_EQ(converted[0], converted[1]) << plan;
+        EXPECT_EQ(std::pair(converted[0][0], converted[0][3]), std::pair(before[0], before[3])) << plan;
+        EXPECT_GT(*converted[0][1], *before[1]) << plan << ": all of the sum assured is paid for";
+    }
+}
+
 // Older imports brought whole life policies without a term.
 TEST_P(StoredWorth, OfAPolicyWithoutATermRunsToTheAgeOf100)
 {

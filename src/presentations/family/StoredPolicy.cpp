@@ -47,7 +47,8 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms)
     BenefitArgs& args = policy.args;
     if (terms.HaveChanged() && !policy.HasStopped()) {
         args.FUP = policy.unpaid;
-        ledger::SetTerms(args, {policy.unpaid, ledger::TermsOf(row)});
+        ledger::SetTerms(args, {policy.unpaid, terms.On(policy.unpaid.isValid() ? policy.unpaid : terms.LastChange())});
+        if (policy.unpaid.isValid()) args.FUP = policy.unpaid;
     }
     args.FUP = PaidTo(args);
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
@@ -144,7 +145,7 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
     if (then.AsOnDate < args.AsOnDate)
         CompleteFund(*plan, then, ownReturn);    // The fund's price on that day is known.
     else
-        plans::GrowFund(*plan, args, AnnualReturn(), then);
+        plans::GrowFund(*plan, Now(), AnnualReturn(), then);
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)

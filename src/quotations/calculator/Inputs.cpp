@@ -1,6 +1,7 @@
 #include "quotations/calculator/Inputs.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
@@ -19,8 +20,14 @@ void Put(Row page, Name column, const QVariant& value)
     if (HasColumn(page, column)) page[column] = value;
 }
 
+// Of a client whose birth date isn't known, the page reckons with the assumed one, but shows his age alone.
+QString AssumedColumn(const QString& birthDate) { return "Assumed" + birthDate; }
+
 // A term of 0 is that of a whole-life plan or an immediate annuity, and so no gap.
-bool IsMissing(Row page, const char* column) { return page.Value(column).isNull() || page.Value(column) == QVariant(QString()); }
+bool IsMissing(Row page, const char* column)
+{
+    return (page.Value(column).isNull() || page.Value(column) == QVariant(QString())) && ValueOf(page, AssumedColumn(column)).isNull();
+}
 
 // A single choice is taken. What was typed stays where the tariff can't tell what the plan allows.
 void Offer(Row page, const char* column, const Codes& choices, bool anew, const QVariant& usual = {})
@@ -109,7 +116,25 @@ Fields UnseenFields()
     return {{"", "Sex", Hidden, Start{"M"}},
             {"", "SurvivalBenefitOption", Hidden, NoAmount()},
             {"", "CancerCoverOption", Hidden, NoNumber()},
-            {"", "HandicapChildAge", Hidden, NoNumber()}};
+            {"", "HandicapChildAge", Hidden, NoNumber()},
+            AssumedBirthDate("BirthDate"),
+            AssumedBirthDate("ProposerBirthDate"),
+            AssumedBirthDate("JointBirthDate")};
+}
+
+Field AssumedBirthDate(const QString& birthDate) { return {"", AssumedColumn(birthDate), Hidden, NoDate()}; }
+
+QDate BirthDateIn(Row page, const QString& birthDate)
+{
+    const QDate known = ValueOf(page, birthDate).toDate();
+    return known.isValid() ? known : ValueOf(page, AssumedColumn(birthDate)).toDate();
+}
+
+void ShowBirthDate(Row page, const QString& birthDate, int member)
+{
+    const QDate known = GetMemberBirthDate(member);
+    Put(page, birthDate, known);
+    Put(page, AssumedColumn(birthDate), known.isValid() ? QDate() : GetBirthDateForAges(member));
 }
 
 If PlanHas(bool (*holds)(const plans::TDMPlan&))
@@ -126,13 +151,14 @@ Rule AgeRule(const QString& birthDate, const QString& age, const QString& on, bo
                 const QDate date = page.Date(on);
                 const plans::TDMPlan* plan = byPlan ? plans::FindPlan(page.Int("PlanInternalNo")) : nullptr;
                 const auto told = [&] {
-                    const QDate born = page.Date(birthDate);
+                    const QDate born = BirthDateIn(page, birthDate);
                     return born.isValid() && born <= date ? QVariant(GetAgeOnDate(plan && plan->Row().NearBirthday, born, date)) : QVariant();
                 };
                 if (page.Woke(age) && !page.Woke(birthDate)) {
                     Refuse(page.Int(age) < 0 || page.Int(age) > oldest, "Invalid Age", age);
                     if (told() != QVariant(page.Int(age))) page[birthDate] = date.addYears(-page.Int(age));
                 }
+                if (page.Has(birthDate)) Put(page, AssumedColumn(birthDate), QDate());
                 page[age] = told();
             }};
 }
@@ -145,14 +171,14 @@ lines::PlanLine LineOf(Row page)
 {
     static const lines::LineTable unstored{};
     lines::PlanLine line = unstored.Read(page);
-    line.HolderBirthDate = ValueOf(page, "BirthDate").toDate();
-    line.ProposerBirthDate = ValueOf(page, "ProposerBirthDate").toDate();
+    line.HolderBirthDate = BirthDateIn(page, "BirthDate");
+    line.ProposerBirthDate = BirthDateIn(page, "ProposerBirthDate");
     line.AsOnDate = HasColumn(page, "CalculationDate") ? page.Date("CalculationDate") : line.DOC;
     line.FUP = ValueOf(page, "FUP").toDate();
     if (HasColumn(page, "Sex")) line.HolderSex = page.Text("Sex");
     const plans::TDMPlan* plan = line.Plan();
     if (!plan) return line;
-    if (plan->Row().JointLife) line.JointHolderBirthDate = ValueOf(page, "JointBirthDate").toDate();
+    if (plan->Row().JointLife) line.JointHolderBirthDate = BirthDateIn(page, "JointBirthDate");
     if (plan->traits.switches.FMultiMember) line.Members = MembersOf(page, line);
     line.MaturityAge = line.Age() + line.Term;
     return line;
@@ -163,9 +189,6 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
     const auto amount = [](Money value) { return QVariant::fromValue(value); };
     const Values values{{"PolicyPropInternalNo", policy.PolicyPropInternalNo},
                         {"CommencementDate", policy.DOC},
-                        {"BirthDate", policy.HolderBirthDate},
-                        {"ProposerBirthDate", policy.ProposerBirthDate},
-                        {"JointBirthDate", policy.JointHolderBirthDate},
                         {"Sex", policy.HolderSex},
                         {"PlanInternalNo", policy.PlanInternalNo},
                         {"Term", policy.Term},
@@ -181,6 +204,10 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
                         {"AnnuityMode", policy.AnnuityMode},
                         {"FUP", policy.FUP}};
     for (const auto& [column, value] : values) Put(page, column, value);
+    for (const auto& [column, member] : {std::pair("BirthDate", policy.HolderInternalNo),
+                                         {"ProposerBirthDate", policy.ProposerInternalNo},
+                                         {"JointBirthDate", policy.JointHolderInternalNo}})
+        if (HasColumn(page, column)) ShowBirthDate(page, column, member);
 }
 
 bool HasAll(Row page, const Needs& needs)

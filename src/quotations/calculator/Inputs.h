@@ -16,6 +16,12 @@ Field Choice(const QString& caption, const QString& column, const entity::Start&
 Field Result(const QString& caption, const QString& column);                                // An amount that the page works out.
 // What a stored policy knows besides the fields: the holder's sex and the plan's option.
 Fields UnseenFields();
+
+// The hidden field beside that of a birth date. It holds the assumed one of a client of whom only the age is known: no page shows that.
+Field AssumedBirthDate(const QString& birthDate);
+QDate BirthDateIn(Row page, const QString& birthDate);    // The known one, or else the assumed one.
+void ShowBirthDate(Row page, const QString& birthDate, int member);
+
 entity::If PlanHas(bool (*holds)(const plans::TDMPlan&));
 
 // A birth date and the age beside it tell each other, as on the date in the column `on`. With `byPlan` the plan's birthday rule gives the age.

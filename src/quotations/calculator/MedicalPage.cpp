@@ -31,7 +31,7 @@ void LoadClientPolicies(Row page)
             row["RiderSumAssured"] = policy.Value("Amount");
         }
     });
-    page["BirthDate"] = GetBirthDateForAges(page.Int("MemberInternalNo"));
+    ShowBirthDate(page, "BirthDate", page.Int("MemberInternalNo"));
 }
 
 // The complete rows of a grid. A proposed policy commences on the day of the calculation.
@@ -41,7 +41,7 @@ std::vector<plans::TPolicyDetail> PoliciesIn(Row page, const QString& grid)
     for (const Row& row : page.Lines(grid).Rows()) {
         if (!row.Has("PlanInternalNo") || !row.Has("SumAssured")) continue;
         policies.push_back({.PlanInternalNo = row.Int("PlanInternalNo"),
-                            .HolderBirthDate = page.Date("BirthDate"),
+                            .HolderBirthDate = BirthDateIn(page, "BirthDate"),
                             .DOC = grid == "Previous" ? row.Date("CommencementDate") : page.Date("CalculationDate"),
                             .AsOnDate = page.Date("CalculationDate"),
                             .PremiumPayingTerm = row.Int("PremiumPayiTerm"),
@@ -61,11 +61,9 @@ void ShowMedicalRequirements(Row page)
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
-    const int client = page.Int("MemberInternalNo");
-    const bool isAssumed = client && !GetMemberBirthDate(client).isValid() && page.Date("BirthDate") == GetBirthDateForAges(client);
     const QString age = Tr("Age : ") + page.Text("Age");
     page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' +
-                           (isAssumed ? age : Tr("Birth Date : ") + FormatDate(page.Date("BirthDate")) + " (" + age + ')') + '\n' +
+                           (page.Has("BirthDate") ? Tr("Birth Date : ") + FormatDate(page.Date("BirthDate")) + " (" + age + ')' : age) + '\n' +
                            plans::TranslatedTests(tests);
 }
 
@@ -136,6 +134,7 @@ Page MedicalPage()
                         {{"Calculation Dt :", "CalculationDate", NoDate()},
                          {"Client :", "MemberInternalNo", NoNumber(), clients},
                          {"Holder Birth Dt :", "BirthDate", NoDate()},
+                         AssumedBirthDate("BirthDate"),
                          {"Age :", "Age", NoNumber()},
                          Policies("Proposed Policy(s) :", "Proposed", false),
                          {"Medical Tests :", "Requirements", ReadOnly, Wide},

@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "ledger/Loans.h"
 #include "platform/system/Today.h"
 #include "reports/premiums/Dues.h"
 #include "reports/premiums/Reports.h"
@@ -67,8 +68,11 @@ std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
 Report Make(Row settings)
 {
     const QString order = settings.Text("order");
-    Query query = ChosenForDues(settings).TickedPolicies().Between("d.DueDate").NotOlder("u.FUP");
-    query.Where("d.InterestPaymentInternalNo is null").Where(IsRunning(), {{"today", Today()}});
+    // A matured policy that is still lent on is fully paid.
+    const QString status = "case when p.PolicyStatus = 'M' then 'F' else p.PolicyStatus end";
+    Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In(status, "statuses");
+    query.Between("d.DueDate").NotOlder("u.FUP");
+    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}});
     const bool saving = settings.Text("layout") == "S";
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);

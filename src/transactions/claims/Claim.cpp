@@ -92,10 +92,12 @@ std::pair<QString, QString> AddresseeAndFamily(Row claim)
     return family.next() ? std::pair(family.value(0).toString(), family.value(1).toString()) : std::pair<QString, QString>();
 }
 
-// A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time.
+// A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
+// while it covered the life.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
-    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB")) && !others.Find({{"MaturityType", "MA"}});
+    const bool wasCovered = DateOf(claim) < policy.GetMaturityDate() || (policy.plan && policy.plan->traits.surrenderToAge);
+    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB") || wasCovered) && !others.Find({{"MaturityType", "MA"}});
     if (!isOwed || policy.GetCurrentStatus() != "M") RefuseClosed(policy);
 }
 

@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
@@ -57,7 +58,7 @@ void FollowPolicy(Row loan)
     }
     if (!loan.IsNew() && !loan.Woke(policyKey)) return;
     loan[firstDue] = FirstInterestDate(policy.DOC, day);
-    loan["ToDate"] = policy.GetMaturityDate();
+    loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
 }
 
 // A stored loan has its instalments from the insurer's papers and keeps them when only its dates are corrected.
@@ -120,7 +121,7 @@ void CheckPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
     RefuseSettled(policy);
-    Refuse(policy.GetMaturityDate() <= DateOf(loan), "This Policy is Matured", policyKey);
+    Refuse(ledger::LoanEnd(policy, policy.GetMaturityDate(), DateOf(loan)) <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
 void Recheck(Row loan)

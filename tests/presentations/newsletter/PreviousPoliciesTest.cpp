@@ -93,6 +93,8 @@ TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
         ASSERT_EQ(line.Key, policy);
         for (const auto& [year, premium] : c.premiums) EXPECT_EQ(line.Years.at(size_t(year)).ActualAnnualPremium, premium) << policy << ' ' << year;
         EXPECT_GE(line.Years.at(9).NormalRiskCover, 1'00'000);
+        const QDate later = line.DOC.addYears(15);
+        EXPECT_EQ(line.Years.at(15).TotalLoanAvailable, Worth::Of(policy, later).Loan().value_or(0)) << policy;
         ledger::spdPolicyProposal(*db, policy);
     }
 }

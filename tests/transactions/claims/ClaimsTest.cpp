@@ -143,6 +143,18 @@ TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
     EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"Nominee", "Asha"}}), "This Policy is already claimed under Normal Death");
 }
 
+// The policy matured on 15 March 2026. Its earlier claim makes the next one look at its status.
+TEST_P(Claims, ADeathIsTakenAfterTheMaturityWhereTheLifeWasCovered)
+{
+    for (const auto& [plan, died, refusal] :
+         {std::tuple{75, QDate(2026, 3, 1), ""}, {75, QDate(2026, 6, 1), "This Policy is Matured"}, {149, QDate(2026, 6, 1), ""}}) {
+        const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
+        Add(Claim(), ClaimOf(policy, "PD", {2021, 3, 15}));
+        EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", died)), refusal) << plan;
+    }
+}
+
 TEST_P(Claims, ANewNomineeCountsFromTodayOn)
 {
     const auto conversion = MakeModule(*db, Conversion());
