@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "lines/Offers.h"
+#include "plans/MaturityAge.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
@@ -154,7 +155,7 @@ lines::PlanLine LineOf(Row page)
     if (!plan) return line;
     if (plan->Row().JointLife) line.JointHolderBirthDate = ValueOf(page, "JointBirthDate").toDate();
     if (plan->traits.switches.FMultiMember) line.Members = MembersOf(page, line);
-    line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     return line;
 }
 
