@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "plans/MaturityAge.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -72,7 +73,7 @@ void SetShownYears(LineRow& line, const Options& options)
 {
     const plans::TDMPlan& plan = *line.plan;
     line.EntryAge = line.Age();
-    line.MaturityAge = line.EntryAge + line.Term;
+    plans::FindMaturityAge(line);
     line.ShownTerm = line.Term;
     if (!line.Term && !plan.IsAnnuity())
         line.ShownTerm = line.IsPrevious || options.ReportUpto <= line.DOC ? 100 - line.EntryAge : WholeYears(line.DOC, options.ReportUpto);

@@ -3,9 +3,9 @@
 #include "lines/LineRules.h"
 #include "platform/entity/Screens.h"
 
-// The grid of offered lines that quotation, planner, group presentation and best combination share. A document takes three things from here:
+// The grid of offered lines that quotation, planner, group presentation and best combination share. A document takes these from here:
 //
-//     .tables = {{"Planner"}, LineSet(plannerLines, {CheckPlan, CheckMode, CheckPriced}), {"PlannerPolicyRider"}},
+//     .tables = {{"Planner"}, LineSet(plannerLines, {CheckPlan, CheckMode, CheckPriced}), {"PlannerPolicyRider"}, planFunds},
 //     .rules = LineRules(plannerLines),
 //     .pages = {{"Plans", {LineGrid("", plannerLines)}}}
 //
@@ -16,8 +16,10 @@ namespace lines {
 // option text are worked out where the table does not store them.
 entity::Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks);
 Field LineGrid(const QString& caption, const LineTable& table);
+// The plans' funds, whose prices and returns the option dialog may change. They are stored when the document is, and then hold for everybody.
+extern const entity::Table planFunds;
 
-// Opens the rider and option dialog, and prices the line anew after OK. Changed prices and returns of funds become the plan's.
+// Opens the rider and option dialog, and prices the line anew after OK.
 void EditOptions(const LineTable& table, Row row, Screens& screens);
 void ShowPremiumWorking(const LineTable& table, Row row);
 // Prices a line anew, after something outside its row has changed. It wakes no rule.

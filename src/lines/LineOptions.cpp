@@ -5,6 +5,9 @@
 
 // What the option dialog changes of an offered line.
 namespace lines {
+
+const entity::Table planFunds{.name = "PlanNAVReturn", .via = "PlanInternalNo"};
+
 namespace {
 
 // The part of the premium that is chosen in the option dialog.
@@ -16,26 +19,48 @@ Money PremiumForOptions(const PlanLine& line)
     return part;
 }
 
-// Only what the user has changed is written, so that the figures of an old line never replace the plan's.
-void StoreFunds(const PlanLine& line, const std::vector<PlanLine::Fund>& before)
+struct FundFigure {
+    const char* column;    // of PlanNAVReturn
+    Money PlanLine::Fund::*ofFund;
+    Money PlanLine::*ofLine;
+};
+const FundFigure fundFigures[]{{"NAV", &PlanLine::Fund::NAV, &PlanLine::NAV},
+                               {"AnnualReturn", &PlanLine::Fund::AnnualReturn, &PlanLine::AnnualReturn},
+                               {"AnnualReturn2", &PlanLine::Fund::AnnualReturn2, &PlanLine::AnnualReturn2},
+                               {"AnnualReturn3", &PlanLine::Fund::AnnualReturn3, &PlanLine::AnnualReturn3},
+                               {"AnnualReturn4", &PlanLine::Fund::AnnualReturn4, &PlanLine::AnnualReturn4}};
+
+Row StoredFund(RecordSet& stored, const PlanLine& line, const PlanLine::Fund& fund)
 {
-    using Fund = PlanLine::Fund;
+    return stored.Find({{"PlanInternalNo", line.PlanInternalNo}, {"FundInternalNo", fund.FundInternalNo}});
+}
+
+// What the user has changed of the funds since he opened the document is not stored yet.
+std::vector<PlanLine::Fund> FundsIn(RecordSet& stored, const PlanLine& line)
+{
+    std::vector<PlanLine::Fund> funds = FundsOf(line);
+    if (!stored.IsChanged()) return funds;
+    for (PlanLine::Fund& fund : funds)
+        for (const FundFigure& figure : fundFigures)
+            if (const Row row = StoredFund(stored, line, fund); row && !(fund.Selected && line.*figure.ofLine != 0))
+                fund.*figure.ofFund = row.Amount(figure.column);
+    return funds;
+}
+
+// Only what the user has changed is noted, so that the figures of an old line never replace the plan's.
+void NoteFunds(RecordSet& stored, const PlanLine& line, const std::vector<PlanLine::Fund>& before)
+{
     if (line.Funds == before) return;
-    RecordSet stored(Db(), "select * from PlanNAVReturn where PlanInternalNo = :plan", "PlanNAVReturn");
-    stored.Open({{"plan", line.PlanInternalNo}});
+    if (!stored.IsChanged()) stored.Open();
+    const bool choosesAnother = !std::ranges::equal(line.Funds, before, {}, &PlanLine::Fund::Selected, &PlanLine::Fund::Selected);
     for (size_t i = 0; i < before.size(); ++i) {
-        const Fund& fund = line.Funds[i];
-        const Row row = stored.Find({{"FundInternalNo", fund.FundInternalNo}});
+        const PlanLine::Fund& fund = line.Funds[i];
+        const Row row = StoredFund(stored, line, fund);
         if (!row) continue;
-        for (const auto& [column, figure] : {std::pair{"NAV", &Fund::NAV},
-                                             {"AnnualReturn", &Fund::AnnualReturn},
-                                             {"AnnualReturn2", &Fund::AnnualReturn2},
-                                             {"AnnualReturn3", &Fund::AnnualReturn3},
-                                             {"AnnualReturn4", &Fund::AnnualReturn4}})
-            if (fund.*figure != before[i].*figure) row[column] = fund.*figure;
-        if (!std::ranges::equal(line.Funds, before, {}, &Fund::Selected, &Fund::Selected)) row["DefaultFund"] = fund.Selected;
+        for (const FundFigure& figure : fundFigures)
+            if (fund.*figure.ofFund != before[i].*figure.ofFund) row[figure.column] = fund.*figure.ofFund;
+        if (choosesAnother) row["DefaultFund"] = fund.Selected;
     }
-    Db().ApplyUpdatesInTransaction({&stored});
 }
 }
 
@@ -44,14 +69,14 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
     PlanLine line = table.Read(row);
     CheckPlan(line);
     if (table.people) line.People = table.people(row);
-    if (line.Plan()->traits.unitLinked) line.Funds = FundsOf(line);
+    RecordSet& funds = row.Lines(planFunds.name);
+    if (line.Plan()->traits.unitLinked) line.Funds = FundsIn(funds, line);
     const PlanLine before = line;
     if (!EditPlanOptions(line, screens)) return;
-    StoreFunds(line, before.Funds);
+    funds.Quietly([&] { NoteFunds(funds, line, before.Funds); });
     for (const PlanLine::Fund& fund : line.Funds)
-        if (fund.Selected)
-            std::tie(line.NAV, line.AnnualReturn, line.AnnualReturn2, line.AnnualReturn3, line.AnnualReturn4) =
-                std::tie(fund.NAV, fund.AnnualReturn, fund.AnnualReturn2, fund.AnnualReturn3, fund.AnnualReturn4);
+        for (const FundFigure& figure : fundFigures)
+            if (fund.Selected) line.*figure.ofLine = fund.*figure.ofFund;
     if (line.SumAssured != before.SumAssured) SetSum(line, line.SumAssured);
     const bool hadRate = Price(before).has_value();
     if (!hadRate && line.Premium > 0) line.Premium += PremiumForOptions(line) - PremiumForOptions(before);    // It was typed.

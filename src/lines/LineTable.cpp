@@ -1,6 +1,7 @@
 #include "lines/LineTable.h"
 #include "core/Amounts.h"
 #include "lines/Price.h"
+#include "plans/MaturityAge.h"
 #include "platform/system/Today.h"
 #include <variant>
 
@@ -220,7 +221,7 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
     if (lives.isEmpty() && line.HolderInternalNo && line.Plan() && line.Plan()->traits.switches.FMultiMember)
         line.Members = {{.HolderInternalNo = line.HolderInternalNo, .Relationship = "P", .SumAssured = line.SumAssured}};
     plans::LoadLives(line);
-    if (line.Plan() && line.HolderBirthDate.isValid()) line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     CompleteBonus(line);
     if (quoted && !HasColumn(row, Column("ServiceTax"))) line.ServiceTax = FirstYearTax(line);
     return line;

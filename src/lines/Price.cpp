@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/ServiceTax.h"
 #include "lines/Riders.h"
+#include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -186,7 +187,7 @@ std::optional<PlanLine> Price(PlanLine line, Given given)
 {
     const TDMPlan* plan = line.Plan();
     if (!plan || line.Mode.isEmpty()) return {};
-    line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     if (!line.AsOnDate.isValid()) line.AsOnDate = line.DOC;
     if (IsPension(*plan)) {
         if (!PricePension(*plan, line, given)) return {};

@@ -1,6 +1,8 @@
 #include "plans/Policy.h"
 #include "core/Modes.h"
 #include "core/People.h"
+#include "plans/MaturityAge.h"
+#include "plans/Plan.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
@@ -67,6 +69,12 @@ TPolicyDetail Bare(const TPolicyDetail& policy)
             .SumAssured = policy.SumAssured,
             .SurvivalBenefitOption = policy.SurvivalBenefitOption,
             .Held = policy.Held};
+}
+
+void FindMaturityAge(TPolicyDetail& policy)
+{
+    if (const TDMPlan* plan = FindPlan(policy.PlanInternalNo); plan && policy.HolderBirthDate.isValid())
+        policy.MaturityAge = plan->GetAge(policy.HolderBirthDate, policy.DOC) + policy.Term;
 }
 
 QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : policy.DOC.addYears(policy.PremiumPayingTerm); }

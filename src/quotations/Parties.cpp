@@ -18,6 +18,7 @@ QVariant ShownAge(int member, QDate date, int adultFrom)
 {
     if (!member) return {};
     const int completed = GetMemberAge(false, member, date);
+    if (!completed && !GetBirthDateForAges(member).isValid()) return {};    // Nobody knows it.
     return completed < adultFrom ? completed : GetMemberAge(true, member, date);
 }
 

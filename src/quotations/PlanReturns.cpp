@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "lines/Price.h"
+#include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
@@ -57,7 +58,7 @@ lines::PlanLine ReturnCase(int plan, int age, int term, int premiumPayingTerm, c
     line.HolderBirthDate = line.DOC.addYears(-age);
     line.Term = term;
     line.PremiumPayingTerm = premiumPayingTerm;
-    line.MaturityAge = age + term;
+    plans::FindMaturityAge(line);
     line.Mode = mode;
     line.SumAssured = sum;
     if (line.Plan()->traits.switches.FMultiMember)

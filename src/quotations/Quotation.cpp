@@ -8,6 +8,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SharedRows.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "quotations/Parties.h"
@@ -235,7 +236,8 @@ Entity Quotation()
                                                 CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
                        {"QuotationDetailRider"},
                        {"QuotationDetailHolder"},
-                       {"QuotationTopup"}},
+                       {"QuotationTopup"},
+                       planFunds},
             .document = "QUO",
             .number = "QuotationNo",
             .check = Check,
@@ -249,7 +251,7 @@ Entity Quotation()
             .module = [](Database& db) { return ListeningModule(db, Quotation(), FollowPeople); }};
 }
 
-bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
+bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, RecordSet& funds)
 {
     if (edited.empty()) return false;
     std::map<int, std::pair<PlanLine, QVariantList>> given;    // By the key of its row: each line, and how it was shown.
@@ -262,6 +264,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
             result->push_back(unchanged ? known->second.first : quotationLines.Read(row));
             result->back().Key = known == given.end() ? 0 : known->second.first.Key;
         }
+        CopyChanges(set.Current().Lines(planFunds.name), funds);
     };
     Entity dialog = Quotation();
     dialog.name = "QuotedLines";
@@ -288,6 +291,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited)
             for (const PlanLine& line : edited) rows.push_back(quotationLines.Add(set, line));
             set.SetCurrent(0);
         });
+        CopyChanges(funds, module.Set(planFunds.name));
         for (size_t i = 0; i < rows.size(); ++i) given[rows[i].Int(quotationLines.key)] = {edited[i], StateOf(rows[i])};
     });
     if (result) edited = *result;

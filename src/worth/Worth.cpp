@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/MaturityAge.h"
 #include "plans/RateWatch.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
@@ -182,7 +183,7 @@ Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.
     runsForLife = !args.Term;
     RunForLife(args);
     if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
-    if (plan && args.HolderBirthDate.isValid()) args.MaturityAge = plan->GetAge(args.HolderBirthDate, args.DOC) + args.Term;
+    FindMaturityAge(args);
 }
 
 Worth Worth::Of(int policy, QDate asOn)

@@ -294,7 +294,8 @@ TEST_P(LineRulesTest, ThePremiumOfASumFindsThatSumAgain)
 {
     // Rebates begin at some of these sums, which cost less than those just below them.
     int compared = 0;
-    for (const auto& [plan, term] : {std::pair{814, 21}, {820, 20}, {832, 20}, {836, 25}})
+    for (const auto& [plan, term] :
+         {std::pair{814, 21}, {820, 20}, {832, 20}, {836, 25}, {89, 23}})    // The last costs less than a step of its sums.
         for (const Money sum : {1'00'000, 2'00'000, 5'00'000, 10'00'000}) {
             PlanLine line = OfPlan(plan, term, sum);
             if (plan == 820) line.PremiumPayingTerm = 15;

@@ -452,7 +452,7 @@ TEST_P(Quotations, EachHealthLineHasItsOwnLives)
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailHolder"), 3);
 }
 
-TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlans)
+TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlansAndOnlyWhenTheQuotationIsSaved)
 {
     LoadRates();
     const Row line = Type(835, 15, 0);
@@ -462,16 +462,36 @@ TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlans)
     const Money maturity = line.Amount("MaturityAmount");
     const Values fund{{"fund", line.Value("InvestInFund")}};
     const QString ofFund = " PlanInternalNo = 835 and FundInternalNo = :fund";
+    const auto stored = [&](const QString& figure) { return db->Amount("select " + figure + " from PlanNAVReturn where" + ofFund, fund); };
+    const Money growth = stored("AnnualReturn");
     db->Run("update PlanNAVReturn set NAV = 77 where" + ofFund, fund);
-    desk.user = [&](EntityModule& dialog) {
-        dialog.Set("Fund").Find({{"Selected", true}})["AnnualReturn"] = Money(14);
-        return true;
+    const auto change = [&](Row line) {
+        desk.user = [&](EntityModule& dialog) {
+            dialog.Set("Fund").Find({{"Selected", true}})["AnnualReturn"] = Money(14);
+            return true;
+        };
+        EditOptions(quotationLines, line, desk);
     };
-    EditOptions(quotationLines, line, desk);
+    change(line);
     EXPECT_GT(line.Amount("MaturityAmount"), maturity);
     EXPECT_EQ(line.Amount("Premium"), 50'000);
-    EXPECT_EQ(db->Amount("select AnnualReturn from PlanNAVReturn where" + ofFund, fund), 14);
-    EXPECT_EQ(db->Amount("select NAV from PlanNAVReturn where" + ofFund, fund), 77);
+    Start();
+    EXPECT_EQ(stored("AnnualReturn"), growth) << "the quotation was given up";
+
+    const Row another = Type(835, 15, 0);
+    another["Premium"] = Money(50'000);
+    change(another);
+    desk.user = [&](EntityModule& dialog) {
+        EXPECT_EQ(dialog.Set("Fund").Find({{"Selected", true}}).Amount("AnnualReturn"), 14);
+        dialog.Set("Fund").Find({{"Selected", false}})["AnnualReturn3"] = Money(3);
+        return true;
+    };
+    EditOptions(quotationLines, another, desk);
+    db->Run("update PlanNAVReturn set NAV = 78, AnnualReturn = 9 where" + ofFund, fund);    // Another desk; the last save wins.
+    module.FormSave();
+    EXPECT_EQ(stored("AnnualReturn"), 14);
+    EXPECT_EQ(stored("NAV"), 78);
+    EXPECT_EQ(db->Int("select count(*) from PlanNAVReturn where PlanInternalNo = 835 and AnnualReturn3 = 3"), 1);
 }
 
 TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
@@ -523,11 +543,16 @@ TEST_P(Quotations, LinesOfAGoalAreEditedWithoutBeingStored)
     goal[0].Premium = 12'345;
     desk.user = [](EntityModule& dialog) {
         dialog.Set("QuotationDetail").At(1)["SumAssured"] = Money(10'00'000);
+        RecordSet& funds = dialog.Set(planFunds.name);
+        funds.Open();
+        funds.At(0)["NAV"] = Money(99);
         return true;
     };
     const Money before = goal[1].Premium;
-    ASSERT_TRUE(EditLines(desk, Today(), goal));
+    ASSERT_TRUE(EditLines(desk, Today(), goal, module.Set(planFunds.name)));
     EXPECT_EQ(goal.at(0).Premium, 12'345);
     EXPECT_GT(goal.at(1).Premium, before);
     EXPECT_EQ(db->Int("select count(*) from Quotation"), 0);
+    EXPECT_EQ(db->Int("select count(*) from PlanNAVReturn where NAV = 99"), 0);
+    EXPECT_TRUE(module.Set(planFunds.name).Find({{"NAV", QVariant::fromValue(Money(99))}}).IsChanged()) << "it waits for the save of the goal";
 }

@@ -192,3 +192,20 @@ TEST_P(Filters, WhatLiesBesideTheRowsOfAReportStaysOut)
     loans.removeAll("");
     EXPECT_EQ(loans.join(' '), "7,000.00 15/11/2024");
 }
+
+TEST_P(Filters, PoliciesThatHaveEndedAreListedWithWhatLayOpenAndNothingIsAskedForIt)
+{
+    Claim(policies["950001"], "DT", "1.6.2024");
+    Claim(policies["950002"], "SU", "1.1.2024");    // Its next premium would have been due in May.
+    Claim(policies["950005"], "MA", "1.6.2024");
+    Claim(policies["950006"], "SU", "1.1.2024");
+    for (const auto& [status, number] : {std::pair("C", "950001"), {"M", "950005"}, {"S", "950006"}})
+        for (const char* order : {"F", "D"}) {
+            const print::Report list = Widest(PremiumDue(), {{"statuses", status}, {"order", order}});
+            EXPECT_EQ(Listed(list).join(' '), number);
+            EXPECT_EQ(Line(list.body[0], "Prem Pend"), "1") << number;
+            EXPECT_EQ(Line(list.body[0], "Due Amount"), "0 0") << number << " and the total";
+            EXPECT_TRUE(list.recipients().isEmpty()) << "nobody is reminded of it";
+        }
+    EXPECT_EQ(Listed(Widest(PremiumDue(), {})).join(' '), "950003 950004");
+}

@@ -6,6 +6,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/MaturityAge.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
@@ -33,7 +34,7 @@ TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& member
     PlanLine line = undated.Read(p, [&](const QString& set) -> RecordSet& { return set == undated.riders ? riders : members; });
     line.DOC = doc;
     line.FUP = p.Date("LastUnPaidPremium");
-    if (line.Plan() && line.HolderBirthDate.isValid()) line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     if (p.Value("HandicapChildAge").isNull()) line.NomineeAge = p.Int("AgeOfNominee");
     return line;
 }

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
+#include "plans/MaturityAge.h"
 #include "platform/system/Ask.h"
 
 using namespace entity;
@@ -105,7 +106,7 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     PlanLine line = edited;
     Refuse(!line.Plan(), "Please select plan no");
     plans::LoadLives(line);
-    line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
 
     Entity dialog{.name = "PlanOptions", .caption = "Rider Options", .button = "&OK"};
     std::vector<Grid> grids;

@@ -52,7 +52,7 @@ Found TDMPlan::CalcSAFromPremium(const TPolicyDetail& policy, Money target, bool
         return {sum, price(sum)};
     }
 
-    Found found{std::max(CutTo(target, step), Row().MinSA)};
+    Found found{std::max({CutTo(target, step), Row().MinSA, step})};    // A premium may be smaller than the step.
     const auto limit = GetSALimitForPremium(tried);
     for (Rounds rounds;;) {
         if (limit && found.value >= *limit) return price(*limit) > 0 ? Found{*limit, tried.Premium} : Found{};    // Above it there is no rate.

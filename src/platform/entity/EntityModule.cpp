@@ -114,6 +114,10 @@ void EntityModule::MakeSettings()
 // Finds how the set hangs together with the others and makes it.
 void EntityModule::Link(Part& part)
 {
+    const ColumnInfo* via = part.table.via.isEmpty() ? nullptr : Schema::Get().Find(part.table.name)->Find(part.table.via);
+    part.isShared = via && std::ranges::none_of(parts, [&](const auto& p) { return p->table.name == via->refTable; });
+    if (part.isShared) return MakeSet(part, "select * from " + part.table.name);
+
     const auto refers = [](const Part& from, const Part& to, const QString& via) {
         for (const ColumnInfo& c : Schema::Get().Find(from.table.name)->columns)
             if (via.isEmpty() ? c.refTable == to.table.name : c.name == via) return c.name;

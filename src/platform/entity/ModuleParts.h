@@ -16,12 +16,14 @@ struct EntityModule::Part {
     bool companion = false;       // it is referred to
     bool single = false;          // it has the other one's key: each record has exactly one
     bool onlyShown = false;       // Its rows are no part of the record.
+    bool isShared = false;        // Its rows belong to many records: see SharedRows.h.
     bool linesEntered = false;    // The user has changed its lines, or a window has filled them in for him.
     // The stored columns as the entity's `complete` left them when the record was opened, if it changed any: that is no change of the user's.
     QVariantHash completed{};
 
     QString Name() const { return table.as.isEmpty() ? table.name : table.as; }
     bool IsLines() const { return other && !companion && !single; }
+    void OpenEmpty() { isShared ? set->Clear() : set->Open({{"key", {}}}); }
     QString KeyColumn() const { return Schema::Get().Find(table.name)->Keys()[0]->name; }
     QVariantHash StoredValues() const;    // Of its only row.
     bool IsChanged() const { return set->IsChanged() && (completed.isEmpty() || completed != StoredValues()); }

@@ -1,5 +1,6 @@
 #include "platform/data/AskOnce.h"
 #include "platform/entity/Outdated.h"
+#include "platform/entity/SharedRows.h"
 #include "platform/entity/Typing.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Try.h"
@@ -63,7 +64,7 @@ void EntityModule::FormRefresh()
     found.reset();
     Load([this] {
         key = {};
-        for (auto& part : parts) part->set->Open({{"key", {}}});
+        for (auto& part : parts) part->OpenEmpty();
         main->set->Add();
     });
 }
@@ -75,17 +76,20 @@ void EntityModule::FormShowRecord(const QVariant& record)
     Load([&] {
         AskOnce::Questions sets;
         for (const auto& part : parts)    // A document's header has the key of the document.
-            if (!part->set->Sql().isEmpty() && (!part->companion || (part->other == main && part->link == main->KeyColumn())))
+            if (!part->isShared && !part->set->Sql().isEmpty() && (!part->companion || (part->other == main && part->link == main->KeyColumn())))
                 sets.push_back({part->set->Sql(), {{"key", wanted}}});
         AskOnce::Ahead(db, sets);
         main->set->Open({{"key", wanted}});
         key = main->set->Current().Value(main->KeyColumn());
         if (key.isNull()) {
-            for (auto& part : parts) part->set->Open({{"key", {}}});
+            for (auto& part : parts) part->OpenEmpty();
             return void(main->set->Add());
         }
         for (auto& part : parts | std::views::reverse)    // A row stands before those that refer to it.
-            if (part.get() != main) Open(*part, part->companion ? part->other->set->Current().Value(part->link) : key);
+            if (part->isShared)
+                part->OpenEmpty();
+            else if (part.get() != main)
+                Open(*part, part->companion ? part->other->set->Current().Value(part->link) : key);
     });
     Refuse(key.isNull(), "This record does not exist any more");
 }
@@ -165,7 +169,13 @@ void EntityModule::FormSave()
             part->other->set->Current()[part->link] = part->set->At(0).Value(part->KeyColumn());
         }
     std::vector<RecordSet*> sets;
-    for (auto& part : parts) sets.push_back(part->set.get());
+    std::vector<std::unique_ptr<RecordSet>> shared;    // What others have changed there meanwhile is no reason to refuse this record.
+    for (auto& part : parts) {
+        if (!part->isShared) sets.push_back(part->set.get());
+        if (!part->isShared || !part->set->IsChanged()) continue;
+        sets.push_back(shared.emplace_back(std::make_unique<RecordSet>(db, part->set->Sql(), part->table.name)).get());
+        CopyChanges(*part->set, *sets.back());
+    }
     const QString& headers = Schema::Get().DocumentHeader();
     const Row header = entity.document.isEmpty() || !IsNew() ? Row() : Set(headers).Current();
     const QString headerKey = header ? Find(headers)->KeyColumn() : QString();
@@ -203,6 +213,8 @@ void EntityModule::FormSave()
         throw;
     }
     key = saved;
+    for (auto& part : parts)
+        if (part->isShared) part->set->Clear();
     typing->Forget();    // The rows were read anew.
     typedValues = {};
 }

@@ -1,4 +1,5 @@
 #include "platform/print/Reader.h"
+#include <set>
 #include <span>
 
 namespace print {
@@ -35,16 +36,16 @@ public:
         if (pages.BlockOf(item).rich) return TakeRich(item);
         const bool isCell = item.kind == Item::Text && item.column >= 0, isText = item.kind == Item::Text && !isCell;
         if (isCell) {
-            if (row != RowMark(item)) BeginRow(item);
+            FindRow(item);
             TakeCell(item);
         } else if (isText && last && last->source == item.source && last->role == item.role && last->box.left() == item.box.left()) {
             Append(all.back().parts.back().text, item.text, pages.BlockOf(item).text);
         } else {
-            if (!isText || !last || item.box.top() >= bottom) Begin(item);
+            if (!isText || !last || item.box.top() >= bottom || item.box.bottom() + farAbove < top) Begin(item);
             all.back().parts.push_back({item.text, &item, item.align});
             if (!isText) all.back().picture = SizeOfPicture(item.box.size());
         }
-        if (!isCell) row.reset();
+        if (!isCell) rows.clear();
         last = isText ? &item : nullptr;
         bottom = std::max(bottom, item.box.bottom());
     }
@@ -61,17 +62,36 @@ public:
             entry->push_back(&item);
         }
         const auto longest = std::ranges::max_element(columns, {}, [](const auto& column) { return column.second.size(); });
+        const auto heightOf = [&](size_t row) {    // 0: the entries of the columns end at different heights.
+            std::set<int> heights;
+            for (const auto& [left, entries] : columns)
+                if (row + 1 < entries.size()) heights.insert(entries[row + 1].front()->box.top() - entries[row].front()->box.top());
+            return heights.size() == 1 ? *heights.begin() : 0;
+        };
         for (size_t row = 0; longest != columns.end() && row < longest->second.size(); ++row) {
             bool begins = true;
             for (const auto& [left, entries] : columns) {
                 if (row >= entries.size()) continue;
-                if (std::exchange(begins, false)) Begin(*entries[row].front());
+                if (std::exchange(begins, false)) {
+                    const bool follows = row && all.back().height;
+                    Begin(*entries[row].front());
+                    if (follows) all.back().space = 0;
+                    all.back().height = heightOf(row);
+                }
                 all.back().parts.push_back(CellOf(entries[row]));
                 bottom = std::max(bottom, entries[row].back()->box.bottom());
             }
         }
-        row.reset();
+        rows.clear();
         last = nullptr;
+    }
+    // Lists beside each other have their lines at the same heights.
+    void TakeLines(std::span<const Item> items)
+    {
+        Texts lines;
+        for (const Item& item : items) lines.push_back(&item);
+        std::ranges::stable_sort(lines, {}, [](const Item* item) { return std::pair(item->box.top(), item->box.left()); });
+        for (const Item* item : lines) Take(*item);
     }
     std::vector<Passage> All()
     {
@@ -101,14 +121,6 @@ private:
         return onPaper * std::min(0.75 * room.width() / onPaper.width(), 0.45 * room.height() / onPaper.height());
     }
     int EntryOf(const Item& item) const { return pages.sources[size_t(item.source)].entry; }
-    // Lists beside each other have their lines at the same heights.
-    void TakeLines(std::span<const Item> items)
-    {
-        Texts lines;
-        for (const Item& item : items) lines.push_back(&item);
-        std::ranges::stable_sort(lines, {}, [](const Item* item) { return std::pair(item->box.top(), item->box.left()); });
-        for (const Item* item : lines) Take(*item);
-    }
     Passage::Part CellOf(const Texts& texts) const
     {
         Passage::Part cell{.like = texts.front(), .align = texts.front()->align};
@@ -127,11 +139,31 @@ private:
     {
         constexpr int most = 800;    // room to sign in; running text has no foot of the page
         all.push_back({.parts = {}, .space = all.empty() ? 0 : std::clamp(item.box.top() - bottom, 0, most), .rule = std::exchange(rule, {})});
+        top = item.box.top();
         bottom = 0;
+    }
+    // Another list may stand beside this one. Its row goes on in the same passage.
+    void FindRow(const Item& cell)
+    {
+        const auto known = std::ranges::find(rows, RowMark(cell), &std::pair<RowMark, size_t>::first);
+        const auto isBeside = [&] {
+            return !rows.empty() && cell.box.top() < bottom && cell.box.left() >= all.back().parts.back().end &&
+                   std::ranges::none_of(rows, [&](const auto& row) { return row.first.source == cell.source; });
+        };
+        if (known != rows.end()) {
+            firstPart = known->second;
+        } else if (isBeside()) {
+            std::vector<Passage::Part>& parts = all.back().parts;
+            parts.push_back({.end = cell.box.left() - cellMargin});
+            rows.emplace_back(cell, firstPart = parts.size());
+            for (const int end : pages.sources[size_t(cell.source)].columns) parts.push_back({.end = end});
+        } else {
+            BeginRow(cell);
+        }
     }
     void BeginRow(const Item& cell)
     {
-        row.emplace(cell);
+        rows = {{RowMark(cell), firstPart = 0}};
         Begin(cell);
         all.back().table = cell.source;
         if (cell.role == Role::Heading) all.back().space = std::min(all.back().space, 100);    // its first caption may stand on its last line
@@ -147,17 +179,17 @@ private:
                     part.text = cell.text + ' ' + part.text;
             return;
         }
-        Passage::Part& part = parts[size_t(cell.column)];
+        const size_t place = firstPart + size_t(cell.column);
+        Passage::Part& part = parts[place];
         Append(part.text, cell.text, {});
         part.align = cell.align;
         if (!part.like) part.like = &cell;
-        if (cell.column > 0 && cell.align == Qt::AlignLeft)
-            part.indent = std::max(0, cell.box.left() - parts[size_t(cell.column) - 1].end - 2 * cellMargin);
+        if (cell.column > 0 && cell.align == Qt::AlignLeft) part.indent = std::max(0, cell.box.left() - parts[place - 1].end - 2 * cellMargin);
     }
     // A paragraph, or a row of a table, is one passage.
     void TakeRich(const Item& run)
     {
-        if (row != RowMark(run)) BeginRow(run);
+        if (rows.empty() || rows[0].first != RowMark(run)) BeginRow(run);
         Passage& passage = all.back();
         if (run.column < 0) passage.table = -1, passage.parts.resize(1);
         Passage::Part& part = passage.parts[size_t(std::max<int>(run.column, 0))];
@@ -190,6 +222,10 @@ private:
             ++parts.back().span;
             if (isCaption) parts.back().align = Qt::AlignRight;
         }
+        // The band behind a total has no gaps.
+        const auto text = std::ranges::find_if(parts, [](const Passage::Part& part) { return part.like; });
+        for (Passage::Part& part : parts)
+            if (!part.like && text != parts.end() && text->like->role == Role::Total) part.like = text->like;
         row.parts = std::move(parts);
     }
     void Share(Passage& line) const
@@ -208,15 +244,25 @@ private:
             }
         }
         parts.back().end = left + width;
+        const Passage::Part first = parts.front();
+        const int air =
+            first.like && !line.IsPicture() && !pages.BlockOf(*first.like).rich && first.align == Qt::AlignLeft ? first.like->box.left() - left : 0;
+        if (air <= 4 * cellMargin) return;
+        if (parts.size() == 1)
+            parts[0].indent = air;
+        else
+            parts.insert(parts.begin(), {.end = left + air - cellMargin});
     }
 
     const Pages& pages;
     const QRect paint;
     std::vector<Passage> all;
-    std::optional<RowMark> row;
-    const Item* last = nullptr;    // the text before
-    int bottom = 0;                // of the passage
-    QColor rule;                   // above the next one
+    std::vector<std::pair<RowMark, size_t>> rows;    // Those of tables that make up this passage, each with its first part.
+    size_t firstPart = 0;                            // of the row in hand
+    static constexpr int farAbove = 1'000;           // What stands so far above the passage is not beside it.
+    const Item* last = nullptr;                      // the text before
+    int top = 0, bottom = 0;                         // of the passage
+    QColor rule;                                     // above the next one
 };
 
 }
@@ -226,11 +272,37 @@ std::vector<Passage> Read(const Pages& pages, int page)
     Reader reader(pages);
     const std::span<const Item> items = pages.pages[size_t(page)].items;
     const auto isInEntry = [&](const Item& item) { return pages.sources[size_t(item.source)].entry > 0; };
+    // Where the tables end that stand beside the one that begins here; `first` if none does.
+    const auto endOfTables = [&](auto first) {
+        if (first != items.begin() && std::prev(first)->source == first->source) return first;
+        auto item = first;
+        bool areBeside = false;
+        for (int bottom = 0; item != items.end() && pages.BlockOf(*item).table; ++item)
+            if (item->source == first->source)
+                bottom = std::max(bottom, item->box.bottom());
+            else if (item->box.top() < bottom)
+                areBeside = true;
+            else
+                break;
+        return areBeside ? item : first;
+    };
+    // A cover's letterhead is painted last, although it stands at the head of the page.
+    const auto isAbove = [&](const Item& item) {
+        const bool isLetterHead = item.role == Role::LetterHeadName || item.role == Role::LetterHeadObjects;
+        return page == 0 && !pages.report->cover.empty() && (isLetterHead || item.kind == Item::Fill) && item.box.top() < pages.paper.height() / 4;
+    };
+    for (const Item& item : items)
+        if (isAbove(item)) reader.Take(item);
     for (auto item = items.begin(); item != items.end();) {
-        const auto end = std::find_if_not(item, items.end(), isInEntry);
-        if (end != item) reader.TakeEntries({item, end});
-        if (end != items.end()) reader.Take(*end);
-        item = end == items.end() ? end : end + 1;
+        const auto entries = std::find_if_not(item, items.end(), isInEntry);
+        const auto tables = entries == item ? endOfTables(item) : item;
+        if (entries != item)
+            reader.TakeEntries({item, entries});
+        else if (tables != item)
+            reader.TakeLines({item, tables});
+        else if (!isAbove(*item))
+            reader.Take(*item);
+        item = entries != item ? entries : tables != item ? tables : item + 1;
     }
     return reader.All();
 }

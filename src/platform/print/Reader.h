@@ -21,6 +21,7 @@ struct Passage {
     int space = 0;     // above it
     QColor rule{};     // the line above it
     QSize picture{};
+    int height = 0;    // Of a row of labels: theirs, whatever stands on them.
 
     bool IsPicture() const { return parts[0].like && parts[0].like->kind != Item::Text; }
 };

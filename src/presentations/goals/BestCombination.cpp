@@ -1,6 +1,7 @@
 #include "presentations/goals/BestCombination.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "lines/LineGrid.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "quotations/Parties.h"
@@ -43,7 +44,8 @@ Entity TdmBestCombination(const QString& name, const QString& caption, const Tab
                        {.name = "BestCombinationNeed", .check = CheckNeed},
                        planLines,
                        {"BestCombinationRider"},
-                       {"BestCombinationWithdrawal"}},
+                       {"BestCombinationWithdrawal"},
+                       lines::planFunds},
             .document = "BCP",
             .number = "QuotationNo",
             .rules = {{{"QuotationNo"}, TakeNumber}},

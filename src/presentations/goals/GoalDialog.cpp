@@ -1,6 +1,7 @@
 #include "presentations/goals/GoalDialog.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "lines/LineGrid.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalEntry.h"
 #include "presentations/goals/kinds/Kinds.h"
@@ -75,7 +76,7 @@ void EditPlanDetails(Row entry, Screens& screens)
         entry["NeedsRecalculation"] = true;
         return EditPlanDetails(entry, screens);
     }
-    if (!EditLines(screens, wish.Date, his)) return;
+    if (!EditLines(screens, wish.Date, his, entry.Lines(lines::planFunds.name))) return;
     std::erase_if(proposal, isHis);
     proposal.insert(proposal.begin() + place, his.begin(), his.end());
     SetProposal(goal, entry, proposal);

@@ -92,7 +92,7 @@ Entity GroupPresentation()
     for (const auto& more : {members.Rules(), LineRules(groupLines)}) rules.insert(rules.end(), more.begin(), more.end());
     return {.name = "GroupPresentation",
             .caption = "Group Presentation",
-            .tables = {{"GroupPresentation"}, members.Set(), LineSet(groupLines, FamilyLineChecks()), {"GroupPresentationRider"}},
+            .tables = {{"GroupPresentation"}, members.Set(), LineSet(groupLines, FamilyLineChecks()), {"GroupPresentationRider"}, planFunds},
             .document = "GPR",
             .number = "QuotationNo",
             .check = Check,

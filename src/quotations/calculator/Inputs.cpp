@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "lines/Offers.h"
+#include "plans/MaturityAge.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
@@ -180,7 +181,7 @@ lines::PlanLine LineOf(Row page)
     if (!plan) return line;
     if (plan->Row().JointLife) line.JointHolderBirthDate = BirthDateIn(page, "JointBirthDate");
     if (plan->traits.switches.FMultiMember) line.Members = MembersOf(page, line);
-    line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     return line;
 }
 

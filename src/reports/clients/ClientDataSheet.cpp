@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
@@ -56,12 +57,13 @@ Blocks Particulars(Row m, const Rows& accounts)
     const auto address = [&](const char* prefix) { return FormatAddressLines(m, prefix).join('\n'); };
     // A prospect's record has only the day of his wedding, which may lie ahead.
     const bool isProspect = m.Has("ProspectiveClientInternalNo"), isWed = m.Has("WeddingAnniversary") && m.Date("WeddingAnniversary") <= Today();
+    const int member = m.Int("MemberInternalNo"), age = GetMemberAge(false, member, Today());
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
                      {"Gender :", m.Text("Sex").toUpper() == "M" ? "Male" : "Female"},
                      {"Age Proof :", GetAgeProofText(m.Text("AgeProof"))},
-                     {"Age :", GetMemberAge(false, m.Int("MemberInternalNo"), Today())},
+                     {"Age :", age || GetBirthDateForAges(member).isValid() ? Cell(age) : Cell()},
                      {"Married :", (isProspect ? isWed : m.Bit("Married")) ? "Yes" : "No"},
                      {"Birth Place :", of("BirthPlace")},
                      {"Wedding Date :", of("WeddingAnniversary")},

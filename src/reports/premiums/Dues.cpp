@@ -1,20 +1,28 @@
 #include "reports/premiums/Dues.h"
+#include "core/PolicyStatus.h"
 
 using namespace entity;
 
 namespace reports {
 namespace {
 
-const QString inRange = "from PremiumDue where PremiumAmount > AdjustAmount and DueDate between :from and :to";
+// The table keeps the dues that a policy would have had after a claim or a surrender.
+const QString inRange = "from PremiumDue as x left join (select c.PolicyPropInternalNo, min(h.Date) as EndedOn from Maturity as c "
+                        "join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType in " +
+                        closingClaims +
+                        " group by c.PolicyPropInternalNo) as e on e.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                        "where x.PremiumAmount > x.AdjustAmount and x.DueDate between :from and :to "
+                        "and (e.EndedOn is null or x.DueDate < e.EndedOn)";
 const QString firstUnpaid =
     "(select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where PremiumAmount > AdjustAmount group by PolicyPropInternalNo) as u";
 
 QString Sql(const DueChoice& choice)
 {
-    const QString dues = choice.each ? "select PolicyPropInternalNo, DueDate " + inRange
-                                     : "select PolicyPropInternalNo, max(DueDate) as DueDate " + inRange + " group by PolicyPropInternalNo";
+    const QString dues = choice.each ? "select x.PolicyPropInternalNo, x.DueDate, e.EndedOn " + inRange
+                                     : "select x.PolicyPropInternalNo, max(x.DueDate) as DueDate, e.EndedOn " + inRange +
+                                           " group by x.PolicyPropInternalNo, e.EndedOn";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid +
+    return "select d.DueDate, d.EndedOn, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid +
            " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
@@ -29,7 +37,11 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
         plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
         policy.AsOnDate = choice.asOn;
         const QDate upTo = choice.each && !choice.chargesAll ? row.Date("DueDate") : choice.upTo;
-        return DueRow{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
+        DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
+        const bool hasEnded = policy.Status == "M" || policy.Status == "C" || policy.Status == "S";
+        const QDate end = row.Has("EndedOn") ? std::min(upTo, row.Date("EndedOn").addDays(-1)) : upTo;
+        if (choice.listsEnded && hasEnded) due.owed.Count = policy.CountUpTo(end);
+        return due;
     });
     std::erase_if(rows, [](const DueRow& row) { return !row.owed.Count; });
     return rows;
@@ -38,7 +50,8 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 QVariantList HolderList(const std::vector<DueRow>& rows)
 {
     QHash<int, const DueRow*> last;    // A policy's last row has all its instalments.
-    for (const DueRow& row : rows) last[row.Int("PolicyPropInternalNo")] = &row;
+    for (const DueRow& row : rows)
+        if (!row.owed.Dues.empty()) last[row.Int("PolicyPropInternalNo")] = &row;
     const auto amount = [](Money money) { return QVariant::fromValue(money); };
     QVariantList holders;
     for (const DueRow& row : rows) {

@@ -19,12 +19,15 @@ struct DueChoice {
     QDate asOn{};               // The day of payment.
     QDate upTo{};               // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
     bool chargesAll = false;    // There, too, each has all of it.
+    // Also policies that have matured or ended by a claim or a surrender, with the premiums that lay open by then. Nothing is owed on them.
+    bool listsEnded = false;
 };
-// Policies on which nothing is owed any more are left out. The query's conditions may name what JoinPolicy joins, and the first unpaid premium
+// Other policies on which nothing is owed any more are left out. The query's conditions may name what JoinPolicy joins, and the first unpaid premium
 // u.FUP. The rows live as long as the query.
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice);
 
-// Whom reminders by SMS go to: each policy once, with all that is owed on it, and the last date of that, under the names that messages know.
+// Whom reminders by SMS go to: each policy on which something is owed once, with all that is owed on it, and the last date of that, under the names
+// that messages know.
 QVariantList HolderList(const std::vector<DueRow>& rows);
 
 // The columns of these rows. What is owed belongs to the policy: it counts once in each total, however many lines the policy has.

@@ -63,7 +63,8 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query = ChosenForDues(settings).TickedPolicies().NotOlder("u.FUP");
     const QDate from = settings.Date("from"), to = settings.Date("to");
-    const std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to});
+    const std::vector<DueRow> rows =
+        FindDues(query, {.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to, .listsEnded = true});
 
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, Order (*)(Row)> orders{{"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};

@@ -1,4 +1,5 @@
 #include "presentations/newsletter/Newsletter.h"
+#include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/system/Settings.h"
@@ -213,6 +214,32 @@ TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
     const QStringList alone = PrintedColumn(open.Make().body, "SUC");
     EXPECT_FALSE(alone.isEmpty());
     EXPECT_EQ(PrintedColumn(open.Set({{"IncludePreviousPolicy", true}}).Make().body, "SUC"), alone);
+}
+
+TEST_P(Newsletter, ThePremiumsOfTheInsuredMembersAddUpToThatOfTheirPlan)
+{
+    for (const char* mode : {"Y", "H"}) {
+        lines::PlanLine line{{{.HolderInternalNo = client, .DOC = Today(), .Term = 20, .PremiumPayingTerm = 20, .Mode = mode}}};
+        plans::LoadLives(line);
+        lines::ChoosePlan(line, 904);
+        line.SumAssured = 4'00'000;
+        for (const auto& [life, relation, sum] : {std::tuple(client, "P", 4'00'000), {wife, "S", 3'00'000}, {child, "C", 1'00'000}})
+            line.Members.push_back({.HolderInternalNo = life, .Relationship = relation, .SumAssured = sum});
+        plans::LoadLives(line);
+        line.Term = line.PremiumPayingTerm = lines::AllowedTerms(line).value().front();
+        line = lines::Priced(line);
+        Money sum;
+        int members = 0;
+        const print::Report report = OpenReport(SpecificPlanPresentation(), {{"record", KeyOf(Quote({line}))}}).Make();
+        for (const print::Sheet* table : TablesIn(report.body))
+            if (table->columns.size() == 5 && table->columns[3].caption == "I.D.B.")
+                for (const auto& row : table->rows) {
+                    ++members;
+                    sum += row[4].value.value<Money>();
+                }
+        EXPECT_EQ(members, 3);
+        EXPECT_EQ(sum, line.Premium) << mode;
+    }
 }
 
 TEST_P(Newsletter, TablesShowYearsUnlessDatesAreAskedFor)

@@ -209,6 +209,8 @@ TEST_P(ClientReports, TheDataSheetOfAProspectTellsHowToReachHim)
     EXPECT_EQ(After(Make(ClientDataSheet(), {{"members", "2"}}).body, "Cellular :").join(' '), "5822000002") << "of her home, as SMS have it";
 
     EXPECT_EQ(Offered(ClientDataSheet().pages[0].fields[1]), "Prospective Clients: Chitra, Shah: Asha, Shah: Bela");
+    db->Run("update Member set Age = null, AssumedBirthDate = null where MemberInternalNo = 3");
+    EXPECT_THAT(After(Make(ClientDataSheet(), {{"members", "3"}}).body, "Age :"), ElementsAre("")) << "nobody knows it";
 }
 
 TEST_P(ClientReports, WhoHasNoFamilyStandsForHisOwn)

@@ -45,11 +45,12 @@ QString TableTag(const std::vector<int>& ends, const QRect& paint)
     return table + "</colgroup>\n";
 }
 
-QString ImageTag(const Pages& pages, const Item& item, int width)
+QString ImageTag(const Pages& pages, const Item& item, QSize size)
 {
-    return QString("<p><img alt=\"\" style=\"width:%1pt\" src=\"data:image/png;base64,%2\"></p>\n")
-        .arg(width / unitsPerPoint)
-        .arg(QString::fromLatin1(Png(pages, item).toBase64()));
+    return QString("<p><img alt=\"\" style=\"width:%1pt;height:%3pt\" src=\"data:image/png;base64,%2\"></p>\n")
+        .arg(size.width() / unitsPerPoint)
+        .arg(QString::fromLatin1(Png(pages, item).toBase64()))
+        .arg(size.height() / unitsPerPoint);
 }
 
 QString PageTag(const Pages& pages, int page, const QRect& paint)
@@ -59,14 +60,16 @@ QString PageTag(const Pages& pages, int page, const QRect& paint)
     for (size_t i = 0; i < passages.size(); ++i) {
         const Passage& passage = passages[i];
         if (passage.table < 0 && passage.parts.size() == 1) {
-            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like, passage.picture.width())
-                                        : Element("p", passage, passage.parts[0]) + '\n';
+            html += passage.IsPicture() ? ImageTag(pages, *passage.parts[0].like, passage.picture) : Element("p", passage, passage.parts[0]) + '\n';
             continue;
         }
         const auto goesOn = [&](size_t other) { return passage.table >= 0 && other < passages.size() && passages[other].table == passage.table; };
         std::vector<int> ends;
         for (const Passage::Part& part : passage.parts) ends.push_back(part.end);
-        if (!goesOn(i - 1)) html += TableTag(passage.table >= 0 ? pages.sources[size_t(passage.table)].columns : ends, paint);
+        if (!goesOn(i - 1)) {    // Where another list stands beside it, the first row has the columns of both.
+            const std::vector<int> columns = passage.table >= 0 ? pages.sources[size_t(passage.table)].columns : ends;
+            html += TableTag(columns.size() < ends.size() ? ends : columns, paint);
+        }
         html += "<tr valign=\"top\">";
         for (const Passage::Part& part : passage.parts) html += Element(part.like && part.like->role == Role::Heading ? "th" : "td", passage, part);
         html += goesOn(i + 1) ? "</tr>\n" : "</tr></table>\n";
@@ -87,7 +90,8 @@ QByteArray Html(const Pages& pages, const Chosen& chosen)
                 .arg(paint.left())
                 .arg(paint.width());
     // Only sheets break pages: at a paragraph that does, LibreOffice may never come to an end of laying out its web view.
-    html += "p{margin:0}table{border-collapse:collapse}div+div{page-break-before:always}\n";
+    // It also wants to hear by itself that the texts of a table have no space below them.
+    html += "p{margin:0}td p{margin-bottom:0cm}th p{margin-bottom:0cm}table{border-collapse:collapse}div+div{page-break-before:always}\n";
     for (size_t i = 0; i < pages.styles.size(); ++i) html += QString(".s%1{%2}\n").arg(i).arg(StyleOf(pages.styles[i]));
     html += "</style></head>\n<body>\n";
     for (const int page : chosen) html += PageTag(pages, page, paint);

@@ -39,6 +39,7 @@ private:
             return AddText(passage.parts[0], "\\par\n", Ground("\\cbpat", passage.parts[0]) + (rule.isEmpty() ? rule : "\\brdrt" + rule),
                            passage.space);
         body += "\\trowd\\trgaph" + QByteArray::number(cellMargin);
+        if (passage.height) body += "\\trrh" + QByteArray::number(passage.height);
         for (const Passage::Part& part : passage.parts) {
             if (!rule.isEmpty()) body += "\\clbrdrt" + rule;
             body += Ground("\\clcbpat", part) + "\\cellx" + QByteArray::number(part.end - paint.left() * 20);

@@ -17,9 +17,9 @@ class Looks {
 public:
     static constexpr int first = 15;    // The numbers before belong to looks that the format itself wants.
 
-    int Number(const QString& picture, bool strong)
+    int Number(const QString& picture, bool strong, bool atRight = false)
     {
-        const std::pair look(picture, strong);
+        const std::tuple look(picture, strong, atRight);
         const auto found = std::ranges::find(all, look);
         if (found != all.end()) return first + int(found - all.begin());
         all.push_back(look);
@@ -29,16 +29,18 @@ public:
     {
         constexpr int own = 164;    // Pictures of one's own are numbered from here; 0 is the general one.
         for (size_t i = 0; i < all.size(); ++i)
-            if (const QString& picture = all[i].first; !picture.isEmpty())
+            if (const QString& picture = std::get<0>(all[i]); !picture.isEmpty())
                 Record(book, 0x41E, Bytes().Words({own + int(i), int(picture.size())}).Add(quint8(1)).Letters(picture));
         for (int i = 0; i < first; ++i) Record(book, 0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
-        for (size_t i = 0; i < all.size(); ++i)
-            Record(book, 0xE0,
-                   Bytes().Words({all[i].second ? 5 : 0, all[i].first.isEmpty() ? 0 : own + int(i), 1, 0x20, 0x0C00, 0, 0, 0, 0, 0x20C0}));
+        for (int i = 0; const auto& [picture, strong, atRight] : all) {
+            const int number = own + i++;
+            Record(book, 0xE0, Bytes().Words({strong ? 5 : 0, picture.isEmpty() ? 0 : number, 1, atRight ? 0x23 : 0x20, 0x1C00, 0, 0, 0, 0, 0x20C0}));
+        }
     }
 
 private:
-    std::vector<std::pair<QString, bool>> all{{QString(), false}};    // The picture of its number, and whether it is semibold.
+    // The picture of its number, whether it is semibold, and whether a text stands at the right.
+    std::vector<std::tuple<QString, bool, bool>> all{{QString(), false, false}};
 };
 
 // Indian grouping goes by size, and a picture has room for three sizes. They would lose the minus of a number below 0: it gets the one picture
@@ -102,7 +104,7 @@ class CellWriter {
 public:
     CellWriter(Bytes& sheet, Looks& looks, Texts& texts) : sheet(sheet), looks(looks), texts(texts) {}
 
-    void Write(int row, int column, const QVariant& value, bool strong, const QString& unit = {})
+    void Write(int row, int column, const QVariant& value, bool strong, const QString& unit = {}, bool atRight = false)
     {
         const auto number = [&](double n, const QString& picture) {
             Record(sheet, 0x203, Bytes().Words({row, column, looks.Number(picture, strong)}).Add(std::bit_cast<quint64>(n)));
@@ -122,7 +124,7 @@ public:
             }
             const QString text = value.toString().left(mostLetters);
             if (text.trimmed().isEmpty()) return;    // On paper, blanks make room for a pen.
-            Record(sheet, 0xFD, Bytes().Words({row, column, looks.Number({}, strong)}).Add(texts.Number(text)));
+            Record(sheet, 0xFD, Bytes().Words({row, column, looks.Number({}, strong, atRight)}).Add(texts.Number(text)));
         }
     }
 
@@ -155,10 +157,16 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
     for (size_t c = 0; c < letters.size(); ++c) Record(stream, 0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Looks::first, 0, 0}));
     Record(stream, 0x200, Bytes().Add(quint32(0)).Add(quint32(last - first)).Words({0, int(letters.size()), 0}));
     CellWriter cells(stream, looks, texts);
+    const auto holdsTexts = [&](qsizetype column) {
+        for (size_t i = size_t(sheet.headings); i < sheet.rows.size(); ++i)
+            if (const QVariant value = sheet.rows[i].value(column); !value.isNull()) return value.typeId() == QMetaType::QString;
+        return true;
+    };
     for (int i = first; i < last; ++i) {
         const bool isTotal = sheet.totals && i + 1 == int(sheet.rows.size());
         for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c)
-            cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings, isTotal ? sheet.units.value(c) : QString());
+            cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings, isTotal ? sheet.units.value(c) : QString(),
+                        i < sheet.headings && !holdsTexts(c));
     }
     const bool frozen = first == 0 && sheet.headings > 0;
     Record(stream, 0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));

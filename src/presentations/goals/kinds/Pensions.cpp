@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
+#include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
 #include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
@@ -15,7 +16,7 @@ PlanLine AsPension(PlanLine line)
 {
     line.AnnuityMode = "Y";
     line.AnnuityOptionInternalNo = 158;
-    line.MaturityAge = line.Age() + line.Term;
+    plans::FindMaturityAge(line);
     return line;
 }
 

@@ -169,6 +169,25 @@ TEST_F(Written, WhatFillsColumnsOfThePageStandsInTheCellsOfRows)
     }
 }
 
+TEST_F(Written, ListsBesideEachOtherShareTheirRows)
+{
+    const auto half = [](int first, double left) {
+        const std::vector<int> numbers{first, first + 1, first + 2};
+        const std::vector<Column<int>> columns{{"Price", [](int n) { return n; }}, {"Pension", [](int n) { return 10 * n; }}};
+        return Block{.blocks = {MakeTable<int>(numbers, columns)}, .place = {left, 0, 90, 0}};
+    };
+    auto report = std::make_shared<Report>(Report{"Pensions", A4()});
+    report->body = {{.blocks = {half(101, 0), half(201, 97)}}};
+    Write(LayOut(report), File("pensions.htm"));
+    QString html = Read("pensions.htm");
+    html.remove(QRegularExpression("^.*<body>", QRegularExpression::DotMatchesEverythingOption));
+    EXPECT_EQ(html.count("<table"), 1);
+    EXPECT_EQ(html.count("<col "), 5) << "with the gap between them";
+    html.replace("</tr>", "|").remove(QRegularExpression("<[^>]*>"));
+    const QStringList rows = html.simplified().remove(' ').split('|');
+    EXPECT_THAT(rows, ElementsAre("PricePensionPricePension", "10110102012010", "10210202022020", "10310302032030", ""));
+}
+
 TEST_F(Written, PaleLettersKeepTheirGround)
 {
     Report report{.name = "Title", .page = A4(), .body = {{.text = "Keyman", .role = Role::Title}}};
