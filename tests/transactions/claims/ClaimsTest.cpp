@@ -1,5 +1,6 @@
 #include "transactions/claims/Claims.h"
 #include "fixtures/Tariff.h"
+#include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/PolicyDocument.h"
@@ -217,6 +218,32 @@ TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
     EXPECT_EQ(c.Amount("Premium"), 2'345);
     EXPECT_EQ(Save(conversion), "");
     EXPECT_EQ(Stored("select SumAssured, AccidentAmount, Premium from PolicyProposal"), QStringList("100000 40000 2345"));
+}
+
+TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
+{
+    db->Transaction([&] {
+        for (const char* table : {"BasicPremium", "RiderPremium"}) {
+            db->Run(QString("delete from ") + table);
+            LoadRows(*db, table, sample::TariffLines(table));
+        }
+    });
+    plans::ForgetTariff();
+    const int policy = AddPolicy();
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", policy},
+         {"RiderInternalNo", plans::newTermRider},
+         {"HolderInternalNo", db->Value("select HolderInternalNo from PolicyProposal")},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20}});
+    const auto price = [&](int riderSum) {
+        db->Run("update PolicyProposalRider set SumAssured = :sum", {{"sum", riderSum}});
+        EntityModule conversion(*db, Conversion());
+        return Begin(conversion, {{policyKey, policy}, {"SumAssured", 1'00'000}}).Amount("Premium");
+    };
+    EXPECT_LT(price(50'000), price(1'00'000));
+    EXPECT_EQ(price(2'00'000), price(1'00'000));
 }
 
 TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)
