@@ -162,7 +162,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                               {"overdue by one premium", "I1"},
                                               {"overdue by four premiums", "E4"},
                                               {"overdue since before its second premium", "R4"},
-                                              {"overdue, converted to a longer mode", "E2"},
+                                              {"overdue, converted to a longer mode", "R3"},
                                               {"overdue, converted to a shorter mode", "R5"},
                                               {"paid ahead", "I0"},
                                               {"to be reduced to a third later", "I0"},
@@ -265,13 +265,13 @@ TEST_P(WhatIsOwed, CostsNoMoreUntilTheDayThatIsNamed)
 // An SMS on a policy names its next premium, but where none falls due any more.
 TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
 {
-    db->Run("update SMS set Message = '|{NextDue}|', AddSignature = 0 where SMSGroupInternalNo = 18");
+    db->Run("update SMS set Message = '|{NextDue}|{Premium}|', AddSignature = 0 where SMSGroupInternalNo = 18");
     // In months after commencement.
     const std::map<QString, int> expected{{"paying", 96},
                                           {"overdue by one premium", 84},
                                           {"overdue by four premiums", 75},
                                           {"overdue since before its second premium", 66},
-                                          {"overdue, converted to a longer mode", 78},
+                                          {"overdue, converted to a longer mode", 66},
                                           {"overdue, converted to a shorter mode", 72},
                                           {"paid ahead", 90},
                                           {"to be reduced to a third later", 96},
@@ -285,13 +285,26 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
         const ClockAt then(policy.today);
         Answers sendsNothing;
         sendsNothing.yes = false;
-        RecordSet policies(*db, Policy().list.sql);
-        policies.Open({{"sprmName", "%"}});
-        sms::SendFromRegister({{{policies.Find({{"PolicyPropInternalNo", policy.key}})}}, PolicySms, {}}, screens);
-        const auto told = expected.find(state.name);
-        EXPECT_EQ(sendsNothing.said.last().section('|', 1, 1),
-                  told == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(told->second)))
+        const auto told = [&](int part) {
+            RecordSet policies(*db, Policy().list.sql);
+            policies.Open({{"sprmName", "%"}});
+            sms::SendFromRegister({{{policies.Find({{"PolicyPropInternalNo", policy.key}})}}, PolicySms, {}}, screens);
+            return sendsNothing.said.last().section('|', part, part);
+        };
+        const auto owed = [&] {
+            const Money premium = db->Amount("select PremiumAmount from PremiumDue where PolicyPropInternalNo = :key and "
+                                             "PremiumAmount > AdjustAmount order by DueDate limit 1",
+                                             {{"key", policy.key}});
+            return places::Read(FormatAmount("0.00", premium));
+        };
+        const auto due = expected.find(state.name);
+        EXPECT_EQ(told(1), due == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(due->second)))
             << qPrintable(state.name);
+        if (due == expected.end()) continue;
+        EXPECT_EQ(places::Read(told(2)), owed()) << qPrintable(state.name);
+        if (!state.name.startsWith("overdue")) continue;
+        Pay(policy.key, 1);
+        EXPECT_EQ(places::Read(told(2)), owed()) << qPrintable(state.name) << ", and the one after it";
     }
 }
 

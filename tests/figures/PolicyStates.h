@@ -1,6 +1,7 @@
 #pragma once
 #include "clients/others/OtherPolicy.h"
 #include "figures/Places.h"
+#include "plans/RiderNo.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
@@ -53,6 +54,21 @@ protected:
         Enter(Conversion(),
               {{"PolicyPropInternalNo", policy}, {"Date", AfterMonths(months)}, {"Mode", mode}, {"Premium", QVariant::fromValue(premium)}});
     }
+    // A term rider of the same sum. The conversions that follow don't name it.
+    static void AddRider(int policy)
+    {
+        QSqlQuery sold =
+            Db().Run("select HolderInternalNo, SumAssured from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        sold.next();
+        Put(Db(), "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", policy},
+             {"PolicyPropInternalNo", policy},
+             {"RiderInternalNo", plans::termRider},
+             {"HolderInternalNo", sold.value(0)},
+             {"SumAssured", sold.value(1)},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20}});
+    }
     // To a third of its sum and its premium.
     static void Reduce(int policy, int months)
     {
@@ -82,7 +98,7 @@ protected:
                  p["Premium2"] = p.Amount("Premium") * 3;
                  p["Premium2DOC"] = AfterMonths(72);
              }},
-            {"overdue, converted to a longer mode", "H", 78, {}, [=](int policy) { Convert(policy, 84, "Y", premium(policy) * 19 / 10); }},
+            {"overdue, converted to a longer mode", "H", 66, {}, [=](int policy) { Convert(policy, 72, "Y", premium(policy) * 19 / 10); }},
             {"overdue, converted to a shorter mode", "Y", 72, {}, [=](int policy) { Convert(policy, 72, "Q", premium(policy) * 26 / 100); }},
             {"paid ahead", "Q", 84, {}, [](int policy) { Pay(policy, 2); }},
             {"to be reduced to a third later", "Y", 96, {}, [](int policy) { Reduce(policy, 96); }},
@@ -91,6 +107,7 @@ protected:
              72,
              {},
              [](int policy) {
+                 AddRider(policy);
                  Reduce(policy, 72);
                  Pay(policy, 2);
              }},

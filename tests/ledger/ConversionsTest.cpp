@@ -185,15 +185,15 @@ TEST_P(Conversions, ASinglePremiumForTheRestChangesNothingUntilItIsPaid)
     const auto modes = [&](const char* status) {
         const ledger::TermsHeld held = ledger::ReadTerms(*db, {policy}).value(policy);
         QString all;
-        for (const char* day : {"1.6.2024", "30.6.2024", "1.7.2024", "10.8.2024"}) all += held.InForce(D(day), status).terms.mode;
+        for (const char* day : {"1.6.2024", "30.6.2024", "1.7.2024", "10.8.2024", "1.7.2034"}) all += held.InForce(D(day), status).terms.mode;
         return all + ' ' + held.On(D("1.7.2024")).mode;
     };
-    EXPECT_EQ(modes("I"), "HHPP P") << "Of days to come it is told what holds if the client pays.";
+    EXPECT_EQ(modes("I"), "HHPPP P") << "Of days to come it is told what holds if the client pays.";
     TodayIs(D("10.8.2024"));
-    EXPECT_EQ(modes("I"), "HHHH P");
-    EXPECT_EQ(modes("R"), "HHHH P");
+    EXPECT_EQ(modes("I"), "HHHHP P");
+    EXPECT_EQ(modes("R"), "HHHHH P") << "who has stopped paying never comes to the new terms";
     Deposit(policy, D("10.8.2024"), 1);
-    EXPECT_EQ(modes("F"), "HHPP P");
+    EXPECT_EQ(modes("F"), "HHPPP P");
 }
 
 TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)

@@ -166,25 +166,54 @@ protected:
         policy.papers.push_back(paper);
     }
 
-    // Only the latest conversion can change, and not once premiums were paid on its terms. No deposit can before others that were paid in another
-    // mode, no loan once interest on it was paid, and nothing before a repayment.
-    static bool IsBound(const Policy& policy, size_t at)
+    static std::vector<Paper> After(const Policy& policy, size_t at) { return {policy.papers.begin() + qsizetype(at) + 1, policy.papers.end()}; }
+
+    // Later papers were reckoned from it: premiums paid on the terms of a conversion, or in another mode than those of a deposit, and what was repaid
+    // of a loan. No save may change it any more.
+    static bool IsHeld(const Policy& policy, size_t at)
     {
         const Paper& paper = policy.papers[at];
-        const std::vector<Paper> later(policy.papers.begin() + qsizetype(at) + 1, policy.papers.end());
-        if (paper.kind == Paper::Conversion) {
-            const std::vector<plain::Premium> premiums = Reckon(policy).premiums;
-            return std::ranges::count(later, Paper::Conversion, &Paper::kind) || std::ranges::any_of(premiums, [&](const plain::Premium& p) {
-                       return (paper.mode || paper.premium) && p.paidBy > paper.key && (p.due >= paper.date || plain::IsOneMonth(p.due, paper.date));
-                   });
-        }
+        if (paper.kind == Paper::Conversion)
+            return std::ranges::any_of(Reckon(policy).premiums, [&](const plain::Premium& p) {
+                return (paper.mode || paper.premium) && p.paidBy > paper.key && (p.due >= paper.date || plain::IsOneMonth(p.due, paper.date));
+            });
         if (paper.kind == Paper::Deposit) {
+            const std::vector<Paper> later = After(policy, at);
             const auto changed = std::ranges::find_if(later, &Paper::mode);
             return std::any_of(changed, later.end(), [](const Paper& p) { return p.kind == Paper::Deposit && !p.isReturned; });
         }
+        return paper.amount && IsRepaidLater(policy, paper);
+    }
+    // Besides, the dialogs change only the latest conversion, and no loan once interest on it was paid.
+    static bool IsBound(const Policy& policy, size_t at)
+    {
+        const Paper& paper = policy.papers[at];
         const auto isOnIt = [&](QDate interest) { return paper.kind == Paper::Loan && interest >= paper.firstInterest; };
-        return (paper.amount && IsRepaidLater(policy, paper)) ||
+        return IsHeld(policy, at) || (paper.kind == Paper::Conversion && std::ranges::count(After(policy, at), Paper::Conversion, &Paper::kind)) ||
                std::ranges::any_of(policy.papers, [&](const Paper& p) { return std::ranges::any_of(p.interest, isOnIt); });
+    }
+
+    static QString TableOf(const Paper& paper)
+    {
+        static const std::map<Paper::Kind, QString> tables{{Paper::Deposit, "PremiumDeposit"},
+                                                           {Paper::Conversion, "Conversion"},
+                                                           {Paper::Loan, "Loan"},
+                                                           {Paper::Repayment, "InterestPayment"},
+                                                           {Paper::Claim, "Maturity"}};
+        return tables.at(paper.kind);
+    }
+
+    // "7 conversion 1.3.2024": the first paper that could be deleted although others rest on it.
+    QString WronglyFree(const Policy& policy)
+    {
+        for (size_t at = 0; at < policy.papers.size(); ++at) {
+            const Paper& paper = policy.papers[at];
+            if (paper.isReturned || !IsHeld(policy, at)) continue;    // A returned cheque has paid nothing.
+            Round attempt;
+            attempt.deleted[TableOf(paper)] << paper.key;
+            if (Refused([&] { Save(attempt); }) == "done") return QString::number(paper.key) + ' ' + TableOf(paper) + ' ' + ::Shown(paper.date);
+        }
+        return {};
     }
 
     // A slip in the commencement date, and the way back. Premiums keep to their days as near as they can.
@@ -206,12 +235,7 @@ protected:
         Paper& paper = policy.papers[at];
         if (IsBound(policy, at)) return;
         if (!Below(3)) {
-            static const std::map<Paper::Kind, QString> tables{{Paper::Deposit, "PremiumDeposit"},
-                                                               {Paper::Conversion, "Conversion"},
-                                                               {Paper::Loan, "Loan"},
-                                                               {Paper::Repayment, "InterestPayment"},
-                                                               {Paper::Claim, "Maturity"}};
-            round.deleted[tables.at(paper.kind)] << paper.key;
+            round.deleted[TableOf(paper)] << paper.key;
             policy.papers.erase(policy.papers.begin() + qsizetype(at));
         } else if (paper.kind == Paper::Deposit && Below(2)) {
             paper.isReturned = !paper.isReturned;
@@ -393,6 +417,9 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
                               << qPrintable(stored[policy.key]) << "\nexpected " << qPrintable(expected);
         for (const Policy& policy : policies) {
             if (policy.key % 10) continue;
+            if (const QString paper = WronglyFree(policy); !paper.isEmpty() && ++wrong <= 3)
+                ADD_FAILURE() << "round " << number << ", policy " << policy.key << ' ' << qPrintable(Described(policy)) << "\ndeleted  "
+                              << qPrintable(paper);
             const QDate day = AnyDay(round);
             const QString told = GetLoanAmountOnDate(policy.key, day).ToText() + ' ' + ledger::GetStatus(*db, policy.key, day),
                           expected = QString::number(Owed(policy, day)) + ' ' + plain::Status(policy, day);

@@ -1,6 +1,7 @@
 #include "fixtures/Tariff.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "ledger/SurvivalBenefits.h"
 #include "platform/data/NewDatabase.h"
 #include "worth/Worth.h"
 #include <random>
@@ -22,10 +23,13 @@ protected:
     static QString Tell(int policy, QDate day)
     {
         const Worth worth = Worth::Of(policy, day);
+        Figure benefit = 0;    // The latest that the policy has paid by then.
+        for (const ledger::SurvivalBenefit& paid : ledger::ReadSurvivalBenefits(Db(), {policy}).value(policy))
+            if (paid.due <= day) benefit = Worth::OnPayday(policy, paid.due).Payout();
         const auto shown = [](const Figure& figure) { return figure ? figure->ToText() : "n/a"; };
-        return QString("cover %1, bonus %2, paid up %3, surrender %4, loan %5")
-            .arg(shown(worth.RiskCover()), shown(worth.VestedBonus()), shown(worth.PaidUpValue()), shown(worth.SurrenderValue()),
-                 shown(worth.Loan()));
+        return QString("cover %1, bonus %2, paid up %3, surrender %4, loan %5, benefit %6")
+            .arg(shown(worth.RiskCover()), shown(worth.VestedBonus()), shown(worth.PaidUpValue()), shown(worth.SurrenderValue()), shown(worth.Loan()),
+                 shown(benefit));
     }
     QDate Unpaid(int policy)
     {
@@ -85,7 +89,10 @@ protected:
                                       {{"Mode", "Y"}, {"Premium", 5'200}},
                                       {{"Mode", "P"}, {"Premium", 40'000}, {"SumAssured", 80'000}},
                                       {{"Nominee", "Ravi"}}};
+        // Of these plans, those that pay benefits on the way have only one term.
+        const bool hasOneTerm = !ledger::ReadSurvivalBenefits(*db, {policy.key}).value(policy.key).empty();
         const Values& changes = all[size_t(Below(int(all.size())))];
+        if (hasOneTerm && changes[0].first == "Term") return;
         policy.story << Shown(Today()) + (policy.conversion ? ": corrected" : ": converted") + " from " + Shown(from);
         for (const auto& [column, value] : changes) policy.story.back() += ' ' + column + ' ' + value.toString();
         if (policy.conversion)

@@ -38,6 +38,9 @@ TEST_P(PolicyList, FollowsThePolicyAndItsHolder)
     db->Run("update PolicyProposal set Unit = 12.5");
     list.Reopen();
     EXPECT_EQ(list.At(0).Value("Unit"), QVariant::fromValue(Money(12.5)));
+    db->Run("update PolicyProposal set Premium2 = 7000, Premium2DOC = '2025-12-26', LastUnPaidPremium = '2025-12-26'");
+    list.Reopen();
+    EXPECT_EQ(list.At(0).Amount("Premium"), 7'000) << "the next one";
     db->Run("update PolicyProposal set PolicyNo = ''");
     list.Reopen();
     EXPECT_EQ(list.Count(), 0) << "not a policy yet";

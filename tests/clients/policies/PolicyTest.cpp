@@ -146,6 +146,8 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
         {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
         {[](Row p) { p["AgencyInternalNo"] = QVariant(); }, "Agency Name must have a value", "AgencyInternalNo"},
         {[](Row p) { p["Premium"] = Money(); }, "Invalid Premium Amount", "Premium"},
+        {[](Row p) { p["AccidentAmount"] = Money(3'00'000); }, "With this sum assured the plan covers accidents for 2,00,000 at most",
+         "AccidentAmount"},
         {[](Row p) { p["PlanInternalNo"] = 836, p["Term"] = 10, p["PremiumPayiTerm"] = 25, p["Mode"] = "Y", p["Premium"] = Money(9'000); },
          "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term", "PremiumPayiTerm"},
     };

@@ -178,6 +178,10 @@ TEST_P(Combinations, AnOlderChildCareNeedsItsAmountsAtTheChildsAges)
 {
     const CombinationTables tables = CalculateCombination(Older(4));
     EXPECT_EQ(tables.deferment.back().ChildAge, 17);
+    const QString child = " where MemberInternalNo = (select MemberInternalNo from Children where ChildrenInternalNo = :key)";
+    db.Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null" + child, {{"key", Older(4)}});
+    EXPECT_EQ(CalculateCombination(Older(4)).deferment.front().ChildAge, tables.deferment.front().ChildAge) << "where only the age is known";
+    db.Run("update Member set BirthDate = AssumedBirthDate, AssumedBirthDate = null" + child, {{"key", Older(4)}});
     std::vector<Money> needs;
     for (const CombinationYear& year : tables.annuity) needs.push_back(year.ActualRequired);
     EXPECT_EQ(needs, (std::vector<Money>{4'00'000, 0, 0, 0, 0, 0, 0, 10'00'000}));

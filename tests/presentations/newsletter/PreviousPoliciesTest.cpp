@@ -112,3 +112,25 @@ TEST_P(PreviousFund, ASurvivalBenefitIsThatOfItsDay)
     Convert(policy, D("15.6.2026"), {{"SumAssured", 50'000}, {"Premium", 2'500}});
     EXPECT_EQ(told(), before);
 }
+
+TEST_P(PreviousFund, AClaimedBenefitCountsAsItWasPaidWheneverItsChequeCame)
+{
+    const int policy = Policy("Y", D("15.6.2010"), 20, 5'000, D("15.6.2026"), {{"PlanInternalNo", 75}});
+    const auto benefits = [&] {
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
+        return std::pair(details.at(0).survivalAmount, details.at(0).policy.PaysOn(D("15.6.2015")));
+    };
+    EXPECT_EQ(benefits(), std::pair(Figure(60'000), Figure(20'000)));
+    Enter("Maturity", "CLA", D("2.7.2015"), {{"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}, {"Amount", 19'000}});
+    EXPECT_EQ(benefits(), std::pair(Figure(59'000), Figure(19'000)));
+}
+
+TEST_P(PreviousFund, ASinglePremiumForTheRestIsDueNextWhateverThePayingTerm)
+{
+    for (const int years : {1, 20}) {
+        const int policy = Policy("Y", D("15.6.2014"), 20, 5'000, D("15.6.2024"));
+        Convert(policy, D("15.6.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", years}});
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
+        EXPECT_EQ(details.at(0).nextDue, D("15.6.2024")) << years;
+    }
+}

@@ -51,6 +51,7 @@ TEST_P(CommissionReports, WhatIsOutstandingOnAPremiumStaysWhenTheNextOnesChange)
     const int policy = Add("1", "Q", "1.1.2020", 10, 3'000, "1.1.2024");
     Deposit(policy, D("5.1.2024"), 1);
     Convert(policy, D("1.4.2024"), {{"Mode", "Y"}, {"Premium", 11'600}});
+    db->Run("update CommissionRate set Percentage = 1 where Mode = 'Y'");
     const print::Report report = Print(CommissionOutstanding(), "1.1.2024", "31.1.2024");
     EXPECT_EQ(Column(report, "Premium"), "3,000.00");
     EXPECT_EQ(Column(report, "Commission Receivable"), "150.00 150.00");

@@ -1,5 +1,6 @@
 #include "transactions/claims/Claims.h"
 #include "fixtures/Tariff.h"
+#include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/PolicyDocument.h"
@@ -50,7 +51,9 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
         EXPECT_EQ(Refused(Claim(), ClaimOf(plain, "MA", {2036, 3, day})), "Claim date is not same as Maturity Date") << day;
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 4, 2})), "") << "the day of the cheque";
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2009, 3, 15})), "Survival benefit is  already claimed on 02/04/2011");
-    EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2011, 5, 2})), "Survival benefit is  already claimed on 02/04/2011");
+    for (const QDate day : {QDate(2011, 3, 15), QDate(2011, 5, 2)})
+        EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", day)), "Survival benefit is  already claimed on 02/04/2011")
+            << FormatDate(day).toStdString();
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2016, 3, 15})), "");
     EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "MA")), "") << "though the policy has matured by date and has other claims";
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'CLA' order by Date"),
@@ -82,8 +85,8 @@ TEST_P(Claims, ASurvivalBenefitHasTheDateOnWhichItFellDue)
     EXPECT_EQ(document::DateOf(c), QDate(2021, 3, 15));
     c["MaturityType"] = "DT";
     EXPECT_EQ(document::DateOf(c), QDate(2026, 12, 26)) << "it goes with its type";
-    Add(Claim(), ClaimOf(moneyBack, "SB"));
-    EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(moneyBack, "SB"))), QDate(2016, 3, 15)) << "the one after that is claimed";
+    Add(Claim(), ClaimOf(moneyBack, "SB", {2021, 4, 2}));
+    EXPECT_EQ(document::DateOf(Begin(claim, ClaimOf(moneyBack, "SB"))), QDate(2016, 3, 15)) << "the one after that is claimed, by a later cheque";
 
     const int other = AddMoneyBackPolicy();
     Add(Claim(), ClaimOf(moneyBack, "MA"));
@@ -139,6 +142,9 @@ TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
     EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})),
               "Conversion 15/03/2027, Details exists for this Policy No  .Claim can't be Saved.");
     db->Run("delete from Conversion where SumAssured > 0");
+    // The interest for the time up to it was paid later.
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "PLD"}, {"Date", QDate(2026, 4, 10)}, {"No", "1"}});
+    Put(*db, "InterestPayment", {{"InterestPaymentInternalNo", 9'000}, {"InterestPaymentDetailInternalNo", 1}, {policyKey, policy}});
     EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})), "");
     EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"Nominee", "Asha"}}), "This Policy is already claimed under Normal Death");
 }
@@ -244,6 +250,32 @@ TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
     EXPECT_EQ(c.Amount("Premium"), 2'345);
     EXPECT_EQ(Save(conversion), "");
     EXPECT_EQ(Stored("select SumAssured, AccidentAmount, Premium from PolicyProposal"), QStringList("100000 40000 2345"));
+}
+
+TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
+{
+    db->Transaction([&] {
+        for (const char* table : {"BasicPremium", "RiderPremium"}) {
+            db->Run(QString("delete from ") + table);
+            LoadRows(*db, table, sample::TariffLines(table));
+        }
+    });
+    plans::ForgetTariff();
+    const int policy = AddPolicy();
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", policy},
+         {"RiderInternalNo", plans::newTermRider},
+         {"HolderInternalNo", db->Value("select HolderInternalNo from PolicyProposal")},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20}});
+    const auto price = [&](int riderSum) {
+        db->Run("update PolicyProposalRider set SumAssured = :sum", {{"sum", riderSum}});
+        EntityModule conversion(*db, Conversion());
+        return Begin(conversion, {{policyKey, policy}, {"SumAssured", 1'00'000}}).Amount("Premium");
+    };
+    EXPECT_LT(price(50'000), price(1'00'000));
+    EXPECT_EQ(price(2'00'000), price(1'00'000));
 }
 
 TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)
