@@ -199,6 +199,7 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
     const QStringList oweNothing{
         "paying",      "paid ahead", "to be reduced to a third later", "reduced to a third, and paid since", "unpaid for six years", "claimed",
         "surrendered", "matured",    "matured after it was reduced"};
+    const QStringList hasEnded{"claimed", "surrendered", "matured"};
     std::map<QDate, std::vector<PolicyInState>> byDay;
     for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
     for (const auto& [today, policies] : byDay) {
@@ -231,7 +232,8 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
                 const auto told = owed.find(stored.value(0).toString());
                 const bool isTooOldForHome = place == "SMS" && right.last.isValid() && right.last.addDays(180) < today;
                 if (told != owed.end() || !isTooOldForHome) Compare(policy, place, told == owed.end() ? Owed() : told->second, right);
-                if (told != owed.end() && right.total == 0) Complain(policy, place, "lists it, though nothing is owed");
+                const bool isAskedForEnded = place == "Premium Due" && hasEnded.contains(policy.state);    // with the premiums that lay open by then
+                if (told != owed.end() && right.total == 0 && !isAskedForEnded) Complain(policy, place, "lists it, though nothing is owed");
             }
             if (!QString("LRE").contains(stored.value(1).toString())) continue;    // Nobody revives it.
             Owed revival;

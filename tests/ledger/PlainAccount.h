@@ -19,7 +19,10 @@ struct Terms {
     int Months() const { return mode == 'Y' ? 12 : mode == 'H' ? 6 : mode == 'Q' ? 3 : 1; }
     bool IsLater(QDate day) const { return later && (day >= laterFrom || IsOneMonth(day, laterFrom)); }
     int On(QDate due) const { return IsLater(due) ? later : premium; }
+    int Sold() const { return sold ? sold : years; }
     bool operator==(const Terms&) const = default;
+
+    int sold = 0;    // The paying years before a conversion to a single premium for the rest, which names 1. Benefits go on by them.
 };
 
 // A document as it was entered. What a conversion leaves at 0 stays as it was.
@@ -95,6 +98,7 @@ inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, 
         (now.IsLater(c.date) ? then.later : then.premium) = c.premium;
     }
     if (then == now) return;
+    then.sold = then.mode == 'P' && then.years == 1 ? now.Sold() : then.years;
     const auto givesWay = std::find_if(unpaid, sheet.end(), [&](const Premium& p) { return p.due >= from || IsOneMonth(p.due, from); });
     const bool hasEnded = givesWay == sheet.end();
     const QDate next = !hasEnded && givesWay->due < from ? givesWay->due : from;

@@ -350,7 +350,7 @@ protected:
             const plain::Premium& p = premiums[i];
             for (const QDate day : {p.due, i + 1 < premiums.size() ? premiums[i + 1].due.addDays(-1) : p.due})
                 if (const ledger::Terms& terms = held.On(day); terms.mode != QString(p.terms.mode) || terms.term != p.terms.term ||
-                                                               terms.payingYears != p.terms.years || terms.PremiumOn(p.due) != p.amount)
+                                                               terms.payingYears != p.terms.Sold() || terms.PremiumOn(p.due) != p.amount)
                     return "on " + ::Shown(day) + ' ' + terms.mode + ' ' + terms.PremiumOn(p.due).ToText();
         }
         return {};

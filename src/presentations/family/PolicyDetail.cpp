@@ -35,7 +35,7 @@ void AddPremiums(PolicyDetail& detail)
     detail.nextDue = policy.unpaid;
     const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
     const bool isOfTheRest = single && policy.terms.First().mode != "P";
-    detail.lastPremiumDate = isOfTheRest ? policy.terms.LastChange() : LastDue(args);
+    detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !single)
         detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
