@@ -155,8 +155,8 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql());
-    const auto paid = reports::PremiumsPaid(rows);
     const auto terms = ledger::ReadTerms(Db(), reports::KeysOf(rows, "PolicyPropInternalNo"));
+    const auto paid = reports::PremiumsPaid(rows, terms);
     for (const Row& row : rows) {
         policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo"))));
         policies.back().premiumsPaid = paid.value(policies.back().key);

@@ -1,22 +1,19 @@
 #include "reports/common/Worth.h"
 #include "core/Modes.h"
-#include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 
 namespace reports {
 
 // Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then.
-QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies)
+QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, ledger::TermsHeld>& terms)
 {
-    const QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
     Query query;
     QHash<int, std::pair<QDate, Money>> settled;
     for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount then 0 "
                                       "else PremiumAmount end) as PremiumAmount from PremiumDue "
                                       "where PolicyPropInternalNo in (:policies) group by PolicyPropInternalNo",
-                                      {{"policies", keys}}))
+                                      {{"policies", KeysOf(policies, "PolicyPropInternalNo")}}))
         settled[dues.Int("PolicyPropInternalNo")] = {dues.Date("DueDate"), dues.Amount("PremiumAmount")};
-    const auto terms = ledger::ReadTerms(Db(), keys);
 
     QHash<int, Money> paid;
     for (const Row& policy : policies) {
