@@ -1,5 +1,6 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
+#include "clients/masters/RemovedLines.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/system/Today.h"
@@ -21,7 +22,11 @@ Entity Agency()
                     Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");
                     Refuse(agency.Bit("InUse") && agency.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
                 },
-            .recheck = [](Row agency) { Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode"); },
+            .recheck =
+                [](Row agency) {
+                    Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode");
+                    RecheckRemoved(agency, "SubAgency", ledger::RefuseSubAgentInUse);
+                },
             .rules = {Pins("Address")},
             .remove = ledger::spdAgency,
             .pages = {{"Agency Information",

@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "clients/masters/RemovedLines.h"
 #include "ledger/Deletes.h"
 
 using namespace entity;
@@ -34,6 +35,7 @@ Entity TargetGroup()
             .caption = "Target Group",
             .tables = {{"TargetGroup"}, {.name = "Target", .checkRemove = CheckRemoval}},
             .check = CheckSerialNumbers,
+            .recheck = [](Row group) { RecheckRemoved(group, "Target", ledger::RefuseTargetInUse); },
             .rules = {{{"Target"}, NumberTarget}},
             .remove = ledger::spdTargetGroup,
             .pages = {{"Main",
