@@ -114,7 +114,9 @@ std::vector<Rule> PolicyRules()
         {{"Nominee", "AgeOfNominee"}, FollowNominee},
         {{"Appointee"}, FollowAppointee},
         {{"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", lines::policyLine.lives},
-         [](Row p) { p["Lives"] = LivesOf(p, lines::policyLine.lives); }},
+         [](Row p) {
+             if (p.IsNew()) p["Lives"] = LivesOf(p, lines::policyLine.lives);
+         }},
         {{"AgencyInternalNo"}, FollowAgency},
     };
     const std::vector<Rule> funds{
