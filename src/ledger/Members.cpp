@@ -1,5 +1,6 @@
 #include "ledger/Deletes.h"
 #include "ledger/Follow.h"
+#include "ledger/Prospects.h"
 
 namespace ledger {
 namespace {
@@ -53,19 +54,18 @@ void MakeClient(Database& db, int member, int beside)
     db.Run("update Member set FamilyInternalNo = (select FamilyInternalNo from Member where MemberInternalNo = :beside) "
            "where MemberInternalNo = :member and FamilyInternalNo is null",
            {{"member", member}, {"beside", beside}});
-    RecordSet prospects(db, "select * from ProspectiveClient where ProspectiveClientInternalNo = :member");
-    prospects.Open({{"member", member}});
-    const Row prospect = prospects.Current();
-    const int address = db.GetNextId("Address", 2);
-    db.Insert("Address", {"AddressInternalNo", "Cellular", "Pager", "Email"},
-              {{address, prospect.Value("Cellular"), prospect.Value("Pager"), prospect.Value("Email")}});
-    db.Insert("Address", {"AddressInternalNo"}, {QVariantList{address + 1}});
+    const KnownOfProspect known = GetKnownOfProspect(db, member);
     const Row client = clients.Add();
     client["MemberInternalNo"] = member;
-    client["Married"] = prospect.Has("WeddingAnniversary");
-    client["WeddingAnniversary"] = prospect.Value("WeddingAnniversary");
-    client["OfficeAddressInternalNo"] = address;
-    client["PermanentAddressInternalNo"] = address + 1;
+    for (const auto& [column, value] : known.client) client[column] = value;
+    for (const auto& [column, address] : {std::pair("OfficeAddressInternalNo", known.office), {"PermanentAddressInternalNo", known.permanent}}) {
+        const int key = db.GetNextId("Address");
+        QStringList columns("AddressInternalNo");
+        QVariantList values{key};
+        for (const auto& [name, value] : address) columns << name, values << value;
+        db.Insert("Address", columns, {values});
+        client[column] = key;
+    }
     Follow(db, db.Write(clients));
 }
 }

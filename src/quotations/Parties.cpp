@@ -37,16 +37,6 @@ void TakeNumber(Row document)
 
 void SayNumber(Row document) { ask->Say("Presentation saved as No. " + document.Text("QuotationNo")); }
 
-std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people))
-{
-    auto module = std::make_unique<EntityModule>(db, entity);
-    db.OnSave(module.get(), [&document = module->Set(), follow](const Changes& changes) {
-        const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
-        if (const Row row = document.Current(); row && !people.isEmpty()) follow(row, people);
-    });
-    return module;
-}
-
 QString ModeAndPhones()
 {
     return R"(case d.Mode when 'P' then 'Single Premium' when 'S' then 'SSS' when 'E' then 'Mly (ECS)' when 'M' then 'Monthly'

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/entity/EntityModule.h"
+#include "clients/people/Lives.h"
 
 // What quotations and keyman quotations have in common.
 
@@ -13,10 +13,6 @@ Field NumberField(const QString& table);
 // The rule for that field: a typed number that no document has gives way to the document's own.
 void TakeNumber(Row document);
 void SayNumber(Row document);
-
-// The module of a document that is priced for people, whose records can be changed while it is open. `follow` gets the open document and the
-// keys of those whose records were saved.
-std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));
 
 // For registers that list the lines d with their holder m and his addresses: the columns Mode, Mobile, Phone1 and Phone2.
 QString ModeAndPhones();

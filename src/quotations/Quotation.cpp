@@ -49,20 +49,9 @@ void FollowHolder(Row q)
 
 QVariant ProposerOf(Row q) { return OwnProposer(q.Int("HolderInternalNo"), DateOf(q)); }
 
-// Birth date and sex of all for whom the lines are priced.
-QString LivesOf(Row q)
-{
-    std::set<int> people{q.Int("HolderInternalNo"), q.Int("JointHolderInternalNo"), q.Int("ProposerInternalNo")};
-    for (const Row& life : q.Lines(quotationLines.lives).Rows()) people.insert(life.Int("HolderInternalNo"));
-    people.erase(0);    // Nobody is no question to the server.
-    QStringList lives;
-    for (const int person : people) lives << GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person);
-    return lives.join(' ');
-}
-
 void ShowAges(Row q)
 {
-    q["Lives"] = LivesOf(q);
+    q["Lives"] = LivesOf(q, quotationLines.lives);
     q["HolderAge"] = ShownAge(q.Int("HolderInternalNo"), DateOf(q), fullAge);
     q["JointAge"] = ShownAge(q.Int("JointHolderInternalNo"), DateOf(q), fullAge);
 }
@@ -107,7 +96,7 @@ void FollowOtherLives(Row q)
 // A birth date may be put right while the quotation is open.
 void FollowPeople(Row q, const QVariantList&)
 {
-    if (q.Text("Lives") == LivesOf(q)) return;
+    if (q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));
     q.In().Quietly([&] {
         for (const Row& row : LinesWithPlan(q)) {

@@ -72,17 +72,24 @@ void RemoveRole(Database& db, const QString& name)
     const QString role = RoleOf(db);
     if (db.Int("select count(*) from pg_database where datname = current_database() and pg_get_userbyid(datdba) = :name", {{"name", name}}))
         throw DatabaseError{"The user " + name + " owns the database and can't be deleted"};
-    const bool hasOtherWork = db.Int("select count(*) from pg_roles as u join pg_auth_members as m on m.member = u.oid "
-                                     "where u.rolname = :name and m.roleid = (select oid from pg_roles where rolname = :role) "
-                                     "and (u.rolcreaterole or u.rolcreatedb or u.rolsuper or "
-                                     "exists (select 1 from pg_auth_members as o where o.member = u.oid and o.roleid <> m.roleid))",
-                                     {{"name", name}, {"role", role}});
+    // An administrator may be one by the role that owns this book. That is other work only if it owns another book as well.
+    QSqlQuery user = db.Run("select u.rolcreaterole or u.rolcreatedb or u.rolsuper or exists (select 1 from pg_auth_members as o "
+                            "join pg_roles as r on r.oid = o.roleid where o.member = u.oid and r.rolname <> :role and r.oid not in "
+                            "(select datdba from pg_database group by datdba having count(*) = 1 and min(datname) = current_database())), "
+                            "pg_has_role(u.oid, (select datdba from pg_database where datname = current_database()), 'member') "
+                            "from pg_roles as u where u.rolname = :name",
+                            {{"name", name}, {"role", role}});
+    if (!user.next()) return;    // Another administrator was faster.
+    const bool hasOtherWork = user.value(0).toBool(), isAdministrator = user.value(1).toBool();
     if (!hasOtherWork) {
         try {
             return ExecuteFormatted(db, "'drop role %I', cast(:name as text)", {{"name", name}});
         } catch (const DatabaseError&) {    // Newer servers let only the administrator drop him who has added him.
+            if (isAdministrator) throw;
         }
     }
+    // Without the role of this book he would still be in it.
+    if (isAdministrator) throw DatabaseError{"The user " + name + " is an administrator of the server and can't be deleted here"};
     ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
 }
 }

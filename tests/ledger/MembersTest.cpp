@@ -55,7 +55,10 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
     const int client = Member("Asha R.", {{"FamilyInternalNo", 7}}), prospect = Member("Asha Rao"), twice = Member("A. Rao");
     Put(*db, "Client", {{"MemberInternalNo", client}});
-    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", prospect}, {"Cellular", "5767"}, {"WeddingAnniversary", D("3.2.2015")}});
+    db->Run("update IdGenerator set Id = 100 where TableName = 'Address'");
+    Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}});
+    Put(*db, "ProspectiveClient",
+        {{"ProspectiveClientInternalNo", prospect}, {"AddressInternalNo", 70}, {"Cellular", "5767"}, {"WeddingAnniversary", D("3.2.2015")}});
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", twice}});
 
     ledger::spuPolicyProposalHolder(*db, twice, prospect, true);
@@ -65,6 +68,8 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     EXPECT_EQ(db->Value("select Cellular from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo "
                         "join Address on AddressInternalNo = OfficeAddressInternalNo where FamilyInternalNo = 7 and Married = 1"),
               "5767");
+    EXPECT_EQ(db->Value("select Add1 || ', ' || City from Client join Address on AddressInternalNo = PermanentAddressInternalNo"),
+              "12 Station Road, Satana");
     EXPECT_EQ(Count("Member", "FamilyInternalNo = 7"), 1) << "nobody else joins the family";
 
     const int married = Member("Asha Shah", {{"FamilyInternalNo", 8}});

@@ -112,6 +112,25 @@ TEST_P(Users, TheOwnerOfTheDatabaseStays)
     db->Execute("drop role vijay_too");
 }
 
+// They weren't added here, and may have other books on the server.
+TEST_P(Users, AdministratorsKeepALoginThatIsUsedElsewhere)
+{
+    if (!db->IsServer()) GTEST_SKIP() << "a file has no other books";
+    const QString roles = "anil, ravi, hari, vijay, otherbook", book = db.Place().name, owner = CurrentUser(*db);
+    db->Execute("drop role if exists " + roles);
+    db->Execute("create role anil login superuser; create role ravi login; create role hari login; create role vijay login; "
+                "create role otherbook nologin; grant vijay, otherbook to ravi; grant vijay to hari; alter database \"" +
+                book + "\" owner to vijay");
+    const QStringList listed = Listed("Administrator");
+    for (const char* name : {"anil", "ravi", "hari"}) EXPECT_TRUE(listed.contains(name)) << name;
+    for (const char* name : {"anil", "ravi"})
+        EXPECT_EQ(RefusalOf([&] { DeleteUser(*db, name); }),
+                  QString("The user %1 is an administrator of the server and can't be deleted here").arg(name));
+    DeleteUser(*db, "hari");
+    EXPECT_EQ(db->Int("select count(*) from pg_roles where rolname in ('anil', 'ravi', 'hari')"), 2);
+    db->Execute("alter database \"" + book + "\" owner to \"" + owner + "\"; drop role if exists " + roles);
+}
+
 TEST(Passwords, OfTheBuiltInDatabase)
 {
     TestDatabase db(Engine::BuiltIn);

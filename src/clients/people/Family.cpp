@@ -7,6 +7,7 @@
 #include "core/People.h"
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 
@@ -75,12 +76,7 @@ Entity Family()
             .caption = "Family",
             .tables = {{"Address", {}, ByAll}, {"Family"}},
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
-            .rules = {{{"Name"},
-                       [](Row family) {
-                           if (family.Woke("Name") && !family.Has("PrintName")) family["ContactPerson"] = family.Value("Name");
-                       }},
-                      PrintedName("Family"),
-                      Pins("Address")},
+            .rules = {FilledIn("ContactPerson", {"Name"}, [](Row family) { return family.Value("Name"); }), PrintedName("Family"), Pins("Address")},
             .remove = ledger::spdFamily,
             .pages = {{"Family Information",
                        {{"Name :", "Name", OwnName, Namesakes, Words, Names{NamesAndTowns()}},

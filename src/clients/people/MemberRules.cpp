@@ -2,7 +2,9 @@
 #include "clients/Address.h"
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
+#include "ledger/Prospects.h"
 #include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
@@ -53,34 +55,28 @@ void SyncSpouseHistory(Row member)
 
 void TakeFromProspect(Row member)
 {
-    const auto prospect = GetProspectiveClientDetail(member.Int("MemberInternalNo"));
-    if (!prospect) return;
-    const Row client = member.In("Client"), office = member.In("Office");
-    const bool isMarried = prospect->WeddingAnniversary.year() >= 1900;
-    client["Married"] = isMarried;
-    if (isMarried) client["WeddingAnniversary"] = prospect->WeddingAnniversary;
-    for (const auto& [column, value] : {std::pair("Cellular", prospect->Cellular), {"Pager", prospect->Pager}, {"Email", prospect->Email}})
-        if (!value.isEmpty()) office[column] = value;
-    // His own address goes with the prospect. The family that he joins may live elsewhere.
-    RecordSet known(Db(), "select * from Address where AddressInternalNo = :address");
-    known.Open({{"address", prospect->AddressInternalNo}});
-    if (const Row permanent = member.In("Permanent"); known.Count())
-        for (const char* column : {"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Phone1", "Phone2", "Fax"})
-            if (known.At(0).Has(column)) permanent[column] = known.At(0).Value(column);
+    const ledger::KnownOfProspect known = ledger::GetKnownOfProspect(member.In().Base(), member.Int("MemberInternalNo"));
+    const auto take = [](Row row, const Values& values) {
+        for (const auto& [column, value] : values) row[column] = value;
+    };
+    take(member.In("Client"), known.client);
+    take(member.In("Office"), known.office);
+    take(member.In("Permanent"), known.permanent);
 }
 
 void FollowName(Row member)
 {
     if (!member.Woke("Name") || !member.Has("Name")) return;
-    // The name of a prospect: he becomes a client.
-    const QVariant prospect = member.In().Base().Value("select MemberInternalNo from Member "
-                                                       "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo "
-                                                       "where Name = :name and MemberInternalNo not in (select MemberInternalNo from Client) "
-                                                       "order by MemberInternalNo limit 1",
-                                                       {{"name", member.Value("Name")}});
-    if (!prospect.isNull() && prospect != member.Value("MemberInternalNo")) {
-        if (!ask->Yes(member.Text("Name") + " is not a client. Do You want to convert to client ?")) throw Abort{};
-        member.OpenOther(prospect);
+    // The name of a prospect: he becomes a client, or this is another person of that name.
+    RecordSet prospects(member.In().Base(), "select MemberInternalNo, BirthDate from Member "
+                                            "join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo "
+                                            "where Name = :name and MemberInternalNo <> :own "
+                                            "and MemberInternalNo not in (select MemberInternalNo from Client) order by MemberInternalNo");
+    prospects.Open({{"name", member.Value("Name")}, {"own", member.Int("MemberInternalNo")}});
+    for (const Row& prospect : prospects.Rows()) {
+        const bool isOneOfSeveral = prospects.Count() > 1 && prospect.Has("BirthDate");
+        const QString who = member.Text("Name") + (isOneOfSeveral ? " (" + FormatDate(prospect.Date("BirthDate")) + ')' : QString());
+        if (ask->Yes(who + " is not a client. Do You want to convert to client ?")) return member.OpenOther(prospect.Value("MemberInternalNo"));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 
@@ -8,8 +9,11 @@ using namespace entity;
 Rule PrintedName(const QString& set)
 {
     return {{set + ".Name", set + ".Salutation"}, [](Row person) {
-                if (person.Has("Name") && (person.Woke("Salutation") || (person.Woke("Name") && !person.Has("PrintName"))))
-                    person["PrintName"] = (person.Text("Salutation") + ' ' + person.Text("Name")).trimmed();
+                const QVariant printed = person.Has("Name") ? (person.Text("Salutation") + ' ' + person.Text("Name")).trimmed() : QVariant();
+                if (person.Woke("Salutation") && person.Has("Name"))
+                    person["PrintName"] = printed;
+                else
+                    FillIn(person, "PrintName", printed);
             }};
 }
 
@@ -27,10 +31,22 @@ Pick Person(const QString& question, bool clientsOnly)
             }};
 }
 
+Named MemberNamed(const QString& name, int life)
+{
+    if (name.isEmpty()) return {};
+    QSqlQuery found = Db().Run("select m.MemberInternalNo, case when m.FamilyInternalNo = l.FamilyInternalNo then 1 else 0 end as IsOfFamily "
+                               "from Member as m left join Member as l on l.MemberInternalNo = :life where m.Name = :name "
+                               "order by IsOfFamily desc, m.MemberInternalNo limit 2",
+                               {{"life", life}, {"name", name}});
+    if (!found.next()) return {};
+    const Named first{found.value(0).toInt(), found.value(1).toBool()};
+    return {first.key, first.isCertain && !(found.next() && found.value(1).toBool())};
+}
+
 Press OpenMemberNamed(const char* column)
 {
     return {[column](Row p, Screens& screens) {
-        const int member = FindInternalNo("MemberName", p.Text(column));
+        const int member = MemberNamed(p.Text(column), p.Int("HolderInternalNo")).key;
         screens.Open("Member", member ? QVariant(member) : QVariant());
     }};
 }

@@ -4,7 +4,6 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
-#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -24,19 +23,31 @@ void CheckName(Row member)
     if (isClient && !ask->Yes(member.Text("Name") + " is a family member already. Do you want to enter another one of this name?")) throw Abort{};
 }
 
-// Whoever knows only the age gets a birth date all the same.
+void ShowAge(Row member)
+{
+    const QDate born = member.Date(member.Has("BirthDate") ? "BirthDate" : "AssumedBirthDate");
+    member["Age"] = born.isValid() ? QVariant(GetAgeOnDate(false, born, Today())) : QVariant();
+}
+
+// Who is known by his age alone has an assumed birth date, by the day on which the age was entered.
 void FollowAge(Row member)
 {
-    const auto age = [&] { return GetAgeOnDate(false, member.Date("BirthDate"), Today()); };
-    if (!member.Woke("BirthDate")) {
-        if (!member.Woke("Age")) return;
+    const QVariant age = member.Value("Age");
+    if (member.Woke("BirthDate")) {
+        member["AssumedBirthDate"] = QVariant();
+    } else if (member.Woke("Age")) {
         Refuse(member.Int("Age") < 0 || member.Int("Age") > oldest, "Invalid Age", "Age");
-        if (member.Value("Age").isNull())
-            FillIn(member, "BirthDate", {});    // It may have been reckoned from the age.
-        else if (!member.Has("BirthDate") || age() != member.Int("Age"))
-            member["BirthDate"] = Today().addYears(-member.Int("Age"));
+        ShowAge(member);
+        if (age.isNull()) {
+            member["AssumedBirthDate"] = QVariant();
+        } else if (member.Value("Age") != age) {
+            member["BirthDate"] = QVariant();
+            member["AssumedBirthDate"] = Today().addYears(-age.toInt());
+        }
+    } else {
+        return;
     }
-    member["Age"] = member.Has("BirthDate") ? QVariant(age()) : QVariant();
+    ShowAge(member);
     member["ActualBirthDate"] = member.Value("BirthDate");
 }
 
@@ -70,6 +81,10 @@ Entity ProspectiveClient()
             .caption = "Prospective Client",
             .tables = {{"Member"}, {"Address", {}, ByAll}, {"ProspectiveClient"}},
             .check = Check,
+            .complete =
+                [](Row prospect) {
+                    if (!prospect.IsNew()) ShowAge(prospect.In("Member"));    // He has grown older since he was saved.
+                },
             .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
             .remove = Remove,
             .pages = {{"General",

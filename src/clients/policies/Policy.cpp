@@ -1,4 +1,5 @@
 #include "clients/policies/Policy.h"
+#include "clients/people/Lives.h"
 #include "clients/people/Person.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Codes.h"
@@ -111,6 +112,7 @@ Entity Policy()
                         .figures = {{"SuggestedPremium", Type::Money},
                                     {"SuggestedAnnuity", Type::Money},
                                     {"OptionDetail", Type::Text},
+                                    {"Lives", Type::Text},
                                     {"MSA", Type::Money},
                                     {"LacksRate", Type::Bit},
                                     {"IsOutsideAgent", Type::Bit}}},
@@ -128,5 +130,6 @@ Entity Policy()
             .remove = DeletePolicy,
             .saved = [](Row) { TSignalClient().Send(Signal::DisplayHint, Tr("Policy Saved")); },
             .pages = {MainPage(), AgencyPage(), UnitPage()},
-            .list = PolicyRegister()};
+            .list = PolicyRegister(),
+            .module = [](Database& db) { return ListeningModule(db, Policy(), FollowPeople); }};
 }

@@ -12,10 +12,11 @@ using entity::IsTyped;
 using lines::WokeAny;
 
 namespace {
-QDate BirthDateOf(const QVariant& client)
+// Of the client who bears this name in a policy.
+QDate BirthDateOf(Row p, const QVariant& name)
 {
-    return Db().Date("select " + BirthDateForAges("m") + " from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where Name = :name",
-                     {{"name", client.toString()}});
+    const int member = MemberNamed(name.toString(), p.Int("HolderInternalNo")).key;
+    return member && IsClient(member) ? GetBirthDateForAges(member) : QDate();
 }
 
 // Other insurers' policies have no development officer.
@@ -69,12 +70,19 @@ void DropOwnNominee(Row p)
 void FollowNominee(Row p)
 {
     if (p.Woke("Nominee")) {
-        const bool wasClient = p.IsNew() ? p.Has("AgeOfNominee") && !IsTyped(p, "AgeOfNominee") : BirthDateOf(p.Before("Nominee")).isValid();
-        const QDate birthDate = BirthDateOf(p.Value("Nominee"));
+        const bool wasClient = p.IsNew() ? p.Has("AgeOfNominee") && !IsTyped(p, "AgeOfNominee") : BirthDateOf(p, p.Before("Nominee")).isValid();
+        const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
         if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
         if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
     }
     if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p)) p["Appointee"] = QVariant();
+}
+
+void FollowNomineeRecord(Row p, const QVariantList& people)
+{
+    const int nominee = MemberNamed(p.Text("Nominee"), p.Int("HolderInternalNo")).key;
+    const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
+    if (people.contains(nominee) && birthDate.isValid()) FillIn(p, "AgeOfNominee", GetAgeOnDate(false, birthDate, Today()));
 }
 
 QVariant OnlyAgency()

@@ -9,6 +9,8 @@ void CheckLifeAssured(Row policy);
 void CheckFirstUnpaid(Row policy, QDate commencement);    // No premium is unpaid from before the policy began.
 void DropOwnNominee(Row policy);                          // Nobody is the nominee of his own life.
 void FollowNominee(Row policy);                           // Takes the age of a nominee who is a client. An adult needs no appointee.
+// The records of these people were saved while the policy is open.
+void FollowNomineeRecord(Row policy, const QVariantList& people);
 // The agent who has one agency needn't name it: its key, or null.
 QVariant OnlyAgency();
 // Gives the policy this agency with its codes and its branch.

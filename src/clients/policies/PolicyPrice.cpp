@@ -73,6 +73,7 @@ void FollowSum(Row p)
 
 // What a premium depends on, without and with its riders, and what only an annuity does.
 const QStringList ofBarePremium{"PlanInternalNo",
+                                "Lives",
                                 "HolderInternalNo",
                                 "ProposerInternalNo",
                                 "JointHolderInternalNo",

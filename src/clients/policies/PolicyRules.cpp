@@ -1,4 +1,5 @@
 #include "clients/policies/PolicyRules.h"
+#include "clients/people/Lives.h"
 #include "clients/people/Person.h"
 #include "clients/policies/PolicyParties.h"
 #include "core/LookUps.h"
@@ -94,6 +95,13 @@ void BalanceUnits(Row p)
 
 void StartPolicy(Row p) { TakeAgency(p, OnlyAgency()); }
 
+void FollowPeople(Row p, const QVariantList& people)
+{
+    if (!p.IsNew()) return;    // A stored policy costs what its paper says.
+    p["Lives"] = LivesOf(p, lines::policyLine.lives);
+    FollowNomineeRecord(p, people);
+}
+
 std::vector<Rule> PolicyRules()
 {
     const std::vector<Rule> first{
@@ -105,6 +113,10 @@ std::vector<Rule> PolicyRules()
         {{"HolderInternalNo"}, DropOwnNominee},
         {{"Nominee", "AgeOfNominee"}, FollowNominee},
         {{"Appointee"}, FollowAppointee},
+        {{"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", lines::policyLine.lives},
+         [](Row p) {
+             if (p.IsNew()) p["Lives"] = LivesOf(p, lines::policyLine.lives);
+         }},
         {{"AgencyInternalNo"}, FollowAgency},
     };
     const std::vector<Rule> funds{

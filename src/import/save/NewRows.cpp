@@ -3,6 +3,7 @@
 #include "core/ServiceTax.h"
 #include "import/save/Steps.h"
 #include "ledger/Ledger.h"
+#include "ledger/Prospects.h"
 #include "ledger/Removal.h"
 #include "ledger/Schedule.h"
 #include "platform/data/Dates.h"
@@ -48,16 +49,30 @@ public:
 
 private:
     // Lists and letters join the address rows of all, also the empty ones.
+    int AddAddressOf(Values known)
+    {
+        const int key = batch.NextKey("Address");
+        known.push_back({"AddressInternalNo", key});
+        batch.Add("Address", known);
+        return key;
+    }
+
     int AddAddress(const WorkFamily& of = {})
     {
         const Address& a = of.address;
-        const int key = batch.NextKey("Address");
-        // clang-format off
-        batch.Add("Address", {{"AddressInternalNo", key}, {"Add1", a.Add1}, {"Add2", a.Add2}, {"Add3", a.Add3}, {"City", a.City},
-                              {"District", a.District}, {"State", a.State}, {"Zip", a.Zip}, {"Phone1", of.Phone1}, {"Phone2", of.Phone2},
-                              {"Fax", of.Fax}, {"Cellular", of.Cellular}, {"Pager", of.Pager}, {"Email", of.Email}});
-        // clang-format on
-        return key;
+        return AddAddressOf({{"Add1", a.Add1},
+                             {"Add2", a.Add2},
+                             {"Add3", a.Add3},
+                             {"City", a.City},
+                             {"District", a.District},
+                             {"State", a.State},
+                             {"Zip", a.Zip},
+                             {"Phone1", of.Phone1},
+                             {"Phone2", of.Phone2},
+                             {"Fax", of.Fax},
+                             {"Cellular", of.Cellular},
+                             {"Pager", of.Pager},
+                             {"Email", of.Email}});
     }
 
     int AddAgency(const WorkAgency& agency)
@@ -97,28 +112,11 @@ private:
     }
 
     // An address that is not his family's stands as his permanent one. He gets his letters with the family until the user says otherwise.
-    void AddClient(int key, const WorkMember& member, Values row, const WorkFamily& office = {}, const WorkFamily& home = {})
+    void AddClient(int key, const WorkMember& member, Values row, const Values& office = {}, const Values& home = {})
     {
-        const WorkFamily own = book.AddressDiffers(member) ? WorkFamily{.address = member.address} : home;
-        row.insert(row.end(),
-                   {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddress(office)}, {"PermanentAddressInternalNo", AddAddress(own)}});
+        const int own = book.AddressDiffers(member) ? AddAddress({.address = member.address}) : AddAddressOf(home);
+        row.insert(row.end(), {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddressOf(office)}, {"PermanentAddressInternalNo", own}});
         batch.Add("Client", row);
-    }
-
-    // What was known of a prospect stays with the client: his own numbers, his wedding, and where he lives.
-    void MakeClient(const WorkMember& member)
-    {
-        const auto known = GetProspectiveClientDetail(member.stored).value_or(TProspectiveClientDetail());
-        WorkFamily home;
-        QSqlQuery a =
-            Db().Run("select Add1, Add2, Add3, City, District, State, Zip, Phone1, Phone2, Fax from Address where AddressInternalNo = :address",
-                     {{"address", known.AddressInternalNo}});
-        const auto text = [&](int column) { return a.value(column).toString(); };
-        if (a.next())
-            home = {.address = {text(0), text(1), text(2), text(3), text(4), text(5), text(6)}, .Phone1 = text(7), .Phone2 = text(8), .Fax = text(9)};
-        Values row;
-        if (known.WeddingAnniversary.year() >= 1900) row = {{"Married", true}, {"WeddingAnniversary", known.WeddingAnniversary}};
-        AddClient(member.stored, member, row, {.Cellular = known.Cellular, .Pager = known.Pager, .Email = known.Email}, home);
     }
 
     void CompleteAddresses()
@@ -181,7 +179,8 @@ private:
             batch.tables << "Member"
                          << "ProspectiveClient";
             if (isClient) continue;
-            MakeClient(member);
+            const ledger::KnownOfProspect known = ledger::GetKnownOfProspect(Db(), member.stored);
+            AddClient(member.stored, member, known.client, known.office, known.permanent);
             prospects << member.stored;
         }
         if (prospects.isEmpty()) return;

@@ -47,8 +47,11 @@ std::vector<Row> ForDiary(Query& query)
                       Members() + "{where} order by m.MemberInternalNo");
 }
 
-// The members to choose from are those whom the report can print.
-constexpr auto choice = R"(select m.MemberInternalNo, m.Name from Member as m
+// The members to choose from are those whom the report can print. Namesakes are told apart by their families.
+const QString choice = "select m.MemberInternalNo, m.Name || case when m.Name in (select Name from Member group by Name having count(*) > 1) "
+                       "then coalesce('   ' || " +
+                       familyInTree + R"(, '') else '' end as Name from Member as m
+    left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
     left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
     where 'P' in (:types) and x.ProspectiveClientInternalNo is not null
         or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)

@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "clients/people/Person.h"
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
@@ -127,18 +128,20 @@ void FollowPACode(Row p)
         FillIn(p, "NameOfEmployer", {});
 }
 
-int MemberNamed(Row p, const QString& column) { return p.Has(column) ? FindInternalNo("MemberName", p.Text(column)) : 0; }
+Named NamedIn(Row p, const QString& column) { return MemberNamed(p.Text(column), p.Int(holderKey)); }
 
 // A nominee's age is today's, an appointee's that of the proposal.
 int AgeOf(Row p, const QString& column, int member) { return GetMemberAge(false, member, column == "Nominee" ? Today() : DateOf(p)); }
 
 void FollowNominee(Row p)
 {
-    const int member = MemberNamed(p, "Nominee");
-    const bool wasMember = p.Bit("IsNomineeAgeKnown");
-    p["IsNomineeAgeKnown"] = GetBirthDateForAges(member).isValid();
+    const Named nominee = NamedIn(p, "Nominee");
+    const bool wasMember = p.Bit("IsNomineeMember"), isMember = GetBirthDateForAges(nominee.key).isValid();
+    p["IsNomineeMember"] = isMember;
+    p["IsNomineeAgeKnown"] = isMember && nominee.isCertain;    // A namesake in another family may be another person, so his age can be typed over.
+    if (p.Woke(holderKey) && isMember) FillIn(p, "NomineeAge", AgeOf(p, "Nominee", nominee.key));
     if (!p.Woke("Nominee")) return;
-    p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", member)) : QVariant();
+    p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", nominee.key)) : QVariant();
     if (wasMember || !p.Has("Nominee")) p["NomineeRelationWithHolder"] = QVariant();    // That was another person's.
     First earlier = Earlier(p, "Nominee = :nominee and NomineeRelationWithHolder <> ''", {{"nominee", p.Text("Nominee")}});
     if (p.Has(holderKey)) TakeKnown(p, earlier, {"NomineeRelationWithHolder"});
@@ -148,7 +151,7 @@ void FollowAppointee(Row p)
 {
     if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
     if (!p.Woke("Appointee") || !p.Has("Appointee")) return;
-    p["ApointeeAge"] = AgeOf(p, "Appointee", MemberNamed(p, "Appointee"));
+    p["ApointeeAge"] = AgeOf(p, "Appointee", NamedIn(p, "Appointee").key);
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
                             {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
     if (p.Has(holderKey)) TakeKnown(p, earlier, {"AppointeeRelationWithNominee"});
@@ -174,33 +177,42 @@ Rules PartyRules()
             {{holderKey}, FollowHolder},
             {{"AgeProof"}, OfferAgeProofs},
             {{proposerKey}, FollowProposer},
+            {{holderKey, proposerKey, "JointHolderInternalNo", planLine.lives}, [](Row p) { p["Lives"] = LivesOf(p, planLine.lives); }},
             {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
             {{"CompanyPACodeInternalNo"}, FollowPACode},
             {{holderKey}, DropOwnNominee},
-            {{"Nominee", "NomineeAge"}, FollowNominee},
+            {{"Nominee", "NomineeAge", holderKey}, FollowNominee},
             {{"NomineeAge", "Appointee"}, FollowAppointee}};
 }
 
 Press OpenParty(const QString& column)
 {
     return {[column](Row p, Screens& screens) {
-        const int member = p.Int(column);
-        if (!member) return screens.Open("Member");
-        const QDate born = GetBirthDateForAges(member);
-        if (!screens.Edit("Member", member)) return;
-        if (GetBirthDateForAges(member) != born) PriceAnew(p);
-        if (member == p.Int(proposerKey)) p["ProposerAnnualIncome"] = IncomeOf(member);
-        if (member != p.Int(holderKey)) return;
-        TakeMemberData(p);
-        p["HolderSex"] = GetMemberSex(member);
+        if (p.Has(column))
+            screens.Edit("Member", p.Value(column));
+        else
+            screens.Open("Member");
     }};
+}
+
+void FollowPeople(Row p, const QVariantList& people)
+{
+    if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
+    if (people.contains(p.Value(proposerKey))) p["ProposerAnnualIncome"] = IncomeOf(p.Value(proposerKey));
+    if (people.contains(p.Value(holderKey))) {
+        TakeMemberData(p);
+        p["HolderSex"] = GetMemberSex(p.Int(holderKey));
+    }
+    p["Lives"] = LivesOf(p, planLine.lives);    // Another age is another price.
+    for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
+        if (const int member = NamedIn(p, name).key; people.contains(member)) p[age] = AgeOf(p, name, member);
 }
 
 Then OfferNewMember(const QString& column, const QString& ageColumn)
 {
     return {[=](Row p, Screens& screens) {
         const QString name = p.Text(column);
-        if (name.isEmpty() || MemberNamed(p, column) || Earlier(p, column + " = :name", {{"name", name}}).Count()) return;
+        if (name.isEmpty() || NamedIn(p, column).key || Earlier(p, column + " = :name", {{"name", name}}).Count()) return;
         if (!ask->Yes("The " + column + " Recored of " + name + " does not exist. Do You want to create ?")) return;
         const bool created = screens.Edit("Member", {}, name);
         p[column] = created ? GetMemberName(screens.Saved().toInt()) : QString();

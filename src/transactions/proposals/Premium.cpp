@@ -84,6 +84,7 @@ bool CanPrice(Row p)
 
 // What a premium depends on, besides the riders.
 const QStringList ofPremium{"PlanInternalNo",
+                            "Lives",
                             "HolderInternalNo",
                             "ProposerInternalNo",
                             "JointHolderInternalNo",
@@ -193,15 +194,6 @@ Rules PremiumRules()
                   {ofPremium + QStringList{"ProposalRider", "Premium", "Annuity", "AnnuityMode", "AnnuityOptionInternalNo"}, RecalcAnnuity},
                   {{"Premium", "SuggestedPremium"}, FollowPremium}});
     return rules;
-}
-
-void PriceAnew(Row p)
-{
-    if (!PlanOf(p)) return;
-    if (CanPrice(p)) lines::SuggestRiders(planLine, p, true);
-    RecalcPremium(p);
-    RecalcAnnuity(p);
-    if (!IsPension(p) && !PlanOf(p)->traits.unitLinked) p["Premium"] = p.Value("SuggestedPremium");
 }
 
 void EditRiders(Row p, Screens& screens)

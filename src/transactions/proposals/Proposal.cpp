@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/system/Ask.h"
@@ -87,6 +88,8 @@ Entity Proposal()
                                     {"HolderSex", Type::Text},
                                     {"IsMinor", Type::Bit},
                                     {"HistoryOf", Type::Int},
+                                    {"Lives", Type::Text},
+                                    {"IsNomineeMember", Type::Bit},
                                     {"IsNomineeAgeKnown", Type::Bit}}},
                        {.name = "ProposalFemale", .figures = {{"IsPregnant", Type::Bit}}},
                        {"DocumentStatus"},
@@ -106,5 +109,6 @@ Entity Proposal()
             .remove = Delete,
             .saved = [](Row p) { ask->Say("Proposal saved as Proposal No. " + p.Text("ProposalNo")); },
             .pages = proposal::Pages(),
-            .list = ProposalRegister()};
+            .list = ProposalRegister(),
+            .module = [](Database& db) { return ListeningModule(db, Proposal(), proposal::FollowPeople); }};
 }

@@ -11,7 +11,9 @@ extern const lines::LineTable planLine;
 // Parties.cpp: who proposes whom, and what is known of them already.
 void Start(Row proposal);
 Rules PartyRules();
-// Opens the record of the proposer or the holder, whose key `column` holds, and takes over his income and measurements as they stand afterwards.
+// The records of these people were put right while the proposal is open. It takes over their incomes, measurements and ages, and its price follows.
+void FollowPeople(Row proposal, const QVariantList& people);
+// Opens the record of the proposer or the holder, whose key `column` holds.
 entity::Press OpenParty(const QString& column);
 // Offers to make a member of a nominee or an appointee whom no record names yet. `column` holds the name.
 entity::Then OfferNewMember(const QString& column, const QString& ageColumn);
@@ -19,7 +21,6 @@ bool HasMinorNominee(Row proposal);
 
 // Premium.cpp: the plan and its price.
 Rules PremiumRules();
-void PriceAnew(Row proposal);    // After a birth date was put right.
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
 void CheckModeAndTerm(Row proposal);

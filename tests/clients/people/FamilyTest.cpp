@@ -17,11 +17,14 @@ TEST_P(FamilyRecord, ThePrintedNameFollows)
     EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Revev/Revev");
     family()["Salutation"] = "Shri";
     EXPECT_EQ(family().Text("PrintName"), "Shri Revev");
-    family()["Name"] = "Vivera Revev";    // what is there already stays
-    EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Shri Revev/Revev");
+    family()["Name"] = "Vivera Revev";
+    EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Shri Vivera Revev/Vivera Revev") << "a slip is put right in all";
+    family()["ContactPerson"] = "Zara Revev";
     family()["PrintName"] = "  ";
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Print Name cannot be blank");
-    family()["PrintName"] = "Revev";
+    family()["PrintName"] = "Revev & Sons";
+    family()["Name"] = "Revev";
+    EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Revev & Sons/Zara Revev") << "what was typed stays";
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from Family join Address on Address.AddressInternalNo = Family.AddressInternalNo where InUse = 1"), 1);
 }

@@ -225,9 +225,11 @@ TEST_P(MemberRecord, AProspectBecomesAClient)
 
     module.FormRefresh();
     answers.yes = false;
-    EXPECT_THROW(member()["Name"] = "vijay more", Abort);
+    member()["Name"] = "vijay more";
     EXPECT_EQ(answers.said, QStringList("vijay more is not a client. Do You want to convert to client ?"));
-    EXPECT_FALSE(member().Has("Name"));
+    EXPECT_EQ(member().Text("Name"), "vijay more") << "this is another person of that name";
+    EXPECT_TRUE(module.IsNew());
+    module.FormRefresh();
 
     answers.yes = true;
     member()["Name"] = "Vijay More";
@@ -242,4 +244,18 @@ TEST_P(MemberRecord, AProspectBecomesAClient)
     EXPECT_EQ(db->Int("select count(*) from Member"), 1);
     EXPECT_EQ(db->Value("select Add1 || ', ' || City || ', ' || Phone1 from Client join Address on AddressInternalNo = PermanentAddressInternalNo"),
               "12 Station Road, Satana, 24001");
+}
+
+TEST_P(MemberRecord, OfTwoProspectsTheOneWhoIsMeantBecomesAClient)
+{
+    for (const auto& [key, born] : {std::pair(77, QDate(1990, 1, 2)), {78, QDate(1961, 5, 4)}}) {
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", "Vijay More"}, {"PrintName", "Vijay More"}, {"Sex", "M"}, {"BirthDate", born}});
+        Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", key}});
+    }
+    module.FormRefresh();
+    struct : Answers {
+        bool Yes(const QString& question) override { return question.startsWith("Vijay More (04/05/1961) is not a client."); }
+    } user;
+    member()["Name"] = "Vijay More";
+    EXPECT_EQ(module.Key().toInt(), 78);
 }

@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "core/People.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
@@ -38,17 +39,41 @@ TEST_P(ProspectRecord, IsAMemberWithFewDetails)
     EXPECT_EQ(db->GetNextId("Member"), module.Key().toInt() + 1) << "keys of prospects and clients never collide";
 }
 
+TEST_P(ProspectRecord, KnownByTheAgeAloneHasNoBirthday)
+{
+    for (const auto& [age, born] : {std::pair(0, QDate(2026, 12, 26)), {30, QDate(1996, 12, 26)}}) {
+        member()["Age"] = age;
+        EXPECT_EQ(member().Date("AssumedBirthDate"), born);
+    }
+    member()["Name"] = "Vijay More";
+    member()["Sex"] = "M";
+    module.FormSave();
+    const int key = module.Key().toInt();
+    EXPECT_EQ(GetBirthDateForAges(key), QDate(1996, 12, 26));
+    EXPECT_EQ(db->Int("select count(*) from Member where Name = 'Vijay More' and BirthDate is null and ActualBirthDate is null"), 1)
+        << "he would be congratulated on a day that nobody knows";
+
+    const ClockAt later{QDate(2029, 1, 2)};
+    module.FormShowRecord(key);
+    EXPECT_EQ(member().Int("Age"), 32);
+    EXPECT_FALSE(module.Changed());
+    member()["BirthDate"] = QDate(1995, 6, 1);
+    module.FormSave();
+    EXPECT_EQ(member().Int("Age"), 33);
+    EXPECT_EQ(GetBirthDateForAges(key), QDate(1995, 6, 1));
+}
+
 TEST_P(ProspectRecord, AgeAndBirthDateFollowEachOther)
 {
-    member()["Age"] = 0;
-    EXPECT_EQ(member().Date("BirthDate"), QDate(2026, 12, 26));
     member()["Age"] = 30;
-    EXPECT_EQ(member().Date("BirthDate"), QDate(1996, 12, 26));
-    EXPECT_EQ(member().Date("ActualBirthDate"), QDate(1996, 12, 26));
     member()["BirthDate"] = QDate(1996, 12, 27);
     EXPECT_EQ(member().Int("Age"), 29);
+    EXPECT_EQ(member().Date("ActualBirthDate"), QDate(1996, 12, 27));
     member()["Age"] = 29;
     EXPECT_EQ(member().Date("BirthDate"), QDate(1996, 12, 27)) << "it fits already";
+    member()["Age"] = 31;
+    EXPECT_FALSE(member().Has("BirthDate")) << "it can't be right";
+    member()["BirthDate"] = QDate(1996, 12, 27);
     member()["BirthDate"] = QVariant();
     EXPECT_TRUE(member().Value("ActualBirthDate").isNull());
     member()["Name"] = "Vijay More";

@@ -1,3 +1,4 @@
+#include "clients/Masters.h"
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
@@ -298,6 +299,31 @@ TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)
     EXPECT_EQ(p.Text("Appointee"), "Sunita Patil") << "she need not be the prospect of that name";
     p["Nominee"] = "Sunita Patil";
     EXPECT_EQ(p.Text("Appointee"), "");
+}
+
+TEST_P(PolicyEntry, FollowsTheRecordsOfItsPeople)
+{
+    AddMember(14, "Ravi Patil", {1968, 1, 1});
+    AddMember(15, "Ravi Patil", {2017, 5, 20});
+    db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = 14");
+    db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 45");
+    plans::ForgetTariff();
+    const std::unique_ptr<EntityModule> module = MakeModule(*db, Policy());
+    Enter(*module, "958999001", {2026, 12, 26});
+    const Row p = module->Set().Current();
+    const Money before = p.Amount("Premium");
+    p["Nominee"] = "Ravi Patil";
+    EXPECT_EQ(p.Int("AgeOfNominee"), 9) << "not his namesake in another family";
+    const auto correct = [&](int who, QDate born) {
+        EntityModule member(*db, Member());
+        member.FormShowRecord(who);
+        member.Set().Current()["BirthDate"] = born;
+        member.FormSave();
+    };
+    correct(client, {1981, 12, 1});
+    EXPECT_GT(p.Amount("Premium"), before + 1'500);
+    correct(15, {2016, 5, 20});
+    EXPECT_EQ(p.Int("AgeOfNominee"), 10);
 }
 
 TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)

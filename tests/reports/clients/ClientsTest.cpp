@@ -119,6 +119,13 @@ TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
             names << m.value(1).toString();
         EXPECT_EQ(names.join(' '), c.names) << "case " << &c - cases;
     }
+
+    AddProspect(5, "Asha");
+    QSqlQuery namesakes = db->Run(sql, {{"types", QVariantList{"C", "P"}}, {"kind", QVariantList{"M"}}, {"agencies", QVariantList()}});
+    for (const char* name : {"Asha   Shah", "Asha", "Chitra"}) {
+        ASSERT_TRUE(namesakes.next());
+        EXPECT_EQ(namesakes.value(1).toString(), name);
+    }
 }
 
 TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)

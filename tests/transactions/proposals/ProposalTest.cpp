@@ -1,3 +1,4 @@
+#include "clients/Masters.h"
 #include "core/Codes.h"
 #include "fixtures/EveryPlan.h"
 #include "platform/system/Tr.h"
@@ -171,28 +172,44 @@ TEST_P(Proposals, CarryAnswersForward)
     EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
 }
 
-TEST_P(Proposals, FollowTheRecordOfWhoProposesHimself)
+// Whichever window corrects them: the link of a party, the Go menu or another dialog.
+TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
 {
-    struct : Dialogs {
-        bool Edit(const QString&, const QVariant& member, const QString&, const Screens::Begin&) override
-        {
-            Db().Run("update Member set AnnualIncome = 700000 where MemberInternalNo = :member", {{"member", member}});
-            if (born.isValid())
-                Db().Run("update Member set BirthDate = :born where MemberInternalNo = :member", {{"born", born}, {"member", member}});
-            Db().Run("update Client set Height = 175 where MemberInternalNo = :member", {{"member", member}});
-            return true;
-        }
-        QDate born;
-    } memberDialog;
-    const Row p = Begin(proposal, Usual());
-    p["Premium"] = 9'500;
-    proposal::OpenParty("ProposerInternalNo").run(p, memberDialog);
+    const std::unique_ptr<EntityModule> open = MakeModule(*db, Proposal());
+    EntityModule member(*db, Member());
+    const auto correct = [&](int who, const QString& column, const QVariant& value) {
+        member.FormShowRecord(who);
+        member.SetOf(column).Current()[EntityModule::ColumnOf(column)] = value;
+        member.Set("Client").Current()["Married"] = false;    // an adult is asked
+        member.FormSave();
+    };
+    const Row p = Begin(*open, Usual());
+    Fill(*open, {{"Premium", 9'500}, {"Nominee", "Amit Patil"}, {"Appointee", "Sunita Patil"}});
+    correct(client, "AnnualIncome", 7'00'000);
+    correct(client, "Client.Height", 175);
     EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height", "Premium"}), "700000 700000 175 9500");
     db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 50");
     plans::ForgetTariff();
-    memberDialog.born = {1976, 12, 1};
-    proposal::OpenParty("ProposerInternalNo").run(p, memberDialog);
+    correct(client, "BirthDate", QDate(1976, 12, 1));
     EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), "11560 11560");
+    correct(son, "BirthDate", QDate(2001, 1, 1));
+    EXPECT_EQ(Texts(p, {"NomineeAge", "Appointee"}), "25 ") << "he is no minor";
+}
+
+TEST_P(Proposals, ANomineeIsOneOfTheFamilyBeforeHisNamesakes)
+{
+    AddMember(14, "Ravi Patil", {1968, 1, 1});
+    AddMember(15, "Ravi Patil", {2017, 5, 20});
+    db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = 14");
+    Row p = Begin(proposal, Usual());
+    p["Nominee"] = "Ravi Patil";
+    EXPECT_EQ(Texts(p, {"NomineeAge", "IsNomineeAgeKnown"}), "9 true");
+    db->Run("update Member set Name = 'Ravi R. Patil' where MemberInternalNo = 15");
+    p = Begin(proposal, Usual());
+    p["Nominee"] = "Ravi Patil";
+    EXPECT_EQ(Texts(p, {"NomineeAge", "IsNomineeAgeKnown"}), "58 false") << "he may be somebody else";
+    p["NomineeAge"] = 12;
+    EXPECT_EQ(p.Int("NomineeAge"), 12);
 }
 
 // On the day of the proposal he is nearer to his 15th birthday.

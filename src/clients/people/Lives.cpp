@@ -1,0 +1,24 @@
+#include "clients/people/Lives.h"
+#include "core/LookUps.h"
+#include "core/People.h"
+#include <set>
+
+QString LivesOf(Row document, const QString& further)
+{
+    std::set<int> people{document.Int("HolderInternalNo"), document.Int("JointHolderInternalNo"), document.Int("ProposerInternalNo")};
+    for (const Row& life : document.Lines(further).Rows()) people.insert(life.Int("HolderInternalNo"));
+    people.erase(0);    // Nobody is no question to the server.
+    QStringList lives;
+    for (const int person : people) lives << GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person);
+    return lives.join(' ');
+}
+
+std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people))
+{
+    auto module = std::make_unique<EntityModule>(db, entity);
+    db.OnSave(module.get(), [&document = module->Set(), follow](const Changes& changes) {
+        const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
+        if (const Row row = document.Current(); row && !people.isEmpty()) follow(row, people);
+    });
+    return module;
+}

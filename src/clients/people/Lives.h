@@ -1,0 +1,9 @@
+#pragma once
+#include "platform/entity/EntityModule.h"
+
+// For documents that are priced for people. Their records can be changed while the document is open.
+
+// Birth date and sex of its holder, joint holder and proposer, and of the further lives in this set. While they are the same, so is the price.
+QString LivesOf(Row document, const QString& further);
+// The module of such a document. `follow` gets the open document and the keys of those whose records were saved.
+std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));
