@@ -9,10 +9,18 @@
 
 namespace ledger {
 namespace {
-// Of several claims that close a policy the earliest decides.
-const QString closingClaim = "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
-                             "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in " +
-                             closingClaims + " order by h.Date, c.MaturityInternalNo limit 1)";
+// Of several claims that close a policy the earliest decides, but a maturity doesn't end the cover that some plans go on to give.
+QString ClosingClaim()
+{
+    QStringList coveringLonger;
+    for (const int plan : plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; }))
+        coveringLonger << QString::number(plan);
+    return "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
+           "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and "
+           "c.MaturityType in " +
+           closingClaims + " order by case when c.MaturityType = 'MA' and own.PlanInternalNo in (" + coveringLonger.join(", ") +
+           ") then 1 else 0 end, h.Date, c.MaturityInternalNo limit 1)";
+}
 
 struct Status {
     int policy;
@@ -25,6 +33,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
 {
     Values asked = values;
     asked.emplace_back("day", asOn);
+    static const QString closingClaim = ClosingClaim();
     QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
                            "p.LastUnPaidPremium, " +
                                BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +

@@ -128,6 +128,62 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
     return Traces(saved.By(*right.module), [&] { return saved.By(*corrected.module); });
 }
 
+// A presentation is worked out anew from what is typed, and a confirmation takes its policy from the proposal.
+bool IsWorkedOut(const QString& document)
+{
+    return QStringList{"BestCombination", "GroupPresentation", "PolicyConfirmation"}.contains(document) || document.startsWith("Goal");
+}
+
+// Refusals that tell the user what stands in the way of the second save, and what he has to change first.
+const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
+                                       "Use Policy Conversion");
+// An alarm that is set anew rings again. Another account became the default one.
+const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault");
+
+// He answers No where something would be lost.
+struct Careful : Answers {
+    bool MayLose(const QString&) override { return false; }
+};
+
+// He notices the slip only after he has saved it. What the first save has changed, the second one must take back.
+QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, const SavedChanges& saved, QStringList& story)
+{
+    Dice dice(seed);
+    const QVariant key = dice.Pick(dialog.keys);
+    const std::vector<Input>& inputs = dialog.document.inputs;
+    if (IsWorkedOut(dialog.document.name)) return {};
+    const Careful answers;
+    bool isStored = false;
+    QStringList traces = saved.By([&] {
+        story << dialog.document.name + ' ' + key.toString() + ", with the slip:";
+        Entry first(dialog.document, story, key);
+        std::map<size_t, QVariant> paper;
+        for (size_t field = 0; field < inputs.size(); ++field)
+            if (inputs[field].isOpen(*first.module)) paper[field] = first.Read(inputs[field]);
+        const auto compare = [&](Entry& entry, size_t butNot) {
+            for (int round = 0; round < 3; ++round)
+                for (const auto& [field, value] : paper)
+                    if (field != butNot && inputs[field].isOpen(*entry.module) && entry.Read(inputs[field]) != value) entry.Type(field, value);
+        };
+        const QVariant wrong = Another(first, inputs[slip], dice);
+        if (wrong.isNull()) return;
+        first.Type(slip, wrong);
+        compare(first, slip);
+        if (first.module->Key() != key) return;
+        first.module->FormSave();
+        isStored = true;
+
+        story << "opened again:";
+        Entry again(dialog.document, story, key);
+        again.Type(slip, paper[slip]);
+        compare(again, inputs.size());
+        again.module->FormSave();
+    });
+    if (!isStored || !(story + traces).filter(namesTheCause).isEmpty()) return {};
+    traces.removeIf([](const QString& trace) { return trace.contains(staysRightly); });
+    return traces;
+}
+
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
 QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, const SavedChanges& saved, QStringList& story)
 {
@@ -183,23 +239,27 @@ protected:
         if (db.IsServer()) std::erase_if(dialogs, [](const Dialog& dialog) { return dialog.entity->name == "EmailSMSMember"; });
     }
 
+    void TryFields(int records, const std::function<decltype(TracesOf)>& tracesOf)
+    {
+        std::vector<std::pair<const Dialog*, size_t>> fields;
+        for (const Dialog& dialog : dialogs)
+            for (size_t i = 0; i < dialog.document.inputs.size(); ++i)
+                if (dialog.document.inputs[i].name.contains(qEnvironmentVariable("FIELD"))) fields.emplace_back(&dialog, i);
+        TryEach(records, [&](int seed, QStringList& story) {
+            const auto& [dialog, field] = fields[Dice(unsigned(seed)).Roll(0, int(fields.size()) - 1)];
+            return std::pair(dialog->document.name + ", " + dialog->document.inputs[field].name,
+                             tracesOf(*dialog, field, unsigned(seed), saved, story));
+        });
+    }
+
     Desk screens;
     std::vector<Dialog> dialogs;
     const SavedChanges saved{db};
 };
 BOTH_ENGINES(StoredRecords);
 
-TEST_P(StoredRecords, KeepNoTraceOfASlip)
-{
-    std::vector<std::pair<const Dialog*, size_t>> fields;
-    for (const Dialog& dialog : dialogs)
-        for (size_t i = 0; i < dialog.document.inputs.size(); ++i)
-            if (dialog.document.inputs[i].name.contains(qEnvironmentVariable("FIELD"))) fields.emplace_back(&dialog, i);
-    TryEach(300, [&](int seed, QStringList& story) {
-        const auto& [dialog, field] = fields[Dice(unsigned(seed)).Roll(0, int(fields.size()) - 1)];
-        return std::pair(dialog->document.name + ", " + dialog->document.inputs[field].name, TracesOf(*dialog, field, unsigned(seed), saved, story));
-    });
-}
+TEST_P(StoredRecords, KeepNoTraceOfASlip) { TryFields(300, TracesOf); }
+TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfSaved); }
 
 TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 {

@@ -4,6 +4,8 @@
 #include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/EntityModule.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -110,6 +112,18 @@ void Recheck(Row p)
 }
 }
 
+// Its deposits go with it.
+void Delete(Database& db, const QVariant& key)
+{
+    const QString number =
+        db.Value("select coalesce(PolicyNo, PlanName) from OtherPolicy where OtherPolicyInternalNo = :key", {{"key", key}}).toString();
+    if (db.Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :key", {{"key", key}}) &&
+        !ask->MayLose(Tr("Premium Deposit") + ", Details exists for Policy No : " + number +
+                      "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
+        throw Abort{};
+    ledger::spdOtherPolicy(db, key);
+}
+
 Entity OtherPolicy()
 {
     return {.name = "OtherPolicy",
@@ -121,7 +135,7 @@ Entity OtherPolicy()
             .check = CheckOtherPolicy,
             .recheck = Recheck,
             .rules = OtherPolicyRules(),
-            .remove = ledger::spdOtherPolicy,
+            .remove = Delete,
             .pages = {{"Main", MainFields()},
                       {"Agency & Nominee", AgencyFields()},
                       {"Premium / Remark",

@@ -4,6 +4,8 @@
 #include "core/Modes.h"
 #include "lines/Checks.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -22,7 +24,10 @@ void FollowCompany(Row p)
     Codes agencies = codes::Of(Db().Run(
         "select AgencyName, AgencyInternalNo from Agency where coalesce(CompanyShortName, :company) = :company order by AgencyName", company));
     if (p.Has("AgencyInternalNo") && !std::ranges::count(agencies, p.Value("AgencyInternalNo"), &Codes::value_type::second)) {
-        Refuse(p.Woke("AgencyInternalNo") && p.Changed("AgencyInternalNo"), "This agency is registered under another company", "AgencyInternalNo");
+        // An older policy may have had it, and gets it back.
+        if (p.Woke("AgencyInternalNo") && p.Changed("AgencyInternalNo") &&
+            !ask->Yes(Tr("This agency is registered under another company. Do you want to choose it all the same?")))
+            throw Abort{};
         if (p.Woke("CompanyShortName")) p["AgencyInternalNo"] = QVariant();
         const Codes own = codes::Of(
             Db().Run("select AgencyName, AgencyInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", p.Int("AgencyInternalNo")}}));

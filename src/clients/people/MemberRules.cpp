@@ -7,6 +7,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -86,9 +87,14 @@ void FollowBirthDate(Row member)
     member["ActualBirthDate"] = member.Value("BirthDate");
     const Row client = member.In("Client");
     if (!member.Has("BirthDate")) return;
-    if (!IsAdult(member.Value("BirthDate")))
+    if (!IsAdult(member.Value("BirthDate"))) {
+        const bool isStored = !client.IsNew() && client.Bit("Married");
+        if (isStored && !ask->MayLose(Tr("With this date of birth %1 is a child. The wedding date and what is known of the health of the spouse will "
+                                         "be removed. Do you want to continue ?")
+                                          .arg(member.Text("Name"))))
+            throw Abort{};
         client["Married"] = false;
-    else if (!IsAdult(OrAssumed(member, member.Before("BirthDate"))))    // A date that is corrected divorces nobody.
+    } else if (!IsAdult(OrAssumed(member, member.Before("BirthDate"))))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();
 }
 

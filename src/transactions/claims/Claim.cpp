@@ -12,6 +12,7 @@
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/claims/ConversionRules.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 using namespace document;
@@ -92,13 +93,22 @@ std::pair<QString, QString> AddresseeAndFamily(Row claim)
     return family.next() ? std::pair(family.value(0).toString(), family.value(1).toString()) : std::pair<QString, QString>();
 }
 
+// Some plans go on covering the life when the maturity is paid, and a few can then still be surrendered.
+bool IsOwedAfterMaturity(Row claim, const TdmPolicy& policy)
+{
+    if (DateOf(claim) < policy.GetMaturityDate() || !(IsDeath(claim) || IsOfType(claim, "SU"))) return false;
+    const Worth worth = Worth::Of(claim.Int(policyKey), DateOf(claim));
+    const Figure left = IsDeath(claim) ? worth.RiskCover() : worth.SurrenderValue();
+    return left.value_or(1) > 0;    // What can't be worked out may be owed.
+}
+
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
 // while it covered the life.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
-    const bool wasCovered = DateOf(claim) < policy.GetMaturityDate() || (policy.plan && policy.plan->traits.surrenderToAge);
-    const bool isOwed = (IsOfType(claim, "MA") || IsOfType(claim, "SB") || wasCovered) && !others.Find({{"MaturityType", "MA"}});
-    if (!isOwed || policy.GetCurrentStatus() != "M") RefuseClosed(policy);
+    const bool isOwed =
+        (IsOfType(claim, "MA") || IsOfType(claim, "SB") || DateOf(claim) < policy.GetMaturityDate()) && !others.Find({{"MaturityType", "MA"}});
+    if (policy.GetCurrentStatus() != "M" || !(isOwed || IsOwedAfterMaturity(claim, policy))) RefuseClosed(policy);
 }
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)

@@ -84,14 +84,14 @@ void FollowType(Row d)
 }
 
 // Where a receipt of a later day was entered first, that has taken the premiums which this one has paid.
-void CheckAdvance(const TdmPolicy& policy, int count, QDate paidOn)
+void CheckAdvance(Row d, const TdmPolicy& policy, int count, QDate paidOn)
 {
     const int paid = std::min(count, int(policy.Dues.size()));
     if (!policy.plan || policy.plan->traits.advance || paid <= policy.CountUpTo(paidOn.addMonths(2))) return;
-    const QDate later =
-        Db().Date("select min(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                  "where PolicyPropInternalNo = :policy and DepositType = 'P' and BounceDate is null and Date > :day",
-                  {{"policy", policy.PolicyPropInternalNo}, {"day", paidOn}});
+    const QDate later = Db().Date(
+        "select min(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+        "where PolicyPropInternalNo = :policy and DepositType = 'P' and BounceDate is null and Date > :day and PremiumDepositInternalNo < :own",
+        {{"policy", policy.PolicyPropInternalNo}, {"day", paidOn}, {"own", d.Value("PremiumDepositInternalNo")}});
     Refuse(later.isValid(),
            "The Premium Deposit of " + FormatDate(later) +
                " was entered first and has paid this premium. Please delete it, and enter both in the order of their dates",
@@ -112,7 +112,7 @@ void FollowPolicy(Row d)
     d["ProposedCount"] = due;
     d["PricedOn"] = Standing(policy);
     const int count = d.Int("NoOfInstallment");
-    if (isCounted) CheckAdvance(policy, count, paidOn);
+    if (isCounted) CheckAdvance(d, policy, count, paidOn);
     const plans::Arrears price = policy.GetPrice(count, paidOn);
     const bool isInTime = d.Bit("PaidWhenDue");
     d["PremiumAmount"] = price.Premiums;

@@ -68,17 +68,24 @@ void AddUp(Row d)
 }
 
 // The deposits of a policy are entered and changed in the order of their dates.
-void RefuseLaterDeposits(Row d)
+void RefuseLaterDeposits(Row d, const QVariant& policy, const QVariant& day)
 {
     QSqlQuery later =
         Db().Run("select p.PolicyNo, t.Date from OtherPremiumDeposit o join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
                  "join InsuranceTransaction t on t.TransactionInternalNo = o.OtherPremiumDepositInternalNo "
                  "where o.OtherPolicyInternalNo = :policy and o.OtherPremiumDepositInternalNo <> :own and t.Date > :day order by t.Date desc",
-                 {{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}, {"day", DateOf(d)}});
+                 {{"policy", policy}, {"own", d.Value(ownKey)}, {"day", day}});
     if (later.next())
         throw DatabaseError{"Premiums have deposited for the policy " + later.value(0).toString() + " on " +
                                 FormatDate(Normal(Type::Date, later.value(1)).toDate()) + "\nDeposits are allowed after this date only",
                             date};
+}
+
+// Nor does one leave its place before others: it could not be put back there.
+void RefuseLaterDeposits(Row d)
+{
+    RefuseLaterDeposits(d, d.Value(otherKey), DateOf(d));
+    if (!d.IsNew()) RefuseLaterDeposits(d, d.Before(otherKey), d.In("InsuranceTransaction").Before("Date"));
 }
 
 void Check(Row d)

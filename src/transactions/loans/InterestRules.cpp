@@ -2,6 +2,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
@@ -16,8 +17,34 @@ namespace {
 const QString ownKey = "InterestPaymentInternalNo", detailKey = "InterestPaymentDetailInternalNo", firstDue = "FirstUnpaidLoanInstallmentDate";
 
 RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
-int CountPending(Row payment) { return CountLoanInterestDue(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
-Money LoanPending(Row payment) { return GetLoanAmountOnDate(payment.Int(policyKey), DateOf(payment)); }
+PreviousLoan LoanBefore(Row payment) { return FindPreviousLoan(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
+
+// The dues of the loan that the deposit finds on its day: those that it has taken already and the unpaid ones. Once a later document has closed the
+// loan, the ledger keeps no unpaid ones: these have the amount here that the loan had agreed.
+using OpenDues = std::map<QDate, std::optional<Money>>;
+OpenDues FindOpenDues(Row payment, const PreviousLoan& loan)
+{
+    OpenDues dues;
+    std::set<QDate> paidMonths;
+    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day.
+    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo from LoanInterestDue d "
+                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy",
+                             {{"policy", payment.Int(policyKey)}});
+    while (due.next()) {
+        const QDate day = Normal(Type::Date, due.value(0)).toDate();
+        const int paidBy = due.value(1).toInt();
+        if (paidBy) paidMonths.insert(monthOf(day));
+        if (paidBy ? paidBy == payment.Int(ownKey) : due.value(2).toInt() == loan.key) dues[day];
+    }
+    if (!loan.isClosed || loan.amount <= 0 || !loan.firstDue.isValid()) return dues;
+    const TdmPolicy policy(payment.Int(policyKey));
+    const QDate end = ledger::LoanEnd(policy, policy.GetMaturityDate(), loan.date);
+    for (int months = 0; loan.firstDue.addMonths(months) <= end; months += 6)
+        if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
+            dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
+    return dues;
+}
+int CountUpTo(QDate day, const OpenDues& dues) { return int(std::distance(dues.begin(), dues.upper_bound(day))); }
 
 int CountTicked(Row payment)
 {
@@ -27,10 +54,12 @@ int CountTicked(Row payment)
 void RefreshPendingDues(Row payment)
 {
     const bool known = payment.Has(policyKey) && DateOf(payment).isValid();
+    const PreviousLoan loan = LoanBefore(payment);
+    const OpenDues dues = FindOpenDues(payment, loan);
     ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)));
-    payment["FULI"] = known ? GetFirstUnpaidLoanInterestDate(payment.Int(policyKey), payment.Int(ownKey)) : QDate();
-    payment["InstallmentDue"] = known ? QVariant(CountPending(payment)) : QVariant();
-    payment["LoanAmount"] = LoanPending(payment);
+    payment["FULI"] = known && !dues.empty() ? dues.begin()->first : QDate();
+    payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), dues)) : QVariant();
+    payment["LoanAmount"] = loan.amount;
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
 }
 
@@ -38,13 +67,23 @@ void RefreshPendingDues(Row payment)
 void LoadInterestDues(Row payment)
 {
     RecordSet& dues = Dues(payment);
-    dues.OpenBy("select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
-                "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.DueDate <= :upTo)) order by d.DueDate",
-                {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"upTo", DateOf(payment).addMonths(2)}});
+    const PreviousLoan loan = LoanBefore(payment);
+    const QDate upTo = DateOf(payment).addMonths(2);
+    dues.OpenBy(
+        "select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
+        "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.LoanInternalNo = :loan and d.DueDate <= :upTo)) "
+        "order by d.DueDate",
+        {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"loan", loan.key}, {"upTo", upTo}});
+    for (const auto& [day, amount] : FindOpenDues(payment, loan))
+        if (amount && day <= upTo)
+            dues.Add({{"LoanInterestDueInternalNo", Db().GetNextId("LoanInterestDue")},
+                      {"LoanInternalNo", loan.key},
+                      {"DueDate", day},
+                      {"Amount", QVariant::fromValue(*amount)}});
     for (const Row& due : dues.Rows()) {
         // The 31st that February has cut to the 28th may have stayed there, three days short of a whole half-year.
         due["InstallmentCount"] = WholeMonths(payment.Date("FULI"), due.Date("DueDate").addDays(3)) / 6 + 1;
-        due["Selected"] = due.Has(ownKey);
+        due["Selected"] = !due.IsNew() && due.Has(ownKey);
     }
 }
 
@@ -62,7 +101,9 @@ void TieCountAndTicks(Row payment)
     payment["NoOfInstallment"] = count;
     Money amount;
     int place = 0;
-    for (const Row& due : Dues(payment).Rows()) {
+    std::vector<Row> dues = Dues(payment).Rows();
+    std::ranges::stable_sort(dues, {}, [](Row due) { return due.Date("DueDate"); });
+    for (const Row& due : dues) {
         if (byCount) due["Selected"] = place++ < count;
         const bool taken = due.Bit("Selected");
         due[ownKey] = taken ? payment.Value(ownKey) : QVariant();
@@ -78,7 +119,7 @@ void CalcLateFee(Row payment)
     const QDate day = DateOf(payment);
     payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
                                                  .DOC = policy.DOC,
-                                                 .LoanDate = GetLoanDateOnDate(policy.PolicyPropInternalNo, day.addDays(-1)),
+                                                 .LoanDate = LoanBefore(payment).date,
                                                  .FirstDue = payment.Date("FULI"),
                                                  .Count = payment.Int("NoOfInstallment"),
                                                  .Principal = payment.Amount("LoanAmount"),
@@ -134,7 +175,10 @@ void ValidatePayment(Row payment)
            policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
     Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
-    Refuse(principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
+    // An earlier payment that was deleted since bars no other correction.
+    const bool isReckonedAnew = payment.Changed(policyKey) || payment.Changed("Principal") || payment.Changed("NoOfInstallment") ||
+                                payment.In("InsuranceTransaction").Changed("Date");
+    Refuse(isReckonedAnew && principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
            "NoOfInstallment");
     Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
     Refuse(IsPartRepayment(payment) && !(payment.Has("FirstInstallment") && payment.Has("RemainingInstallment")),
@@ -147,7 +191,9 @@ void ValidatePayment(Row payment)
 
 void Recheck(Row payment)
 {
-    const bool isOutdated = CountPending(payment) != payment.Int("InstallmentDue") || LoanPending(payment) != payment.Amount("LoanAmount");
+    const PreviousLoan loan = LoanBefore(payment);
+    const bool isOutdated =
+        loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), FindOpenDues(payment, loan)) != payment.Int("InstallmentDue");
     RefuseOutdated(isOutdated && payment.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
 }

@@ -19,31 +19,13 @@ using namespace document;
 namespace {
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
-struct PreviousLoan {
-    Money amount{};
-    QDate date{}, firstUnpaid{};
-};
-
-// The latest loan before this one, which this one repays. What a deposit left of a loan counts from the day of the deposit.
-PreviousLoan FindPreviousLoan(Row loan)
-{
-    QSqlQuery found = Db().Run("select l.Amount, t.Date, (select min(DueDate) from LoanInterestDue d "
-                               "where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null) "
-                               "from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
-                               "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :loan "
-                               "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :loan)) "
-                               "order by t.Date desc, l.LoanInternalNo desc limit 1",
-                               {{"policy", loan.Int(policyKey)}, {"loan", loan.Value("LoanInternalNo")}, {"day", DateOf(loan)}});
-    if (!found.next()) return {};
-    return {Normal(Type::Money, found.value(0)).value<Money>(), Normal(Type::Date, found.value(1)).toDate(),
-            Normal(Type::Date, found.value(2)).toDate()};
-}
+PreviousLoan LoanBefore(Row loan) { return FindPreviousLoan(loan.Int(policyKey), loan.Int("LoanInternalNo"), DateOf(loan)); }
 
 void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
-    const PreviousLoan previous = FindPreviousLoan(loan);
+    const PreviousLoan previous = LoanBefore(loan);
     ShowPolicy(loan, policy);
     const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
     loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
@@ -83,17 +65,21 @@ void CalcNetAmount(Row loan)
     loan["NetAmount"] = std::max(balance - loan.Amount("xCharge") - loan.Amount("RevivalDeduction"), Money());
 }
 
-// Names the dues in the loan's time that are paid already. Empty if there are none.
+// Names the dues that are paid already, in the time that the loan has now or had before. Empty if there are none.
 QString CheckPaidInterestDues(Row loan)
 {
-    const QDate from = loan.Date(firstDue), to = loan.Date("ToDate");
-    QSqlQuery dues = Db().Run("select DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
-                              "where l.PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo > 0 and DueDate between :from and :to "
-                              "order by DueDate",
-                              {{"policy", loan.Int(policyKey)}, {"from", from}, {"to", from < to ? to : QDate(9999, 12, 31)}});
+    std::set<QDate> paid;
+    const auto find = [&](const QVariant& policy, QDate from, QDate to) {
+        QSqlQuery dues = Db().Run("select DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                                  "where l.PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo > 0 and DueDate between :from and :to",
+                                  {{"policy", policy}, {"from", from}, {"to", from < to ? to : QDate(9999, 12, 31)}});
+        while (dues.next()) paid.insert(Normal(Type::Date, dues.value(0)).toDate());
+    };
+    find(loan.Value(policyKey), loan.Date(firstDue), loan.Date("ToDate"));
+    if (!loan.IsNew()) find(loan.Before(policyKey), loan.Before(firstDue).toDate(), loan.Before("ToDate").toDate());
+    if (paid.empty()) return {};
     QStringList dates;
-    while (dues.next()) dates << FormatDate(Normal(Type::Date, dues.value(0)).toDate());
-    if (dates.isEmpty()) return {};
+    for (const QDate due : paid) dates << FormatDate(due);
     return "Loan Interest already received for due dates " + dates.join(", ") +
            ". Changes can only be allowed if Loan interest payment is deleted for the above dates.";
 }
@@ -134,7 +120,7 @@ void Recheck(Row loan)
                                 std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
-    const bool isOutdated = FindPreviousLoan(loan).amount != loan.Amount("PreviousAmount");
+    const bool isOutdated = LoanBefore(loan).amount != loan.Amount("PreviousAmount");
     RefuseOutdated(isOutdated && loan.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
     RefuseOutdated(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
@@ -176,6 +162,27 @@ List LoanRegister()
                         {"Remaing Installment", "RemainingInstallment"},
                         {"Next Due", "DueDate"}}};
 }
+}
+
+PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
+{
+    RecordSet found(Db(), "select l.*, t.Date, (select min(DueDate) from LoanInterestDue d "
+                          "where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null) as DueDate "
+                          "from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
+                          "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :document "
+                          "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :document)) "
+                          "order by t.Date desc, l.LoanInternalNo desc limit 1");
+    found.Open({{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
+    const Row loan = found.Current();
+    if (!loan) return {};
+    return {.key = loan.Int("LoanInternalNo"),
+            .amount = loan.Amount("Amount"),
+            .date = loan.Date("Date"),
+            .firstUnpaid = loan.Date("DueDate"),
+            .firstDue = loan.Date(firstDue),
+            .firstInstallment = loan.Amount("FirstInstallment"),
+            .remainingInstallment = loan.Amount("RemainingInstallment"),
+            .isClosed = loan.Has("InterestPaymentInternalNo")};
 }
 
 QDate FirstInterestDate(QDate commencement, QDate day)

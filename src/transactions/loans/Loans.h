@@ -8,6 +8,19 @@ Entity InterestPayment();
 // An advance that the agent's own agency has taken.
 Entity AgencyLoan();
 
+// The loan that a document of the policy follows: the latest one before it, which a newer loan includes and a deposit repays. What a deposit left of
+// a loan counts from the day of the deposit.
+struct PreviousLoan {
+    int key = 0;
+    Money amount{};
+    QDate date{}, firstUnpaid{};
+    // The terms of its interest.
+    QDate firstDue{};
+    Money firstInstallment{}, remainingInstallment{};
+    bool isClosed = false;
+};
+PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day);
+
 // When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it.
 QDate FirstInterestDate(QDate commencement, QDate day);
 // Begins today's payment of all the interest that is due on a policy's loan.

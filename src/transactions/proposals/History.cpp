@@ -59,7 +59,7 @@ void FollowPregnancy(Row female)
 
 // ---- Questions of health
 
-// A child is asked other questions. Answers to questions that are no longer asked go.
+// A child is asked other questions. Answers to questions that are no longer asked go, but not without a question.
 void ListQuestions(Row p)
 {
     RecordSet &questions = p.Lines("Questions"), &answers = p.Lines("ProposalPersonalHistory");
@@ -75,8 +75,12 @@ void ListQuestions(Row p)
     questions.Open();
     questions.Append({"PersonalHistoryInternalNo", "Description", "Compulsory", "Selected", "Remark"}, rows);
     if (!p.Woke("RelationWithHolder")) return;
-    for (const Row& answer : answers.Rows())
-        if (!questions.Find({{"PersonalHistoryInternalNo", answer.Value("PersonalHistoryInternalNo")}})) answers.Remove(answer);
+    std::vector<Row> others = answers.Rows();
+    std::erase_if(others, [&](Row answer) { return questions.Find({{"PersonalHistoryInternalNo", answer.Value("PersonalHistoryInternalNo")}}); });
+    if (!others.empty() &&
+        !ask->MayLose(Tr("A child is asked other medical questions. The answers entered will be removed. Do you want to continue ?")))
+        throw Abort{};
+    for (const Row& answer : others) answers.Remove(answer);
 }
 
 // A ticked question has a row with its answer. Typing an answer ticks it, and a compulsory one stays ticked.

@@ -115,6 +115,21 @@ TEST_P(MemberRecord, HistoryFollowsTheFamily)
     EXPECT_EQ(db->Int("select count(*) from FamilyHistory"), 4);
 }
 
+TEST_P(MemberRecord, NobodyIsDivorcedUnaskedByAWrongYearOfBirth)
+{
+    Fill();
+    client()["Married"] = true;
+    client()["WeddingAnniversary"] = QDate(2004, 5, 1);
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_EQ(RefusalOf([&] { member()["BirthDate"] = QDate(2018, 3, 15); }), "stopped");
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2004, 5, 1));
+    EXPECT_TRUE(Relatives().contains("Husband"));
+}
+
 TEST_P(MemberRecord, AnAdultMustSayWhetherMarried)
 {
     Fill();

@@ -161,6 +161,26 @@ TEST_P(Claims, ADeathIsTakenAfterTheMaturityWhereTheLifeWasCovered)
     }
 }
 
+// Plans 149 and 815 cover the life up to the age of 100, and plan 179 half of its sum for half as many years.
+TEST_P(Claims, WhatAPlanCoversAfterItsTermIsOwedOnce)
+{
+    const char* matured = "This Policy is Matured";
+    for (const auto& [plan, afterDeath, afterSurrender] : {std::tuple{149, "", ""}, {815, "", ""}, {179, "", matured}, {814, matured, matured}})
+        for (const auto& [type, refusal, status] : {std::tuple{"DT", afterDeath, "C"}, {"SU", afterSurrender, "S"}}) {
+            SCOPED_TRACE(QString("%1 %2").arg(plan).arg(type).toStdString());
+            const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});
+            db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
+            Add(Claim(), ClaimOf(policy, "MA"));
+            EXPECT_EQ(Refused(Claim(), ClaimOf(policy, type, {2026, 12, 1})), refusal);
+            const QString now =
+                db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}).toString();
+            EXPECT_EQ(now, QString(refusal).isEmpty() ? status : "M");
+            if (now != "M") {
+                EXPECT_NE(Refused(Claim(), ClaimOf(policy, "DT", {2026, 12, 2})), "") << "a second time";
+            }
+        }
+}
+
 TEST_P(Claims, ANewNomineeCountsFromTodayOn)
 {
     const auto conversion = MakeModule(*db, Conversion());

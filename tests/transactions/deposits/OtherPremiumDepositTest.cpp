@@ -5,14 +5,14 @@
 // A post office policy of 15 October 2024 with quarterly premiums of 1,000 for two years, unpaid since 15 January 2025.
 class OtherInsurers : public DocumentBook {
 protected:
-    static Values Usual(const char* company = "PST")
+    static Values Usual(const char* company = "PST", const char* number = "RD-1")
     {
-        return {{"CompanyShortName", company}, {"PolicyNo", "RD-1"},   {"HolderInternalNo", client}, {"Date", QDate(2024, 10, 15)},
+        return {{"CompanyShortName", company}, {"PolicyNo", number},   {"HolderInternalNo", client}, {"Date", QDate(2024, 10, 15)},
                 {"PlanName", "Deposit"},       {"SumAssured", 10'000}, {"Premium", 1'000},           {"AgencyInternalNo", agency}};
     }
-    int AddQuarterly()
+    int AddQuarterly(const char* number = "RD-1")
     {
-        Begin(policy, Usual());
+        Begin(policy, Usual("PST", number));
         Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 2}, {"Mode", "Q"}, {"LastUnPaidPremium", QDate(2025, 1, 15)}});
         policy.FormSave();
         return policy.Key().toInt();
@@ -119,6 +119,45 @@ TEST_P(OtherInsurers, DepositsKeepToTheirDates)
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 6);
     EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 0);
+}
+
+// Whoever moved it by a slip could not put it back.
+TEST_P(OtherInsurers, ADepositStaysBeforeTheLaterOnes)
+{
+    const int key = AddQuarterly(), other = AddQuarterly("RD-2");
+    const int first = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 1, 20)}, {otherKey, key}});
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    for (const auto& [column, slip] : {std::pair<QString, QVariant>{otherKey, other}, {"Date", QDate(2025, 5, 20)}}) {
+        deposit.FormShowRecord(first);
+        Fill(deposit, {{column, slip}, {"NoOfInstallment", 1}});
+        EXPECT_EQ(Save(deposit), "Premiums have deposited for the policy RD-1 on 20/04/2025\nDeposits are allowed after this date only");
+    }
+}
+
+TEST_P(OtherInsurers, AgencyOfAnotherCompanyIsTakenAfterAQuestion)
+{
+    const int key = AddQuarterly();
+    db->Run("update Agency set CompanyShortName = 'LIC' where AgencyInternalNo = :own", {{"own", agency}});
+    const QVariant others = db->Value("select AgencyInternalNo from Agency where AgencyName = 'Others'");
+    for (const QVariant& other : {others, QVariant(agency)}) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{"AgencyInternalNo", other}});
+        EXPECT_EQ(Save(policy), "");
+    }
+    EXPECT_EQ(answers.said, QStringList("This agency is registered under another company. Do you want to choose it all the same?"));
+    EXPECT_EQ(db->Int("select AgencyInternalNo from OtherPolicy"), agency);
+}
+
+TEST_P(OtherInsurers, GoWithTheirDepositsOnlyAfterTheQuestion)
+{
+    const int key = AddQuarterly();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_EQ(Delete(OtherPolicy(), key), "stopped");
+    EXPECT_TRUE(answers.said.value(0).startsWith("Premium Deposit, Details exists for Policy No : RD-1\n")) << answers.said.join('|').toStdString();
+    answers.yes = true;
+    EXPECT_EQ(Delete(OtherPolicy(), key), "");
 }
 
 TEST_P(OtherInsurers, TheYearOfAGeneralInsurerGoesWithIt)

@@ -115,6 +115,18 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
     EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
 }
 
+// Elsewhere the interest would be owed once more.
+TEST_P(PolicyLoans, LeaveNoPaidInterestBehind)
+{
+    const int key = Lend({2025, 3, 15}, 40'000), other = AddPolicy();
+    Pay({2025, 9, 15}, 1);
+    for (const auto& [column, slip] : {std::pair<QString, QVariant>{policyKey, other}, {"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 15)}}) {
+        loan.FormShowRecord(key);
+        Fill(loan, {{column, slip}});
+        EXPECT_TRUE(Save(loan).startsWith("Loan can't be Saved. Loan Interest already received for due dates 15/09/2025. ")) << qPrintable(column);
+    }
+}
+
 TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
 {
     const int first = Add(Loan(), {{policyKey, policy}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}, {"ToDate", QDate(2025, 12, 15)}});
@@ -210,6 +222,69 @@ TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
     EXPECT_EQ(Running(), QStringList());
     EXPECT_EQ(Delete(InterestPayment(), rest), "");
     EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
+}
+
+// The balance that a deposit leaves is not the loan that it repays.
+TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const QStringList columns{"LoanPending", "InterestAmount", "LateFee", "BalanceLoanAmount", "FirstInstallment", "RemainingInstallment"};
+    const auto moved = [&](QDate from, int paid, int principal, QDate to, int count) {
+        const int key = Pay(from, paid, principal);
+        payment.FormShowRecord(key);
+        const QString now = Texts(Fill(payment, {{"Date", to}, {"NoOfInstallment", count}}), columns);
+        EXPECT_EQ(Save(payment), "");
+        EXPECT_EQ(Delete(InterestPayment(), key), "");
+        EXPECT_EQ(Texts(Begin(payment, {{"Date", to}, {policyKey, policy}, {"NoOfInstallment", count}, {"Principal", principal}}), columns), now)
+            << "typed at once";
+        return now;
+    };
+    EXPECT_EQ(moved({2025, 9, 20}, 1, 10'000, {2025, 9, 22}, 1), "40,000 1900 0 30000 1362 1425");
+    EXPECT_EQ(moved({2025, 9, 20}, 1, 40'000, {2025, 9, 22}, 1), "40,000 1900 0 0 0 0");
+    Pay({2025, 9, 15}, 1);
+    EXPECT_EQ(moved({2026, 2, 20}, 0, 10'000, {2026, 3, 20}, 1), "40,000 1900 0 30000 1401 1425") << "with a due between the days";
+    // An instalment paid ahead was forgotten.
+    payment.FormShowRecord(Pay({2026, 2, 10}, 0, 10'000));
+    EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), {"InterestAmount", "LateFee"}), "1900 0");
+}
+
+TEST_P(PolicyLoans, AWrongFirstDateOfTheBalanceCanBePutRight)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int key = Pay({2026, 3, 20}, 2, 10'000);
+    const QStringList right = Running();
+    for (const QDate first : {QDate(2026, 2, 15), QDate(2026, 9, 15)}) {
+        payment.FormShowRecord(key);
+        Fill(payment, {{"FirstUnpaidLoanInstallmentDate", first}, {"FirstInstallment", 1'401}, {"RemainingInstallment", 1'425}});
+        EXPECT_EQ(Save(payment), "");
+    }
+    EXPECT_EQ(Running(), right);
+}
+
+// Its due has gone with the loan that the later document closed.
+TEST_P(PolicyLoans, InterestIsEnteredAgainAlsoBeforeALaterRepaymentOrLoan)
+{
+    for (const bool isRepaid : {true, false}) {
+        const int first = Lend({2025, 3, 15}, 40'000), paid = Pay({2026, 3, 15}, 2);
+        const int later = isRepaid ? Pay({2026, 3, 20}, 0, 10'000) : Lend({2026, 3, 20}, 60'000);
+        const QStringList dues = Stored("select DueDate, Amount from LoanInterestDue order by DueDate");
+        for (const int count : {1, 2}) {
+            payment.FormShowRecord(paid);
+            Fill(payment, {{"NoOfInstallment", count}});
+            EXPECT_EQ(Save(payment), "");
+        }
+        EXPECT_EQ(Delete(InterestPayment(), paid), "");
+        if (isRepaid) {
+            payment.FormShowRecord(later);
+            Fill(payment, {{"ReceiptNo", 4'711}});
+            EXPECT_EQ(Save(payment), "");
+        }
+        const int again = Pay({2026, 3, 15}, 2);
+        EXPECT_EQ(Stored("select DueDate, Amount from LoanInterestDue order by DueDate"), dues);
+        EXPECT_EQ(Delete(InterestPayment(), again), "");
+        EXPECT_EQ(Delete(isRepaid ? InterestPayment() : Loan(), later), "");
+        EXPECT_EQ(Delete(Loan(), first), "");
+    }
 }
 
 TEST_P(PolicyLoans, AreGivenAnewOnTheDayOfTheirRepayment)

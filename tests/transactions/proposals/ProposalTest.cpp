@@ -360,6 +360,16 @@ TEST_P(Proposals, WhatWasAnsweredForOneLifeIsNotSaidOfAnother)
     EXPECT_FALSE(p.Has("HolderInternalNo")) << "nobody is his own child";
 }
 
+TEST_P(Proposals, AWrongRelationTakesNoMedicalAnswerUnasked)
+{
+    Begin(proposal, {{"RelationWithHolder", "W"}, {"ProposerInternalNo", client}, {"HolderInternalNo", wife}});
+    proposal.Set("Questions").At(1)["Remark"] = "Malaria in 2019";
+    answers.yes = false;
+    EXPECT_EQ(RefusalOf([&] { Fill(proposal, {{"RelationWithHolder", "C"}}); }), "stopped");
+    EXPECT_EQ(proposal.Set("Questions").At(1).Text("Remark"), "Malaria in 2019");
+    EXPECT_EQ(proposal.Set("ProposalPersonalHistory").Count(), 1);
+}
+
 // In an earlier proposal's line, another number is another policy.
 TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
 {
