@@ -9,7 +9,8 @@ namespace companion {
 void ShowDueReminders(Database& db, Screens& screens)
 {
     RecordSet coming(
-        db, "select * from Appointment where ShowAlert = 1 and AppointmentDate >= :today and (AlarmBefore is not null or AlarmOn is not null)");
+        db, "select a.*, coalesce(m.Name, a.Name) as CurrentName from Appointment a left join Member m on m.MemberInternalNo = a.MemberInternalNo "
+            "where ShowAlert = 1 and AppointmentDate >= :today and (AlarmBefore is not null or AlarmOn is not null)");
     coming.Open({{"today", Today()}});
     const QDateTime now = Now(), minute(now.date(), QTime(now.time().hour(), now.time().minute()));
     std::vector<Row> due = coming.Rows();
@@ -24,7 +25,7 @@ void ShowDueReminders(Database& db, Screens& screens)
     std::vector<QVariantList> lines;
     for (const Row& row : due) {
         keys << row.Value("AppointmentInternalNo");
-        lines.push_back({appointments::AppointmentMoment(row).toString("dd/MM/yyyy HH:mm"), row.Value("Name"), row.Value("Place"),
+        lines.push_back({appointments::AppointmentMoment(row).toString("dd/MM/yyyy HH:mm"), row.Value("CurrentName"), row.Value("Place"),
                          row.Value("Phone1"), row.Value("Phone2"), row.Value("Objective")});
     }
     const auto acknowledge = [&](Row) {

@@ -12,6 +12,7 @@ const std::map<QString, QString> lists{{"PolicyProposalHolder", "PolicyPropInter
                                        {"GroupPresentationMember", "GroupPresentationInternalNo"},
                                        {"BestCombinationMember", "BestCombinationInternalNo"},
                                        {"EmailSMSExcludeMember", "EmailSMSInternalNo"},
+                                       {"EmailSMSExcludeFamily", "EmailSMSInternalNo"},
                                        {"MemberAttachment", "AttachmentInternalNo"}};
 const QStringList ownData{"Client", "ClientBankDetail", "FamilyHistory", "ProspectiveClient"};
 

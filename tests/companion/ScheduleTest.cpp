@@ -578,6 +578,12 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         };
         EXPECT_GT(texts.filter("will be taken from your bank").size(), 0);
         EXPECT_EQ(texts.filter("will be taken from your bank").size(), std::ranges::count_if(rows, isPaidByBank));
+
+        const QString typed = "The office is closed on Monday";    // It is the same for them, too.
+        const QStringList sent =
+            Queue({{"Type", type}, {"SQLStatementID", statement}, {"SMSInternalNo", smsKey}, {"SMSMessage", typed}, {"DeliveryField", date}}, 200);
+        EXPECT_THAT(sent, Not(IsEmpty()));
+        EXPECT_THAT(sent, testing::Each(typed));
     }
 }
 
@@ -621,7 +627,10 @@ TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)
 
 TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
 {
-    const QStringList told = Queue({{"Type", "C"}, {"SQLStatementID", 4}, {"SMSMessage", "{PolicyNo}"}, {"DeliveryField", "MaturityDate"}}, 15'000);
+    const auto queue = [&] {
+        return Queue({{"Type", "C"}, {"SQLStatementID", 4}, {"SMSMessage", "{PolicyNo}"}, {"DeliveryField", "MaturityDate"}}, 15'000);
+    };
+    const QStringList told = queue();
     QMap<QString, std::pair<int, int>> byCategory;    // How many of the listed policies are told of.
     for (const NamedValues& row : Listed()) {
         const QString category =
@@ -632,6 +641,32 @@ TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
     EXPECT_LT(byCategory["T"].first, byCategory["T"].second) << "most term insurance pays nothing in life";
     EXPECT_GT(byCategory["A"].second, 0);
     EXPECT_EQ(byCategory["A"].first, byCategory["A"].second);
+
+    // Two premiums of seven were paid. The fund of a unit-linked policy is paid at its end all the same.
+    const QVariant client = db.Value("select HolderInternalNo from PolicyProposal where PolicyNo = :no", {{"no", told.value(0)}});
+    for (const int plan : {14, 805}) {
+        Put(db, "InsuranceTransaction", {{"TransactionInternalNo", 900'000 + plan}, {"Type", "POL"}, {"Date", QDate(2020, 1, 15)}});
+        Put(db, "PolicyProposal",
+            {{"PolicyPropInternalNo", 900'000 + plan},
+             {"PolicyNo", QString("lapsed %1").arg(plan)},
+             {"HolderInternalNo", client},
+             {"PlanInternalNo", plan},
+             {"Term", 7},
+             {"PremiumPayiTerm", 7},
+             {"Mode", "Y"},
+             {"SumAssured", 100'000},
+             {"Premium", 10'000},
+             {"LastUnPaidPremium", QDate(2022, 1, 15)},
+             {"PolicyStatus", "L"}});
+        Put(db, "PremiumDue",
+            {{"PremiumDueInternalNo", 900'000 + plan},
+             {"PolicyPropInternalNo", 900'000 + plan},
+             {"DueDate", QDate(2022, 1, 15)},
+             {"PremiumAmount", 10'000}});
+    }
+    EXPECT_EQ(queue().filter("lapsed"), QStringList("lapsed 805"));
+    for (const char* table : {"PremiumDue", "PolicyProposal"}) db.Run(QString("delete from %1 where PolicyPropInternalNo > 900000").arg(table));
+    db.Run("delete from InsuranceTransaction where TransactionInternalNo > 900000");
 }
 
 // The premiums and birthdays of six weeks, by the lists of schedules that run on different days.

@@ -5,6 +5,7 @@
 #include "figures/PolicyStates.h"
 #include "home/HomeList.h"
 #include "reports/premiums/Reports.h"
+#include "support/Refusal.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
 
 namespace {
@@ -299,6 +300,11 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                                              {{"key", policy.key}});
             return places::Read(FormatAmount("0.00", premium));
         };
+        if (state.name == "claimed") {
+            EXPECT_EQ(RefusalOf([&] { told(1); }), "1 Record(s) left out, since the client has died");
+            db->Run("delete from Maturity where MaturityType = 'DT'");    // The other policies are his, too.
+            continue;
+        }
         const auto due = expected.find(state.name);
         EXPECT_EQ(told(1), due == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(due->second)))
             << qPrintable(state.name);

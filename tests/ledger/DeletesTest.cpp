@@ -103,12 +103,13 @@ TEST_P(Deletes, LeaveNothingBehind)
         {"Combination", ledger::spdCombination, "Children ChildrenDetail Combination CombinationDetail CombinationRider Retirement"},
         {"PlanMix", ledger::spdPlanMix, "PlanMix PlanMixDetail PlanMixNeed PlanMixNeedDetail"},
         {"InsurancePlanNAV", [](Database& db, const QVariant&) { ledger::spdInsurancePlanNAV(db, D("1.1.2020")); }, "InsurancePlanNAV"},
-        {"EmailSMSQuery", ledger::spdEmailSMSMember, "EmailSMSExcludeMember EmailSMSQuery"},
+        {"EmailSMSQuery", ledger::spdEmailSMSMember, "EmailSMSExcludeFamily EmailSMSExcludeMember EmailSMSQuery"},
         {"ProspectiveClient", ledger::spdProspectiveClient, "ProspectiveClient", 1},
         {"Family", ledger::spdFamily,
          "Appointment Attachment BestCombination BestCombinationMember BestCombinationNeed BestCombinationPlan BestCombinationRider "
          "BestCombinationWithdrawal Children ChildrenDetail Client ClientBankDetail Combination CombinationDetail CombinationRider "
-         "EmailSMSExcludeMember Family FamilyHistory GroupPresentation GroupPresentationDetail GroupPresentationMember GroupPresentationRider "
+         "EmailSMSExcludeFamily EmailSMSExcludeMember Family FamilyHistory GroupPresentation GroupPresentationDetail GroupPresentationMember "
+         "GroupPresentationRider "
          "KeymanQuotation Member MemberAttachment Planner PlannerAsset PlannerIncome PlannerLiability PlannerMember PlannerNeed PlannerPolicy "
          "PlannerPolicyRider ProspectiveClient Quotation QuotationDetail QuotationDetailHolder QuotationDetailRider QuotationTopup Retirement "
          "SMSQueue",

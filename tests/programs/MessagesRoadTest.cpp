@@ -1,6 +1,7 @@
 #include "communication/SmsDesk.h"
 #include "communication/sms/Templates.h"
 #include "companion/ui/TfrmMain.h"
+#include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
 #include "platform/data/Show.h"
@@ -175,6 +176,59 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
     window.Login({}, {});
     EXPECT_TRUE(QTest::qWaitFor([&] { return server.Requests().last().contains("CheckValidity"); }));
     EXPECT_FALSE(soon.hasExpired());
+}
+
+TEST_P(SmsButtons, NobodyIsThankedForAChequeThatCameBackOrWrittenToAfterHisDeath)
+{
+    const Entity& entity = *screens.Find("PremiumDeposit");
+    RecordSet deposits(db, entity.list.sql);
+    deposits.AddColumn("Delete", Type::Bit);
+    deposits.Open({{"dtprmStartDate", day.addYears(-1)}, {"dtprmEndDate", day}});
+    const QVariantList dead = KeysIn(db, peopleWhoDied);
+    std::vector<Row> chosen;    // of three clients
+    for (const Row& row : deposits.Rows())
+        if (chosen.size() < 3 && row.Has("Mobile") && !row.Has("BounceDate") && !dead.contains(row.Value("MemberInternalNo")) &&
+            std::ranges::none_of(chosen, [&](Row other) { return other.Int("MemberInternalNo") == row.Int("MemberInternalNo"); }))
+            chosen.push_back(row);
+    const auto& [paid, returned, died] = std::tie(chosen.at(0), chosen.at(1), chosen.at(2));
+    returned["BounceDate"] = day;
+    Put(db, "Maturity",
+        {{"MaturityInternalNo", 900'001},
+         {"PolicyPropInternalNo", db.Value("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", died.Value("PolicyNo")}})},
+         {"MaturityType", "DT"},
+         {"DiedInternalNo", died.Value("MemberInternalNo")}});
+    for (const Row& row : chosen) row["Delete"] = true;
+
+    struct : Answers {
+        bool Yes(const QString& question) override
+        {
+            for (const Row& row : *chosen) ticks << row.Bit("Delete");
+            return Answers::Yes(question);
+        }
+        const std::vector<Row>* chosen;
+        QList<bool> ticks;
+    } user;
+    user.chosen = &chosen;
+    const auto send = [&](const std::vector<Row>& rows) {
+        const auto button = std::ranges::find(entity.list.buttons, "Send Sms...", &entity::Button::caption);
+        return RefusalOf([&] { button->pressAll({rows}, screens); });
+    };
+    EXPECT_EQ(send(chosen), "");
+    EXPECT_TRUE(user.said.value(0).contains("\n1 Record(s) left out, since the client has died\n1 Record(s) left out, since the cheque came back\n"))
+        << qPrintable(user.said.join('\n'));
+    EXPECT_EQ(user.ticks, QList<bool>({true, true, true})) << "while he is asked, he sees whom he has chosen";
+    EXPECT_EQ(server.Delivered().size(), 1);
+    EXPECT_TRUE(server.Delivered().join("").contains(paid.Text("PolicyNo")));
+    EXPECT_FALSE(paid.Bit("Delete"));
+    EXPECT_EQ(send({died}), "1 Record(s) left out, since the client has died");
+    EXPECT_EQ(send({returned}), "1 Record(s) left out, since the cheque came back");
+
+    const QVariant thanks = db.Value("select Message from SMS where SMSGroupInternalNo = 14");
+    db.Run("update SMS set Message = 'Your cheque came back on {BounceDate}' where SMSGroupInternalNo = 14");
+    EXPECT_EQ(send({returned}), "");
+    EXPECT_TRUE(server.Delivered().last().contains("Your cheque came back on 26/12/2026"));
+    db.Run("update SMS set Message = :text where SMSGroupInternalNo = 14", {{"text", thanks}});
+    db.Run("delete from Maturity where MaturityInternalNo = 900001");
 }
 
 TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)

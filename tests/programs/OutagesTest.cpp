@@ -121,6 +121,26 @@ TEST_F(Outages, AUserWhoMayHaveBeenAddedIsNotCalledRefused)
     DeleteUser(*desk, "outagesravi");
 }
 
+TEST_F(Outages, ARestoreThatMayHaveGoneThroughIsNotCalledFailed)
+{
+    struct : Answers {
+        bool GoesOn(const QString&) override { return false; }
+    } user;
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("Trivenska.Bak");
+    Put(**book, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Holi"}});
+    backup::BackupDatabase(*desk, archive);
+    (*book)->Run("delete from Caption");
+    book->Close();    // A restore wants the database for itself.
+    relay->staysDown = relay->losesCommit = true;
+    const QString told = RefusalOf([&] { backup::RestoreDatabase(*desk, archive); });
+    EXPECT_TRUE(told.contains("It may have been saved")) << qPrintable(told);
+    EXPECT_FALSE(told.contains("Could not restore"));
+    relay->down = false;
+    book->Open();
+    EXPECT_EQ(Stored("Holi"), 1);
+}
+
 // Not every place that saves can save again: an SMS would go out twice, and a user be refused as known.
 TEST_F(Outages, WhateverWasSavedWithoutAnAnswerIsAskedForUntilTheServerIsBack)
 {

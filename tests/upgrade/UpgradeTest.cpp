@@ -170,7 +170,10 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     db->Run("delete from Mode where PlanInternalNo = 14");
     db->Run("update InsurancePlan set PlanName = 'Own' where PlanInternalNo = 14");
     Put(*db, "Agency", {{"AgencyInternalNo", 7}, {"AgencyName", "A"}, {"AgencyCode", "A"}, {"DOCode", "D"}, {"LicenceNo", "L"}});
-    db->Execute("drop table Caption");
+    for (const int list : {1, 4})    // Four is "All Family".
+        Put(*db, "EmailSMSExcludeMember", {{"EmailSMSExcludeMemberInternalNo", list}, {"EmailSMSInternalNo", list}, {"MemberInternalNo", 7}});
+    Put(*db, "Family", {{"FamilyInternalNo", 7}, {"Name", "Rao"}, {"PrintName", "Rao"}});
+    for (const char* table : {"Caption", "EmailSMSExcludeFamily"}) db->Execute(QString("drop table ") + table);
     db->Execute("drop index ix_Agency_AgencyName");
     for (const QString column : {"DOCode", "InUse"}) db->Execute("alter table Agency drop column " + column);
     if (db->IsServer()) db->Execute("alter table BestCombinationPlan alter column BonusRateAfterPPT type integer");
@@ -190,6 +193,8 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyCode = 'A' and InUse = 1 and DOCode is null"), 1);
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others'"), 1);
     EXPECT_EQ(db->Int("select count(*) from Caption"), 0);
+    EXPECT_EQ(Text("select EmailSMSInternalNo from EmailSMSExcludeMember"), "1");
+    EXPECT_EQ(Text("select EmailSMSInternalNo from EmailSMSExcludeFamily where FamilyInternalNo = 7"), "4");
     db->Execute("drop index ix_Agency_AgencyName");
 }
 

@@ -61,6 +61,8 @@ void Check(Row row)
         Refuse(!row.Has("AlarmOn") || AlarmMoment(row) > AppointmentMoment(row), "Alarm On should be less than Appointment date and time", "AlarmOn");
     }
     row["ShowAlert"] = true;
+    if (row.Has("MemberInternalNo"))    // His name may have been corrected since.
+        row["Name"] = Db().Value("select Name from Member where MemberInternalNo = :member", {{"member", row.Value("MemberInternalNo")}});
     QueueReminder(row);
 }
 

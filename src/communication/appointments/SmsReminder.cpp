@@ -31,16 +31,25 @@ bool IsWanted(Row queued, Row appointment)
     return appointment.Bit("SendSMS") && queued.Text("Message") == wanted.text && queued.Text("MobileNo") == sms::NormaliseMobileNo(wanted.mobile) &&
            queued.Value("ScheduleOn").toDateTime() == wanted.scheduleOn;
 }
+
+// Whether the user wants a reminder that he hasn't had yet. One that is over stays over, whatever he notes on the appointment.
+bool IsAskedFor(Row appointment)
+{
+    return std::ranges::any_of(QStringList{"SendSMS", "AppointmentDate", "AppointmentTime", "AlarmType", "AlarmBefore", "AlarmOn"},
+                               [&](const QString& column) { return appointment.Changed(column); });
+}
 }
 
 void QueueReminder(Row appointment)
 {
     RecordSet& queue = appointment.Lines("SMSQueue");
     queue.Reopen();    // The companion may have handed it over meanwhile.
-    const bool isNew = appointment.Bit("SendSMS") && std::ranges::none_of(queue.Rows(), [&](Row row) { return IsWanted(row, appointment); });
+    const bool isNew = appointment.Bit("SendSMS") && std::ranges::none_of(queue.Rows(), [&](Row row) { return IsWanted(row, appointment); }),
+               isOver = AlarmMoment(appointment).addSecs(60) <= Now();
+    if (isNew && isOver && !IsAskedFor(appointment)) return;
     if (isNew) {
         Refuse(!IsMobileNumber(appointment.Text("MobileNo")) || !sms::IsValidMobileNo(appointment.Text("MobileNo")), "Invalid mobile no", "MobileNo");
-        Refuse(AlarmMoment(appointment).addSecs(60) <= Now(), "The alarm time is over, so no SMS can remind you", "SendSMS");
+        Refuse(isOver, "The alarm time is over, so no SMS can remind you", "SendSMS");
         if (!ask->Yes("SMS Reminder will be scheduled. Do you want to contine?")) throw Abort{};
     }
     for (const Row& row : queue.Rows())

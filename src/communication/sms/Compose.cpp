@@ -36,11 +36,12 @@ void ChooseList(Row form)
 {
     if (!form.Woke("list") || !form.Has("list")) return;
     const Values list{{"list", form.Value("list")}};
-    QSet<int> leftOut;
-    for (QSqlQuery found = Db().Run("select MemberInternalNo from EmailSMSExcludeMember where EmailSMSInternalNo = :list", list); found.next();)
-        leftOut << found.value(0).toInt();
     RecordSet chosen(Db(), "select Name, Query from EmailSMSQuery where EmailSMSInternalNo = :list");
     chosen.Open(list);
+    const auto [table, key] = ExclusionsOf(chosen.Current().Text("Name"));
+    QSet<int> leftOut;
+    for (QSqlQuery found = Db().Run("select " + key + " from " + table + " where EmailSMSInternalNo = :list", list); found.next();)
+        leftOut << found.value(0).toInt();
     FillRecipients(form.Lines(grid), chosen.Current(), leftOut);
     form["all"] = leftOut.isEmpty();
 }

@@ -18,11 +18,17 @@ const auto clientsAndProspects =
     "address home on family.AddressInternalNo = home.AddressInternalNo left join address permanent on client.PermanentAddressInternalNo = "
     "permanent.AddressInternalNo";
 
-// A query that doesn't run leaves the grid empty, so that it can be put right.
-void RefreshMembers(Row list)
+QSet<int> LeftOut(Row list)
 {
+    const auto [table, key] = ExclusionsOf(list.Text("Name"));
     QSet<int> leftOut;
-    for (const Row& line : list.Lines("EmailSMSExcludeMember").Rows()) leftOut << line.Int("MemberInternalNo");
+    for (const Row& line : list.Lines(table).Rows()) leftOut << line.Int(key);
+    return leftOut;
+}
+
+// A query that doesn't run leaves the grid empty, so that it can be put right.
+void ShowMembers(Row list, const QSet<int>& leftOut = {})
+{
     list["SelectAll"] = leftOut.isEmpty();
     try {
         FillRecipients(list.Lines("Members"), list, leftOut);
@@ -41,10 +47,11 @@ void KeepExclusions(Row list)
     QSet<int> unticked;
     for (const Row& member : list.Lines("Members").Rows())
         if (!member.Bit("Select") && member.Has("MemberInternalNo")) unticked << member.Int("MemberInternalNo");
-    RecordSet& lines = list.Lines("EmailSMSExcludeMember");
+    const auto [table, key] = ExclusionsOf(list.Text("Name"));
+    RecordSet& lines = list.Lines(table);
     for (const Row& line : lines.Rows())
-        if (!unticked.remove(line.Int("MemberInternalNo"))) lines.Remove(line);
-    for (const int member : unticked) lines.Add()["MemberInternalNo"] = member;
+        if (!unticked.remove(line.Int(key))) lines.Remove(line);
+    for (const int one : unticked) lines.Add()[key] = one;
 }
 
 void Remove(Database& db, const QVariant& key)
@@ -126,10 +133,13 @@ Entity EmailSMSMember()
     const If own{[](Row list) { return list.Bit("AllowChange"); }};
     return {.name = "EmailSMSMember",
             .caption = "Email & SMS Member",
-            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}, {"EnableFilter", Type::Bit}}}, {"EmailSMSExcludeMember"}},
+            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}, {"EnableFilter", Type::Bit}}},
+                       {"EmailSMSExcludeMember"},
+                       {"EmailSMSExcludeFamily"}},
             .newRow = [](Row list) { list["Query"] = clientsAndProspects; },
             .check = KeepExclusions,
-            .rules = {SelectAllRule("SelectAll", "Members"), {{"Query"}, RefreshMembers}},
+            .rules = {SelectAllRule("SelectAll", "Members"),
+                      {{"Query"}, [](Row list) { ShowMembers(list, list.Woke("Query") ? QSet<int>() : LeftOut(list)); }}},
             .remove = Remove,
             .pages = {{"Main",
                        {{"Name :", "Name", OwnName, Wide, own},
@@ -137,7 +147,7 @@ Entity EmailSMSMember()
                          "retrieve your own desired result.",
                          "", Wide},
                         {"Query :", "Query", Memo, own},
-                        {"Refresh List", "", Press{[](Row list, Screens&) { RefreshMembers(list); }}},
+                        {"Refresh List", "", Press{[](Row list, Screens&) { ShowMembers(list); }}},
                         {"Select All", "SelectAll"},
                         {"Enable Filter", "EnableFilter"},
                         {"", "Members", Ticks,

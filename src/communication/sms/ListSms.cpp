@@ -2,6 +2,7 @@
 #include "communication/sms/Figures.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -15,7 +16,7 @@ const QString noMobile = "Cannot send sms. Mobile No does not exist", noCellular
 
 QString TickOf(Row row) { return row.In().ColumnIndex("Selected") >= 0 ? "Selected" : "Delete"; }
 
-// Takes the ticks away at once, since the list may be read anew while the user is asked, and gives them back if nothing was sent.
+// Takes the ticks away before anything is sent, since the list may be read anew meanwhile, and gives them back if nothing was.
 class TicksOff {
 public:
     explicit TicksOff(const std::vector<Row>& rows)
@@ -47,6 +48,21 @@ private:
     std::vector<Row> ticked;
 };
 
+// Takes away the rows to whose clients the message would say what isn't true. The question tells how many they are.
+QString LeaveOut(ChosenRows& chosen, const QString& why, const std::function<bool(const NamedValues&)>& isWrong)
+{
+    const auto count = std::erase_if(chosen.rows, [&](const Row& row) { return isWrong(NamedValues(row)); });
+    const QString note = ("%1 Record(s) left out, since " + why).arg(count);
+    Refuse(chosen.rows.empty(), note);
+    return count ? Tr(note) : QString();
+}
+
+QString LeaveOutTheDead(ChosenRows& chosen)
+{
+    const QVariantList dead = KeysIn(Db(), peopleWhoDied);
+    return LeaveOut(chosen, "the client has died", [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
+}
+
 struct Wording {
     QString noNumber = noMobile;
     QString before = "Following message is being sent ", after = "Do you want to send?";    // Without them nothing is asked.
@@ -58,10 +74,11 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
 {
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
     Refuse(messages.empty(), words.noNumber);
-    TicksOff ticks(rows);
     QStringList question = QStringList{Tr(words.before), messages[0].text} + words.notes + QStringList{Tr(words.after)};
     question.removeAll({});
     if (!words.before.isEmpty() && !ask->Yes(question.join('\n'))) return;
+    Refuse(std::ranges::any_of(rows, &Row::IsStale), "Another user has changed this list. Please choose again.");
+    TicksOff ticks(rows);
     const TdmMobile mobile(Db(), messages);
     mobile.RequireGateway(screens);
     Outcome outcome = mobile.Send(messages);
@@ -142,31 +159,40 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
 {
     const int templateKey = ChooseTemplate(TemplatesOf(request.group), request, screens);
     if (!templateKey) return;
-    Send(MessagesTo(request.chosen.rows, templateKey), request.chosen.rows, {.notes = {request.chosen.HowMany()}}, screens);
+    ChosenRows chosen = request.chosen;
+    QStringList leftOut{LeaveOutTheDead(chosen)};
+    // The texts of deposits give thanks for the premium, unless they tell of the cheque itself.
+    if (!GetSMSTemplateById(templateKey).Message.contains("{BounceDate}", Qt::CaseInsensitive))
+        leftOut << LeaveOut(chosen, "the cheque came back", [](const NamedValues& row) { return row.Date("BounceDate").isValid(); });
+    Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.notes = QStringList{chosen.HowMany()} + leftOut}, screens);
 }
 
 void SendPromotion(const SmsRequest& request, Screens& screens)
 {
     const int templateKey = ChooseTemplate(TemplatesOf(request.group, true), request, screens);
     if (!templateKey) return;
-    const std::vector<Row>& rows = request.chosen.rows;
+    ChosenRows chosen = request.chosen;
+    const QString leftOut = LeaveOutTheDead(chosen);
+    const std::vector<Row>& rows = chosen.rows;
     const QStringList columns{"Mobile", "Phone1", "Phone2"};
     const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsValidMobileNo(rows[0].Text(name)); });
     Refuse(column == columns.end(), "SMS cannot be send. Mobile no not found.");
     std::vector<Message> messages = MessagesTo(rows, templateKey);
     for (size_t i = 0; i < rows.size(); ++i) messages[i].mobile = rows[i].Text(*column).trimmed();
-    Send(messages, rows, {.notes = {request.chosen.HowMany()}}, screens);
+    Send(messages, rows, {.notes = {chosen.HowMany(), leftOut}}, screens);
 }
 
-void SendTemplate(const ChosenRows& chosen, int templateKey, Screens& screens)
+void SendTemplate(ChosenRows chosen, int templateKey, Screens& screens)
 {
-    Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.noNumber = noCellular, .notes = {chosen.HowMany()}}, screens);
+    const QString leftOut = LeaveOutTheDead(chosen);
+    Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.noNumber = noCellular, .notes = {chosen.HowMany(), leftOut}}, screens);
 }
 
-void SendPremiumDue(const ChosenRows& chosen, int templateKey, Screens& screens)
+void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens)
 {
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
+    const QString leftOut = LeaveOutTheDead(chosen);
     std::vector<NamedValues> dues;
     std::ranges::transform(chosen.rows, back_inserter(dues), DueOf);
     const PremiumText texts(text);
@@ -178,7 +204,8 @@ void SendPremiumDue(const ChosenRows& chosen, int templateKey, Screens& screens)
             messages.push_back(SummaryOf(own, "DueDate", {text.Message, true}));
     for (auto due = isSummary ? byBank.begin() : dues.begin(); due != dues.end(); ++due) messages.push_back(MessageTo(*due, texts.For(*due)));
     Send(messages, chosen.rows,
-         isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}} : Wording{.noNumber = noCellular, .notes = {chosen.HowMany()}},
+         isSummary ? Wording{.noNumber = noCellular, .before = {}, .success = {}}
+                   : Wording{.noNumber = noCellular, .notes = {chosen.HowMany(), leftOut}},
          screens);
 }
 
@@ -195,7 +222,7 @@ static QStringList NotesOnWishes(const ChosenRows& chosen)
     return notes;
 }
 
-void SendWishes(const ChosenRows& chosen, int templateKey, Screens& screens)
+void SendWishes(ChosenRows chosen, int templateKey, Screens& screens)
 {
     const QString kind = chosen.rows[0].Text("LetterType");
     ChosenRows wished = chosen;

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/SmsRequest.h"
 
-// SMS to the chosen rows of a list. The rows are unticked once their messages are queued.
+// SMS to the chosen rows of a list, but for clients who have died. The rows are unticked once their messages are queued.
 namespace sms {
 
 // For a register: lets the user choose a template of the group, unless there is only one.
@@ -11,8 +11,8 @@ void SendFromRegister(const SmsRequest& request, Screens& screens);
 void SendPromotion(const SmsRequest& request, Screens& screens);
 
 // For the lists of the home page.
-void SendTemplate(const ChosenRows& chosen, int templateKey, Screens& screens);
-void SendPremiumDue(const ChosenRows& chosen, int templateKey, Screens& screens);    // Policies paid by ECS get a text of their own.
-void SendWishes(const ChosenRows& chosen, int templateKey, Screens& screens);        // Only to the rows of the first one's kind.
+void SendTemplate(ChosenRows chosen, int templateKey, Screens& screens);
+void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens);    // Policies paid by ECS get a text of their own.
+void SendWishes(ChosenRows chosen, int templateKey, Screens& screens);        // Only to the rows of the first one's kind.
 
 }

@@ -16,6 +16,14 @@ Entity Compose(const QVariantList& dues = {});
 
 // The stored list whose rows are families: its MemberInternalNo holds their keys.
 inline const QString allFamilies = "All Family";
+// Where it is kept who was left out of a list, and in which column.
+struct Exclusions {
+    QString table, key;
+};
+inline Exclusions ExclusionsOf(const QString& list)
+{
+    return list == allFamilies ? Exclusions{"EmailSMSExcludeFamily", "FamilyInternalNo"} : Exclusions{"EmailSMSExcludeMember", "MemberInternalNo"};
+}
 // Fills a grid of recipients (Select, Name, Family, Cellular, Email, MemberInternalNo) from the query of a row of EmailSMSQuery; those left out are
 // unticked. Nobody is on it who has died.
 void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut);

@@ -19,6 +19,7 @@ const QString deposits =
         d.BankName, d.ReceiptNo, d.BounceDate,
         d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
             as NetAmount,
+        d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount as AmountWithoutGST,
         )" +
     MobileOfMember() +
     R"( as Mobile
@@ -47,6 +48,7 @@ List PremiumDepositRegister()
                         {"No Of Installment", "NoOfInstallment"},
                         {"Mode", "ChequeNo", codes::depositPayments},
                         {"Net Amount", "NetAmount"},
+                        {"Net Amount Without GST", "AmountWithoutGST", Hidden},
                         {"Chq Bounce Date", "BounceDate"},
                         {"Receipt No", "ReceiptNo"},
                         {"Mobile", "Mobile"}},

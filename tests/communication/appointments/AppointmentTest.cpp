@@ -115,3 +115,26 @@ TEST_P(Appointments, AReminderThatFailedIsTriedAgainUntilItsAlarm)
     }
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where Remark = 'It was not sent, since the alarm time was over'"), 1);
 }
+
+TEST_P(Appointments, AReminderNamesAClientAsHeIsCalledNow)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patl"}, {"PrintName", "Ramesh Patl"}});
+    Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}, {"SendSMS", true}});
+    Save();
+    db->Run("update Member set Name = 'Ramesh Patil'");
+    Change({{"Place", "Home"}});
+    Save();
+    EXPECT_EQ(server.Delivered().last(), "919800000001 Appintment with Ramesh Patil at Home on 10-03-2027 11:30 for Review");
+}
+
+TEST_P(Appointments, OneThatIsOverTakesANote)
+{
+    Enter({{"SendSMS", true}});
+    Save();
+    const ClockAt later(QDateTime(QDate(2027, 3, 11), QTime(9, 0)));
+    Change({{"Objective", "Review, done"}});
+    EXPECT_EQ(RefusalOf([&] { Save(); }), "");
+    EXPECT_EQ(server.Sends().size(), 1);
+    Change({{"TimeOfDay", "12:30"}});
+    EXPECT_EQ(RefusalOf([&] { Save(); }), "The alarm time is over, so no SMS can remind you");
+}

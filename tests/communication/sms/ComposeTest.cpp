@@ -4,6 +4,7 @@
 #include "communication/sms/Templates.h"
 #include "core/MemberAddresses.h"
 #include "fixtures/SampleTest.h"
+#include "ledger/Deletes.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
@@ -72,6 +73,45 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
                      "Message <> 'Dear ' || f.Name || '. - Ravi' or MemberInternalNo is not null or q.FamilyInternalNo = :out",
                      {{"out", leftOut}}),
               0);
+    db.Run("delete from EmailSMSExcludeFamily");
+}
+
+TEST_P(Composing, AFamilyStaysLeftOutWhateverBecomesOfTheMemberOfItsNumber)
+{
+    const int key = 9'001;
+    const auto unticked = [&](int list) {
+        Open(EmailSMSMember());
+        module->FormShowRecord(list);
+        return module->Set("Members").Find({{"MemberInternalNo", key}});
+    };
+    for (const int home : {key, key + 1}) {
+        Put(db, "Address", {{"AddressInternalNo", home}, {"Cellular", "9800000001"}});
+        Put(db, "Family", {{"FamilyInternalNo", home}, {"Name", "Rao"}, {"PrintName", "Rao"}, {"AddressInternalNo", home}, {"InUse", 1}});
+    }
+    Put(db, "Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", key + 1}, {"Name", "Asha"}, {"PrintName", "Asha"}, {"InUse", 1}});
+    unticked(4)["Select"] = false;
+    module->FormSave();
+    ledger::spdMember(db, key);
+    EXPECT_FALSE(unticked(4).Bit("Select"));
+    ledger::spdFamily(db, key);
+    EXPECT_EQ(db.Int("select count(*) from EmailSMSExcludeFamily"), 0);
+    ledger::spdFamily(db, key + 1);
+}
+
+TEST_P(Composing, ARefreshedListTicksAllAgain)
+{
+    Open(EmailSMSMember());
+    module->FormShowRecord(2);
+    module->Set("Members").At(1)["Select"] = false;
+    module->FormSave();
+    module->FormShowRecord(2);
+    const auto ticked = [&] {
+        return std::ranges::count_if(module->Set("Members").Rows(), [](Row row) { return row.Bit("Select"); }) - module->Set("Members").Count();
+    };
+    EXPECT_EQ(ticked(), -1);
+    const Fields& fields = module->entity.pages[0].fields;
+    std::ranges::find(fields, "Refresh List", &::Field::caption)->press->run(module->Set().Current(), screens);
+    EXPECT_EQ(ticked(), 0);
     db.Run("delete from EmailSMSExcludeMember");
 }
 
