@@ -113,7 +113,7 @@ void Recheck(Row p)
 }
 
 // Its deposits go with it.
-void Delete(Database& db, const QVariant& key)
+static void Delete(Database& db, const QVariant& key)
 {
     const QString number =
         db.Value("select coalesce(PolicyNo, PlanName) from OtherPolicy where OtherPolicyInternalNo = :key", {{"key", key}}).toString();
