@@ -203,6 +203,8 @@ void FollowPeople(Row p, const QVariantList& people)
         TakeMemberData(p);
         p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     }
+    const Row female = p.In("ProposalFemale");
+    if (people.contains(female.Value("HusbandInternalNo"))) female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
     p["Lives"] = LivesOf(p, planLine.lives);    // Another age is another price.
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
         if (const int member = NamedIn(p, name).key; people.contains(member)) p[age] = AgeOf(p, name, member);

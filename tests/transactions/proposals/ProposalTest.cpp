@@ -185,9 +185,12 @@ TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
     };
     const Row p = Begin(*open, Usual());
     Fill(*open, {{"Premium", 9'500}, {"Nominee", "Amit Patil"}, {"Appointee", "Sunita Patil"}});
+    const Row female = p.In("ProposalFemale");
+    female["HusbandInternalNo"] = client;
     correct(client, "AnnualIncome", 7'00'000);
     correct(client, "Client.Height", 175);
     EXPECT_EQ(Texts(p, {"ProposerAnnualIncome", "AnnualIncome", "Height", "Premium"}), "700000 700000 175 9500");
+    EXPECT_EQ(female.Amount("HusbandAnnualIncome"), 7'00'000);
     db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 50");
     plans::ForgetTariff();
     correct(client, "BirthDate", QDate(1976, 12, 1));
