@@ -499,13 +499,14 @@ TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
              {"AlarmType", type},
              {"AlarmBefore", before},
              {"ShowAlert", true}});
+    db->Run("update Appointment set MemberInternalNo = 1 where Name = 'Day'");    // Once called Day, this client is M1 now.
     const ClockAt withinTheMinute(QDateTime(today, QTime(12, 0, 40)));
     QStringList listed;
     screens.fill = [&](EntityModule& form) {
         for (const Row& row : form.Set("due").Rows()) listed << row.Text("Name");
     };
     for (int poll = 0; poll < 2; ++poll) ShowDueReminders(*db, screens);
-    EXPECT_EQ(listed, QStringList({"Now", "Day"}));
+    EXPECT_EQ(listed, QStringList({"Now", "M1"}));
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 2);
 }
 
