@@ -202,8 +202,13 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
 // A conversion to a single premium for the rest may name the paying term of 1 that such premiums have. The one that was sold goes on.
 void KeepPayingTerms(std::vector<Part>& parts)
 {
-    for (size_t i = 1; i < parts.size(); ++i)
-        if (parts[i].terms.mode == "P" && parts[i].terms.payingYears == 1) parts[i].terms.payingYears = parts[i - 1].terms.payingYears;
+    for (size_t i = 1; i < parts.size(); ++i) {
+        Terms& terms = parts[i].terms;
+        const Terms& last = parts[i - 1].terms;
+        if (terms.mode != "P") continue;
+        if (terms.payingYears == 1) terms.payingYears = last.payingYears;
+        terms.before = last.mode == "P" ? last.before : Terms::Before{parts[i].from, last.mode, last.PremiumOn(parts[i].from)};
+    }
 }
 
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)

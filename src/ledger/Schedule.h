@@ -14,6 +14,13 @@ struct Terms {
     QString mode;
     Money sumAssured, accidentAmount, premium, premium2;
     QDate premium2From;
+    // Where a single premium has taken the place of the rest: when, and what was paid until then.
+    struct Before {
+        QDate until;
+        QString mode;
+        Money premium;
+        bool operator==(const Before&) const = default;
+    } before{};
 
     // A due whose day February has cut from the 31st to the 28th counts as that of the 31st.
     bool HasSecondPremium(QDate on) const { return premium2 != 0 && premium2From.isValid() && on.addDays(3) >= premium2From; }

@@ -1,4 +1,5 @@
 #include "ledger/TermsHeld.h"
+#include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -50,6 +51,18 @@ QDate TermsHeld::ChangeAfter(QDate day) const
     return later == parts.end() ? QDate() : later->from;
 }
 
+std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before) const
+{
+    std::vector<plans::Flow> instalments;
+    for (QDate due = commencement; due.isValid() && due < before;) {
+        const Terms& terms = On(due);
+        instalments.push_back({due, terms.PremiumOn(due)});
+        const QDate change = ChangeAfter(due), next = terms.mode == "P" || !GetModeMonths(terms.mode) ? QDate() : AddOneInstalment(terms.mode, due);
+        due = change.isValid() && (!next.isValid() || change < next) ? change : next;
+    }
+    return instalments;
+}
+
 void SetTerms(plans::TPolicyDetail& policy, const Part& held)
 {
     const Terms& terms = held.terms;
@@ -65,8 +78,11 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as
     // one whose premiums are kept up.
-    if (terms.mode == "P" && terms.payingYears > 1)
+    policy.Rest = {};
+    if (terms.mode == "P" && terms.payingYears > 1) {
         policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
+        policy.Rest = {terms.before.until, terms.premium, terms.before.mode, terms.before.premium};
+    }
 }
 
 }

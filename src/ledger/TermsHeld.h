@@ -21,6 +21,8 @@ public:
     QDate LastChange() const { return parts.back().from; }        // Of a converted policy.
     const Terms& First() const { return parts.front().terms; }    // Those with which the policy began.
     bool HaveChanged() const { return parts.size() > 1; }
+    // What fell due from the commencement on and before a day.
+    std::vector<plans::Flow> Instalments(QDate commencement, QDate before) const;
 
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);

@@ -26,6 +26,7 @@ struct Growth {    // of a fund, in percent a year
     Money AnnualReturn;
     QDate FromDate, ToDate;
     QDate FirstUnpaid{};    // Of a policy that has units on FromDate: those of all premiums due before this day are among them.
+    QDate StoppedOn{};      // The premium that falls due on this day wasn't paid, nor any later one.
 };
 struct FundPayment {
     QDate date;

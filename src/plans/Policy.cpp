@@ -113,7 +113,13 @@ int MonthsPaid(const TPolicyDetail& policy, QDate before)
     return std::min(months, most);
 }
 
-Money CountPremiums(const TPolicyDetail& policy, QDate before) { return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1); }
+Money CountPremiums(const TPolicyDetail& policy, QDate before)
+{
+    const PaidAtOnce& rest = policy.Rest;
+    const bool isRestPaid = policy.Mode != "P" && rest.Premium > 0 && rest.Date < before;
+    return Money(MonthsPaid(policy, isRestPaid ? rest.Date : before)) / std::max(GetModeMonths(policy.Mode), 1) +
+           (isRestPaid ? rest.Amount / rest.Premium : Money());
+}
 
 Money PaidShare(const TPolicyDetail& policy, Money amount)
 {

@@ -3,6 +3,7 @@
 #include "plans/When.h"
 #include <QString>
 #include <optional>
+#include <tuple>
 
 namespace plans {
 
@@ -37,6 +38,18 @@ struct HeldPolicy {    // one that the holder has already
     bool Ended = false;    // matured or lapsed
 };
 
+struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's price on its date
+    QDate Date{};
+    Money Amount{};
+};
+
+struct PaidAtOnce {    // by a single premium in place of all later ones
+    QDate Date{};      // on which it fell due
+    Money Amount{};
+    QString Mode{};     // in which the policy paid before,
+    Money Premium{};    // and one instalment of that
+};
+
 struct TPolicyDetail {
     int PlanInternalNo = 0;
     int HolderInternalNo = 0, JointHolderInternalNo = 0, ProposerInternalNo = 0;
@@ -54,6 +67,7 @@ struct TPolicyDetail {
     int NomineeAge = 0;    // or a dependant's
     int FundInternalNo = 0;
     int StopPremiumPayment = 0;    // the year after which premiums stop
+    PaidAtOnce Rest{};             // of a stored policy whose mode a conversion has changed to a single premium
     // Pensions
     QString AnnuityMode{};
     Money Annuity{};    // one instalment
@@ -88,15 +102,18 @@ QDate LastDue(const TPolicyDetail& policy);
 // first of them is a part of a premium: 4.25.
 Money CountPremiums(const TPolicyDetail& policy, QDate before);
 int MonthsPaid(const TPolicyDetail& policy, QDate before);
+// For rules that count premiums: the policy in the mode in which it paid until a single premium took the place of the rest. That one counts as the
+// instalments that it would have paid for. Any other policy stays as it is.
+template<class Policy> Policy InInstalments(Policy policy)
+{
+    if (policy.Rest.Date.isValid()) std::tie(policy.Mode, policy.Premium) = std::tie(policy.Rest.Mode, policy.Rest.Premium);
+    return policy;
+}
 // So much of an amount as the premiums paid are of all premiums.
 Money PaidShare(const TPolicyDetail& policy, Money amount);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
-struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's price on its date
-    QDate Date{};
-    Money Amount{};
-};
 // The first premiums, each on its day. Of 4.25 the last is a quarter of one.
 std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium);
 
@@ -113,8 +130,9 @@ struct Assumptions {
 
 // What a benefit is worked out from: BenefitArgs{policy, assumptions}.
 struct BenefitArgs : TPolicyDetail, Assumptions {
-    Money Units{}, NAV{};           // of the fund; units have three decimals
-    bool NoInterimBonus = false;    // Only whole years earn bonus and additions, as for loans.
+    Money Units{}, NAV{};               // of the fund; units have three decimals
+    std::vector<Flow> Instalments{};    // the paid ones of a stored unit-linked policy whose terms have changed; none: all were as today's
+    bool NoInterimBonus = false;        // Only whole years earn bonus and additions, as for loans.
     bool OnDeath = false;
     bool IgnoreSALimits = false;    // for a part of the sum assured, which may be smaller than a policy
     Money Requested{};              // of a partial withdrawal; 0: as much as is allowed

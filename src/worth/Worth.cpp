@@ -50,11 +50,18 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
     return args;
 }
 
+// The first premium that falls due after a day; the end of premiums, if none does.
+QDate NextToPay(const BenefitArgs& args, QDate day)
+{
+    const QDate next = NextDue(args, day);
+    return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, next) ? args.DOC.addYears(args.PremiumPayingTerm) : next;
+}
+
 // The first unpaid premium on a day in the past. Those that fell due later had not been paid yet, but for what was paid ahead. When that was is known
 // of deposits alone; other premiums ahead were paid since the last one fell due.
 QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
 {
-    const QDate next = NextDue(args, day);
+    const QDate next = NextToPay(args, day);
     if (args.FUP <= next) return args.FUP;
     RecordSet deposits(Db(), "select max(case when t.Date <= :day then d.DueDate end) as DueDate, "
                              "min(case when t.Date > :day then d.DueDate end) as FUP from PremiumDue as d "
@@ -62,7 +69,7 @@ QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
                              "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
     deposits.Open({{"policy", policy}, {"next", next}, {"day", day}});
     const QDate ahead = deposits.At(0).Date("DueDate"), later = deposits.At(0).Date("FUP");
-    if (ahead.isValid()) return std::min(args.FUP, NextDue(args, ahead));
+    if (ahead.isValid()) return std::min(args.FUP, NextToPay(args, ahead));
     if (next <= Today()) return next;
     return later.isValid() ? later : args.FUP;
 }
@@ -168,6 +175,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms) : Worth(Arg
     riderPremiums = policy.Amount("RiderPremiums");
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
+    if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     if (plan->traits.unitLinked && args.Units == 0)
         args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
@@ -250,7 +258,7 @@ Figure Worth::RiskCover() const       { return Left([&] { return CalcCover(); })
 Figure Worth::VestedBonus() const     { return Left([&] { return CalcEarned(*plan, args); }); }
 Figure Worth::InterimBonus() const    { return Left([&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue() const     { return Left([&] { return plan->CalcPaidUpValue(args); }); }
-Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(saving); }); }
+Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
 

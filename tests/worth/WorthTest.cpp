@@ -56,6 +56,18 @@ protected:
                      {"Purchase", 10'000}});
         db->ApplyUpdatesInTransaction({&units});
     }
+    // Of ten yearly premiums in a unit-linked plan, or of as many as that one takes. No units are known.
+    int Fund(int plan, const char* begun, const char* firstUnpaid)
+    {
+        const int years = plan == 805 ? 7 : 10;
+        return Policy("Y", D(begun), years, 12'000, D(firstUnpaid),
+                      {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}, {"PolicyNo", QString::number(plan)}});
+    }
+    static double FundOn(int policy, QDate day)
+    {
+        const Worth worth = Worth::Of(policy, day);
+        return (worth.args.Units * worth.args.NAV).ToDouble();
+    }
 };
 BOTH_ENGINES(StoredWorth);
 
@@ -117,6 +129,30 @@ TEST_P(StoredWorth, OfAPaidSinglePremiumForTheRestGoesByTheTermThatWasSold)
         EXPECT_EQ(converted[0], converted[1]) << plan;
         EXPECT_EQ(std::pair(converted[0][0], converted[0][3]), std::pair(before[0], before[3])) << plan;
         EXPECT_GT(*converted[0][1], *before[1]) << plan << ": all of the sum assured is paid for";
+    }
+}
+
+// Its cover rests on what a year costs, and its guaranteed value on all that was paid.
+TEST_P(StoredWorth, OfAPaidSinglePremiumForTheRestCountsTheInstalmentsBefore)
+{
+    const auto load = [&](const char* table) {
+        db->Run(QString("delete from ") + table);
+        db->Transaction([&] { LoadRows(*db, table, sample::TariffLines(table)); });
+        plans::ForgetTariff();
+    };
+    load("Surrender");
+    for (const bool hasRates : {false, true}) {
+        if (hasRates) load("BasicPremium");
+        for (const int plan : {14, 814, 815, 830}) {
+            TodayIs(D("10.7.2024"));
+            const int policy = Policy("Y", D("1.7.2014"), 20, 5'000, D("1.7.2024"), {{"PlanInternalNo", plan}});
+            const Worth yearly = Worth::Of(policy, Today());
+            Convert(policy, D("1.7.2024"), {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", 1}});
+            Deposit(policy, Today(), 1);
+            const Worth paid = Worth::Of(policy, Today());
+            EXPECT_EQ(paid.RiskCover(), yearly.RiskCover()) << "plan " << plan << (hasRates ? " with rates" : "");
+            EXPECT_GT(*paid.GuaranteedValue(), *yearly.GuaranteedValue()) << "plan " << plan << (hasRates ? " with rates" : "");
+        }
     }
 }
 
@@ -320,4 +356,43 @@ TEST(Worth, OfAPensionWithoutItsModeIsThatOfOnePaidByTheMonth)
         differ += values("M") != values("Y");
     }
     EXPECT_GT(differ, 0);
+}
+
+const std::vector<int> linked{140, 172, 180, 181, 193, 194, 801, 802, 804, 805, 806, 811, 835};
+
+TEST_P(StoredWorth, OfAFundHoldsNoPremiumThatStayedUnpaid)
+{
+    for (const int plan : linked) {
+        const int policy = Fund(plan, "15.6.2014", "15.6.2015");
+        EXPECT_LT(FundOn(policy, D("15.9.2015")), 1.1 * FundOn(policy, D("14.6.2015"))) << "plan " << plan;
+    }
+}
+
+TEST_P(StoredWorth, OfAFundCountsEachPremiumOnTheTermsOfItsDay)
+{
+    for (const int plan : linked)
+        for (const Values& changes : {Values{{"Premium", 10'000}}, {{"Premium", 24'000}}, {{"Mode", "M"}, {"Premium", 1'000}}}) {
+            if (plan == 140 && changes.size() > 1) continue;    // It is paid by the year or half-year.
+            TodayIs(D("10.6.2024"));
+            const int policy = Fund(plan, "1.7.2020", "1.7.2024");
+            const double before = FundOn(policy, Today()), then = FundOn(policy, D("1.9.2022"));
+            Convert(policy, D("1.7.2024"), changes);
+            EXPECT_EQ(FundOn(policy, Today()), before) << "plan " << plan;
+            TodayIs(D("1.10.2024"));
+            EXPECT_NEAR(FundOn(policy, Today()) / before, 1, 0.15) << "plan " << plan << ", from now on " << changes.back().second.toInt();
+            EXPECT_NEAR(FundOn(policy, D("1.9.2022")) / then, 1, 0.001) << "plan " << plan;
+        }
+}
+
+// As with premiums, few agents enter the units.
+TEST_P(StoredWorth, OfAFundHoldsTopUpsWithoutUnits)
+{
+    for (const int plan : linked) {
+        if (plan == 140 || !plans::FindPlan(plan)->traits.topUp) continue;    // The top-ups of 140 buy nothing by themselves.
+        const int policy = Fund(plan, "1.7.2020", "1.7.2024");
+        const double before = FundOn(policy, Today()), then = FundOn(policy, D("2.6.2024"));
+        for (const char* day : {"3.6.2024", "7.6.2024"}) Deposit(policy, D(day), 0, {{"DepositType", "T"}, {"OtherAmount", 20'000}});
+        EXPECT_NEAR(FundOn(policy, Today()), before + 39'000, 1'000) << "plan " << plan;
+        EXPECT_EQ(FundOn(policy, D("2.6.2024")), then) << "plan " << plan;
+    }
 }

@@ -42,9 +42,10 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     }
     if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
 
-    const Money paid = CountPremiums(args, t.fup);
-    const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();
-    const Money sum = CalcSumOnDeath(args, t, premium), additions = CalcDeathAdditions(args, t, rule);
+    const BenefitArgs paying = InInstalments(args);
+    const Money paid = CountPremiums(paying, t.fup);
+    const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(paying) : Money();
+    const Money sum = CalcSumOnDeath(paying, t, premium), additions = CalcDeathAdditions(args, t, rule);
     if (pay == Death::ProRata) return PaidShare(args, sum) + additions;
 
     Money claim = std::max(sum + additions, Percent(premium * paid, rule.premiumsPercent)) + RiderCover(args, rule, t.years);

@@ -56,18 +56,19 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         return RoundAmount(pay == WhenPaidUp::Full ? full : PaidShare(args, full));
     }
 
-    const Money premiums = CountPremiums(args, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
+    const BenefitArgs paying = InInstalments(args);
+    const Money premiums = CountPremiums(paying, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
     const auto instalment = [&] {
         RateWatch rates;
-        const Money byTariff = CalcPremiumWithWorking(args);
+        const Money byTariff = CalcPremiumWithWorking(paying);
         if (byTariff > 0) return byTariff;
-        if (args.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
-        return args.Premium;
+        if (paying.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
+        return paying.Premium;
     };
     Money value = inFull                                   ? instalment() * premiums
-                  : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(args) * premiums
+                  : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(paying) * premiums
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);

@@ -36,7 +36,7 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     BenefitArgs full = args;
     full.NoInterimBonus = false;
     if (traits.surrender == ValueTraits::SpecialOnly) return std::max(CalcSpecialSurrenderValue(full, working), Money());
-    const Money guaranteed = CalcGuaranteedSurrenderValue(full, working);
+    const Money guaranteed = CalcGuaranteedSurrenderValue(InInstalments(full), working);
     return std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
 }
 

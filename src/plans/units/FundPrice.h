@@ -1,10 +1,10 @@
 #pragma once
+#include "plans/Policy.h"
 #include "plans/Tariff.h"
 #include "platform/data/RecordSet.h"
 
 namespace plans {
 class TDMPlan;
-struct BenefitArgs;
 namespace tariff {
 
 struct InsurancePlanNAV {    // the latest price of one unit
@@ -22,10 +22,12 @@ QString FirstPrice();
 
 // What a policy's record of its units lacks, although it has some.
 struct MissingUnits {
-    QDate knownFrom;    // Only deposits have brought units: those of the premiums due before this day are not known.
-    Money premiums;     // What was paid later by deposits that brought none,
-    QDate paidOn;       // and the middle of the time in which that fell due.
-    int fund = 0;       // The one in which its latest units were bought. That is the policy's own, where it names none.
+    QDate knownFrom;             // Only deposits have brought units: those of the premiums due before this day are not known.
+    Money premiums;              // What was paid later by deposits that brought none,
+    QDate paidOn;                // and the middle of the time in which that fell due.
+    int fund = 0;                // The one in which its latest units were bought. That is the policy's own, where it names none.
+    std::vector<Flow> topUps;    // whose units nobody entered
+    QDate enteredOn;             // The agent has entered all units that there were on this day.
 
     static QString Columns();    // In a query on policies p.
     static MissingUnits Of(Row policy);

@@ -1,5 +1,6 @@
 #include "core/LookUps.h"
 #include "core/PaidPremiums.h"
+#include "core/PolicyStatus.h"
 #include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
@@ -45,6 +46,22 @@ QString FirstPrice()
            "and price.Date = t.Date)";
 }
 
+namespace {
+const QString topUpWithoutUnits = "x.DepositType = 'T' and x.Unit = 0 and x.BounceDate is null";
+
+void ReadTopUps(int policy, MissingUnits& missing)
+{
+    RecordSet paid(Db(), "select t.Date, x.OtherAmount, (select max(u.Date) from PolicyProposalUnit as u where u.PolicyPropInternalNo = :policy "
+                         "and u.Purchase > 0 and coalesce(u.PremiumDepositInternalNo, 0) = 0) as EnteredOn from PremiumDeposit as x "
+                         "join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo "
+                         "where x.PolicyPropInternalNo = :policy and " +
+                             topUpWithoutUnits + " order by t.Date");
+    paid.Open({{"policy", policy}});
+    for (const Row& topUp : paid.Rows()) missing.topUps.push_back({topUp.Date("Date"), topUp.Amount("OtherAmount")});
+    missing.enteredOn = paid.At(0).Date("EnteredOn");
+}
+}
+
 QString MissingUnits::Columns()
 {
     const auto ifSome = [](const QString& question, const QString& name) { return "case when p.Unit > 0 then (" + question + ") end as " + name; };
@@ -63,17 +80,25 @@ QString MissingUnits::Columns()
     const QString fund =
         "select u.FundInternalNo from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0 "
         "and u.FundInternalNo is not null order by u.Date desc, u.PolicyProposalUnitInternalNo desc limit 1";
-    return QStringList{ifSome(fund, "FundOfUnits"), ifSome(knownFrom, "UnitsKnownFrom"),
+    return QStringList{ifSome(fund, "FundOfUnits"),
+                       ifSome(knownFrom, "UnitsKnownFrom"),
                        ifSome("select sum(d.AdjustAmount)" + paidLater, "PaidWithoutUnits"),
-                       ifSome("select min(d.DueDate)" + paidLater, "WithoutUnitsFrom"), ifSome("select max(d.DueDate)" + paidLater, "WithoutUnitsTo")}
+                       ifSome("select min(d.DueDate)" + paidLater, "WithoutUnitsFrom"),
+                       ifSome("select max(d.DueDate)" + paidLater, "WithoutUnitsTo"),
+                       "(select max(x.PolicyPropInternalNo) from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+                           topUpWithoutUnits + ") as ToppedUp"}
         .join(", ");
 }
 
 MissingUnits MissingUnits::Of(Row policy)
 {
     const QDate from = policy.Date("WithoutUnitsFrom"), to = policy.Date("WithoutUnitsTo");
-    return {policy.Date("UnitsKnownFrom"), policy.Amount("PaidWithoutUnits"), from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate(),
-            policy.Int("FundOfUnits")};
+    MissingUnits missing{.knownFrom = policy.Date("UnitsKnownFrom"),
+                         .premiums = policy.Amount("PaidWithoutUnits"),
+                         .paidOn = from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate(),
+                         .fund = policy.Int("FundOfUnits")};
+    if (const int key = policy.Int("ToppedUp")) ReadTopUps(key, missing);
+    return missing;
 }
 
 MissingUnits MissingUnits::Of(int policy)
@@ -109,13 +134,29 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 }
 
 namespace {
-// What premiums have bought, at the price of their day.
-Money UnitsBought(const TDMPlan& plan, const BenefitArgs& args, Money yearly, Money premiums, QDate day)
+// What a payment has bought, at the price of its day.
+Money UnitsBought(const TDMPlan& plan, const BenefitArgs& args, Money yearly, const FundPayment& payment)
 {
     BenefitArgs then = args;
-    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
-    if (then.NAV <= 0) then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(args.AsOnDate)) / 365));
-    return plan.CalcUnitsAllocated(then, {day, premiums});
+    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, payment.date);
+    if (then.NAV <= 0)
+        then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(payment.date.daysTo(args.AsOnDate)) / 365));
+    return plan.CalcUnitsAllocated(then, payment);
+}
+
+// For an account that is worked out from its beginning. It goes by months, so what was paid in the last one counts from its first day. Some take
+// nothing up on the day of commencement, and one top-up a day.
+std::vector<Flow> TopUpsByMonth(const TDMPlan& plan, const BenefitArgs& args, const std::vector<Flow>& paid)
+{
+    std::vector<Flow> topUps;
+    const QDate first = args.DOC.addDays(plan.traits.unit.order == Unit::MonthByMonth ? 0 : 1);
+    for (const Flow& topUp : paid) {
+        if (topUp.Date > args.AsOnDate) break;
+        const QDate day = std::max(first, args.DOC.addMonths(WholeMonths(args.DOC, topUp.Date)));
+        if (topUps.empty() || topUps.back().Date != day) topUps.push_back({day, {}});
+        topUps.back().Amount += topUp.Amount;
+    }
+    return topUps;
 }
 }
 
@@ -129,12 +170,18 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     if (isKnown && args.AsOnDate < Today())
         if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate); price > 0) args.NAV = price;
     const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
-    if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, missing.premiums, std::min(missing.paidOn, args.AsOnDate));
+    if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, {std::min(missing.paidOn, args.AsOnDate), missing.premiums});
+    Money ofTopUps;
+    for (const Flow& topUp : missing.topUps)
+        if (isKnown && plan.traits.topUp && missing.enteredOn < topUp.Date && topUp.Date <= args.AsOnDate)
+            ofTopUps += UnitsBought(plan, args, yearly, {topUp.Date, topUp.Amount, true});
+    args.Units += ofTopUps;
     if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);
     if (!isKnown) {
+        if (!missing.topUps.empty()) args.TopUps = TopUpsByMonth(plan, args, missing.topUps);
         GrowFund(plan, begun, yearly, args);
         return false;
     }
@@ -154,7 +201,10 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     const bool paysOn = today.FUP < std::min(then.FUP, today.DOC.addYears(today.PremiumPayingTerm));
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
     if (then.AsOnDate <= from) return;
-    const Growth growth{annualReturn, from, then.AsOnDate, today.Units == 0 ? QDate() : today.FUP};
+    Growth growth{annualReturn, from, then.AsOnDate, today.FUP};
+    if (today.Units == 0 && today.Mode == "P") growth.FirstUnpaid = then.AsOnDate.addDays(1);
+    if (then.Mode != "P" && GetGraceEnd(then.Mode, then.FUP) < then.AsOnDate) growth.StoppedOn = then.FUP;
+    then.Instalments = today.Units == 0 ? today.Instalments : std::vector<Flow>();    // They are among its units.
     then.Units = today.Units;
     then.NAV = today.NAV;
     const Money units = plan.ProjectUnits(then, growth);

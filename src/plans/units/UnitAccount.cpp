@@ -127,6 +127,7 @@ public:
         if (!runs) now.Units = 0;
         if (rule.order == Unit::YearByYear) return;
         now.FUP = lastWithdrawal = lastTopUp = start;
+        lastInstalment = start.addDays(-1);
         if (runs) now.FUP = args.Mode == "P" ? args.DOC : std::min(PaidTo(args), DueAfter(FirstToInvest().addDays(-1)));
     }
 
@@ -153,7 +154,8 @@ public:
     }
 
 private:
-    QDate FirstToInvest() const { return std::max(start, growth.FirstUnpaid); }
+    // By today's terms: the earlier premiums are among the units, or told one by one.
+    QDate FirstToInvest() const { return start > args.DOC || !args.Instalments.empty() ? std::max(start, growth.FirstUnpaid) : start; }
 
     // Dues that a change of mode has moved still fall on a day on which the account works.
     QDate DueAfter(QDate date) const
@@ -183,6 +185,13 @@ private:
             now.Units -= UnitsFor(plan.CalcAllocationCharge(now, payment) * GetServiceTaxRate(payment.date), price);
     }
 
+    void BuyFor(const Flow& instalment, Money price)    // one on terms that have changed since
+    {
+        const Money current = std::exchange(now.Premium, rule.byInstalment ? instalment.Amount : now.Premium);
+        Buy({instalment.Date, instalment.Amount}, price);
+        now.Premium = current;
+    }
+
     void TopUp(const Flow& paid)
     {
         if (plan.traits.topUp) Buy({paid.Date, paid.Amount, true}, PriceOn(paid.Date), rule.order != Unit::TopUpsLast);
@@ -191,17 +200,25 @@ private:
     // All premiums that are paid, even those after the last day of the account.
     void InvestAll()
     {
+        for (const Flow& paid : args.Instalments)
+            if (paid.Date < PaidTo(args)) BuyFor(paid, PriceOn(paid.Date));
         for (int i = 0, paid = PremiumsPaid(args, PaidTo(args)); i < paid; ++i)
             if (const QDate due = args.DOC.addMonths(i * GetModeMonths(args.Mode)); due >= FirstToInvest()) Buy({due, args.Premium}, PriceOn(due));
         for (const Flow& paid : args.TopUps)
             if (paid.Date <= growth.ToDate) TopUp(paid);
     }
 
-    // The premium that falls due on the first unpaid date still counts, unless the holder has planned to stop by then.
+    // The premium that falls due on the first unpaid date still counts, unless it stayed unpaid or the holder has planned to stop by then.
     void InvestDue(QDate day)
     {
-        const bool stops = args.StopPremiumPayment > 0 && day >= args.DOC.addYears(args.StopPremiumPayment);
-        if (!stops && day == now.FUP && day >= growth.FromDate && !IsAfterLastPremium(day)) {
+        TakeUpTo(day, args.Instalments, lastInstalment, [&](const Flow& paid) {
+            BuyFor(paid, now.NAV);
+            const auto next = std::ranges::upper_bound(args.Instalments, paid.Date, {}, &Flow::Date);
+            now.FUP = next != args.Instalments.end() ? next->Date : std::min(PaidTo(args), DueAfter(FirstToInvest().addDays(-1)));
+        });
+        const bool stops = (growth.StoppedOn.isValid() && day >= growth.StoppedOn) ||
+                           (args.StopPremiumPayment > 0 && day >= args.DOC.addYears(args.StopPremiumPayment));
+        if (!stops && day == now.FUP && day >= FirstToInvest() && !IsAfterLastPremium(day)) {
             Buy({day, plan.InstalmentOn(args, day)}, now.NAV);
             if (args.Mode != "P") now.FUP = std::min(PaidTo(args), DueAfter(day));
         }
@@ -232,7 +249,7 @@ private:
     const Growth& growth;
     const QDate start;
     BenefitArgs now;    // the policy in the month reached: its units, their price and the next premium as its FUP
-    QDate lastWithdrawal, lastTopUp;
+    QDate lastWithdrawal, lastTopUp, lastInstalment;
     Money monthly;    // the charges of the last month
 };
 

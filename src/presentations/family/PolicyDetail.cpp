@@ -73,7 +73,8 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    detail.maturityAmount = policy.status == "L" ? Money() : policy.PaysOn(detail.maturityDate);
+    const bool paysNothing = policy.status == "L" && !plan.traits.unitLinked;    // A fund is paid whatever became of the premiums.
+    detail.maturityAmount = paysNothing ? Money() : policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
 

@@ -68,8 +68,13 @@ public:
             units += CalcUnitsAllocated(then, payment);
         };
         const int months = GetModeMonths(DueMode(args));
-        for (int i = 0, count = GetNoofPremiumPaid(DueMode(args), growth.FromDate, growth.ToDate); i < count; ++i) {
-            buy({growth.FromDate.addMonths(i * months), then.Premium});
+        for (const Flow& paid : args.Instalments)    // on terms that have changed since
+            if (paid.Date < growth.ToDate) buy({paid.Date, then.Premium = paid.Amount});
+        then.Premium = args.Premium;
+        const QDate from = args.Instalments.empty() ? growth.FromDate : growth.FirstUnpaid;
+        const QDate paidTo = growth.StoppedOn.isValid() && args.Mode != "P" ? std::min(growth.StoppedOn, growth.ToDate) : growth.ToDate;
+        for (int i = 0, count = from < paidTo ? GetNoofPremiumPaid(DueMode(args), from, paidTo) : 0; i < count; ++i) {
+            buy({from.addMonths(i * months), then.Premium});
             if (args.Mode == "P") then.Premium = 0;
         }
         for (const Flow& topUp : args.TopUps)
