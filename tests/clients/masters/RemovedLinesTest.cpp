@@ -21,7 +21,8 @@ TEST_P(RemovedLines, StayIfAnotherDeskHasUsedThemBeforeTheSave)
         target.Set().Current()[column] = value;
     target.FormSave();
     EXPECT_NE(RefusalOf([&] { group.FormSave(); }), "");
-    EXPECT_EQ(db->Int("select count(*) from TargetCriteria c left join Target t on t.TargetInternalNo = c.TargetInternalNo where t.Title is null"), 0);
+    EXPECT_EQ(db->Int("select count(*) from TargetCriteria c left join Target t on t.TargetInternalNo = c.TargetInternalNo where t.Title is null"),
+              0);
 }
 
 TEST_P(RemovedLines, ASubAgentWhomAPolicyNamesMeanwhile)
