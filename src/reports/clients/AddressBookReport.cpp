@@ -46,15 +46,18 @@ std::vector<Row> ForDiary(Query& query)
                       Members() + "{where} order by m.MemberInternalNo");
 }
 
-// The members to choose from are those whom the report can print.
-const QString choice = R"(select m.MemberInternalNo, m.Name from Member as m
+// The members to choose from are those whom the report can print. Namesakes are told apart by their families.
+const QString choice = "select m.MemberInternalNo, m.Name || case when m.Name in (select Name from Member group by Name having count(*) > 1) "
+                       "then coalesce('   ' || " +
+                       familyInTree + R"(, '') else '' end as Name from Member as m
+    left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
     left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
-    where ('P' in (:types) and x.ProspectiveClientInternalNo is not null
+    where m.MemberInternalNo not in )" +
+                       peopleWhoDied + R"( and ('P' in (:types) and x.ProspectiveClientInternalNo is not null
         or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)
             or exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
                 and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))))
-        and m.MemberInternalNo not in )" +
-                       peopleWhoDied + " order by m.Name, m.MemberInternalNo";
+    order by m.Name, m.MemberInternalNo)";
 
 Block MailEntry(Row person, int row)
 {
