@@ -32,7 +32,6 @@ std::vector<Row> ToMail(Query& query, Row settings)
     const bool all = settings.Text("agencies") == everything;
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
-    query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     if (settings.Bit("familyOnly"))
         return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
                           ", Home.Pager, Home.Cellular, Home.Email" + Members() + "{where} order by f.FamilyInternalNo");
@@ -53,10 +52,11 @@ const QString choice = "select m.MemberInternalNo, m.Name || case when m.Name in
                        familyInTree + R"(, '') else '' end as Name from Member as m
     left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
     left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
-    where 'P' in (:types) and x.ProspectiveClientInternalNo is not null
+    where m.MemberInternalNo not in )" +
+                       peopleWhoDied + R"( and ('P' in (:types) and x.ProspectiveClientInternalNo is not null
         or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)
             or exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
-                and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies)))))
+                and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))))
     order by m.Name, m.MemberInternalNo)";
 
 Block MailEntry(Row person, int row)
@@ -84,6 +84,7 @@ Report Make(Row settings)
     Refuse(types.isEmpty(), "No Record to display", "types");
     const bool isDiary = settings.Text("kind") == "D";
     Query clients(settings);
+    clients.Where("m.MemberInternalNo not in " + peopleWhoDied);
     isDiary ? clients.In("m.MemberInternalNo", "members") : clients.Only("m.MemberInternalNo", "members");
     Query prospects = clients;
     clients.Where("Prospect.ProspectiveClientInternalNo is null");    // He stands there once, even if he holds a policy.

@@ -145,6 +145,12 @@ TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
 
     db->Run("update Address set Cellular = '5822000001'");
     EXPECT_EQ(Line(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list.at(0), "Mobile"), "5822000001 5822000001") << "that of their home";
+    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
+    EXPECT_EQ(Line(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list.at(0), "Name"), "Bela") << "Asha has died";
+    QSqlQuery offered = db->Run(AddressBookReport().pages[1].fields[0].tree->levels[0],
+                                {{"types", QVariantList{"C"}}, {"kind", QVariantList{"D"}}, {"agencies", QVariantList()}});
+    ASSERT_TRUE(offered.next());
+    EXPECT_EQ(offered.value(1).toString(), "Bela") << "nor is she offered";
 }
 
 TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)

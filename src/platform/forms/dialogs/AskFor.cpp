@@ -9,6 +9,7 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
+#include <QFontDatabase>
 #include <QFontDialog>
 #include <QImageReader>
 #include <QRegularExpression>
@@ -48,6 +49,12 @@ QImage AskForPicture(QWidget* parent, const QString& filter)
 QFont AskForFont(QFont start, QWidget* parent)
 {
     start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
+    // The dialog finds a style by its name alone, and "DemiBold" may be the family's "Semibold". The shortest is not a condensed one.
+    QStringList alike = QFontDatabase::styles(start.family());
+    alike.removeIf([&](const QString& style) {
+        return QFontDatabase::weight(start.family(), style) != start.weight() || QFontDatabase::italic(start.family(), style) != start.italic();
+    });
+    if (!alike.isEmpty()) start.setStyleName(*std::ranges::min_element(alike, {}, &QString::size));
     QFontDialog dialog(start, parent);
     dialog.setWindowTitle(Tr("Font"));
     dialog.resize(640, 560);    // its own size shows two fonts

@@ -9,6 +9,7 @@
 #include "platform/system/Secrets.h"
 #include "platform/system/Tr.h"
 #include <QAction>
+#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QMenu>
@@ -178,9 +179,28 @@ bool TextEditor::IsClosed() const
                        [this](const auto& choice) { return type != Type::Date && choice.first != choice.second.toString(); });
 }
 
-void TextEditor::ShowValue()
+// A list that is open stays as the user reads it.
+void TextEditor::OfferChoices()
 {
     if (!prepared) Prepare();
+    if (field.Is(Secret) || box->IsOpen()) return;
+    if (field.pick && !place.module.Offered(row, ColumnName())) return Offer(*box, field, Names());
+    if (!field.pick && (field.Is(OwnName) || field.Is(Recalls))) {
+        LimitLength();
+        return Offer(*box, field, Names());
+    }
+    const Codes& choices = Choices();
+    QStringList texts;
+    for (const auto& [text, code] : choices) texts << text;
+    if (type == Type::Date) box->actions().last()->setVisible(choices.empty());    // The list takes the place of the calendar.
+    box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
+    LimitLength();
+    OfferTranslated(*box, texts);
+    if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
+}
+
+void TextEditor::ShowValue()
+{
     const QVariant value = Value();
     const Codes& choices = Choices();
     if (field.Is(Secret)) {
@@ -188,32 +208,19 @@ void TextEditor::ShowValue()
         box->setText(secret.value_or(QString()));
         box->setPlaceholderText(secret ? QString() : Tr("stored elsewhere"));
     } else if (field.pick && !place.module.Offered(row, ColumnName())) {
-        const NameLists::List& names = Names();
-        const int line = names.Find(value);
-        Offer(*box, field, names);
-        box->Choose(line, ShownText(field, place, row));
+        box->Choose(Names().Find(value), ShownText(field, place, row));
     } else if (field.Is(OwnName) || field.Is(Recalls)) {
-        LimitLength();
-        Offer(*box, field, Names());
         box->Choose(-1, ShownText(field, value));
     } else {
-        QStringList texts;
-        int line = -1;
-        for (const auto& [text, code] : choices) {
-            if (line < 0 && Normal(type, code) == value) line = int(texts.size());
-            texts << text;
-        }
-        if (type == Type::Date) box->actions().last()->setVisible(choices.empty());    // The list takes the place of the calendar.
-        box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
-        LimitLength();
-        OfferTranslated(*box, texts);
-        if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
-        box->Choose(line, line >= 0 ? Tr(texts[line]) : ShownText(field, value));
+        const auto chosen = std::ranges::find_if(choices, [&](const auto& choice) { return Normal(type, choice.second) == value; });
+        const bool isListed = chosen != choices.end();
+        box->Choose(isListed ? int(chosen - choices.begin()) : -1, isListed ? Tr(chosen->first) : ShownText(field, value));
     }
 }
 
 void TextEditor::Enter()
 {
+    OfferChoices();    // The lines of the box are counted in the lists below.
     const QString typed = box->text().trimmed();
     if (field.Is(Secret)) {
         if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
@@ -268,8 +275,17 @@ bool TextEditor::MeansStored(const std::vector<int>& namesakes)
     if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list? "
                          "If you answer No, another one of this name is entered."))
         return false;
-    QTimer::singleShot(0, box, &ListBox::Help);
+    OfferNamesakes();
     throw Abort{};
+}
+
+// Opens the list once the field has the cursor again, but not over a question that stands there.
+void TextEditor::OfferNamesakes()
+{
+    QTimer::singleShot(0, box, [this] {
+        const QWidget* front = QApplication::activeModalWidget();
+        if (!front || front == box->window()) box->Help();
+    });
 }
 
 // What stands beside them in the list tells namesakes apart, a typed name doesn't. Whom the record has already stays.
@@ -279,8 +295,9 @@ int TextEditor::NamesakeMeant(int line)
     if (namesakes.size() < 2) return line;
     const auto own = std::ranges::find(namesakes, Value(), [this](int at) { return Names().Key(at); });
     if (own != namesakes.end()) return *own;
-    QTimer::singleShot(0, box, &ListBox::Help);
-    throw DatabaseError{Tr("%1 is entered more than once. Please choose from the list").arg(Names().texts[line]), field.column};
+    ask->Say(Tr("%1 is entered more than once. Please choose from the list").arg(Names().texts[line]), Ask::Warning);
+    OfferNamesakes();
+    throw Abort{};
 }
 
 void TextEditor::EnterPick(const QString& typed)

@@ -19,6 +19,7 @@ public:
     QString NamesFor(Row shown) const override;
 
 protected:
+    void OfferChoices() override;
     void ShowValue() override;
     void Enter() override;
     void SetOn(bool on) override;
@@ -30,6 +31,7 @@ private:
     void EnterName(const QString& typed);
     bool MeansStored(const std::vector<int>& namesakes);
     int NamesakeMeant(int line);
+    void OfferNamesakes();
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
     bool IsClosed() const;

@@ -66,11 +66,17 @@ ListBox::~ListBox() { delete popup; }
 
 void ListBox::SetList(const QStringList& list, const QStringList& more)
 {
+    // A line that was taken from the list before is the same one of this list, or none.
+    const auto isTaken = [&](int line) { return list[line] == texts.value(chosen) && more.value(line) == beside.value(chosen); };
+    if (chosen >= 0 && (chosen >= list.size() || !isTaken(chosen))) {
+        int line = int(list.size()) - 1;
+        while (line >= 0 && !isTaken(line)) --line;
+        chosen = line;
+    }
     texts = list;
     beside = more;
     arrow->setVisible(!IsFree() || !texts.isEmpty());
     arrow->setEnabled(!texts.isEmpty());
-    if (chosen >= texts.size()) chosen = -1;
 }
 
 void ListBox::Choose(int line, const QString& text)

@@ -480,6 +480,76 @@ TEST_F(EntityDialogKeys, TheStatusBarNamesWhatWasSaved)
     EXPECT_EQ(hints, QStringList({"Saved: 951", "Saved: Branch"}));
 }
 
+// What the record allows may have changed since a slip was refused.
+TEST_F(EntityDialogKeys, AfterARefusalTheLineThatIsTypedIsTheOneTaken)
+{
+    for (const int key : {915, 920, 925}) Put(*db, "Branch", {{"BranchInternalNo", key}, {"BranchNo", QString::number(key)}});
+    const auto offerTerms = [](Row row) {
+        Codes terms;
+        for (int term = row.Int("least"); term <= 30; term += 5) terms.emplace_back(QString::number(term), term);
+        row.Offer("term", terms);
+    };
+    const QString branches = "select BranchInternalNo, BranchNo from Branch where BranchInternalNo >= 900 + :least order by BranchInternalNo";
+    const Entity form{.name = "Terms",
+                      .caption = "Terms",
+                      .rules = {{{"least"}, offerTerms}},
+                      .save = [](Row) {},
+                      .pages = {{"Main",
+                                 {{"Least :", "least", Start{10}},
+                                  {"Term :", "term", Start{0}},
+                                  {"Branch :", "branch", Pick{.sql = branches}, Start{0}},
+                                  {"Remark :", "remark", Start{QString()}}}}}};
+    auto dialog = Open(form);
+    const auto into = [&](const char* column, const char* text) {
+        auto* box = dialog->findChild<QLineEdit*>(column);
+        box->setFocus(Qt::TabFocusReason);
+        box->selectAll();
+        EnterText(text);
+    };
+    for (const char* least : {"20", "25", "15"}) {
+        for (const char* column : {"term", "branch"}) into(column, "zz");
+        EXPECT_TRUE(std::exchange(answers.said, {}).contains("\"zz\" is not in the list"));
+        into("least", least);
+        into("term", "25");
+        into("branch", "925");
+        const Row row = dialog->Module().Set().Current();
+        EXPECT_EQ(row.Int("term"), 25) << "from " << least;
+        EXPECT_EQ(row.Int("branch"), 925) << "from " << least;
+    }
+}
+
+// Such as the reminder of an appointment.
+TEST_F(EntityDialogKeys, WhoGoesOnTypingAnswersNoDialogThatComesByItself)
+{
+    int taken = 0;
+    const Entity reminder{.name = "Reminder",
+                          .caption = "Reminder",
+                          .save = [&](Row) { ++taken; },
+                          .button = "&Ok",
+                          .comesByItself = true,
+                          .pages = {{"Main", {{"", "runs", Ticks, Fields{{"", "IsActive", Start{true}}, {"Title", "Title", ReadOnly}}}}}}};
+    auto dialog = Open(reminder);
+    dialog->Module().Set("runs").Append({"Title"}, {{"Birthdays"}});
+    EnterText("12 Main Road");
+    EnterText(" Nashik ");
+    EXPECT_EQ(taken, 0);
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_TRUE(dialog->Module().Set("runs").At(0).Bit("IsActive")) << "a blank ticks and unticks";
+    PressButton(Qt::Key_O);
+    EXPECT_EQ(taken, 1);
+}
+
+TEST_F(EntityDialogKeys, NoMenuOpensWhereThereIsNothingToChoose)
+{
+    QTimer::singleShot(0, [] {
+        QWidget* menu = QApplication::activePopupWidget();
+        EXPECT_FALSE(menu);
+        if (menu) menu->close();
+    });
+    EXPECT_EQ(screens.Choose({}), -1);
+    LetPass(1);
+}
+
 TEST_F(EntityDialogKeys, ANameThatMayBeNewTakesTheOneMatchOnEnter)
 {
     db->Run("insert into Address (AddressInternalNo, City) values (900, 'Anthony Almeida')");

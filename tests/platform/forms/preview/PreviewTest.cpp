@@ -16,6 +16,7 @@
 #include "support/Print.h"
 #include "support/TestDatabase.h"
 #include <QCheckBox>
+#include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
@@ -207,6 +208,18 @@ TEST_F(PreviewTest, ClicksChangeTheReportUntilItIsMadeAnew)
     Press("&OK");
     EXPECT_TRUE(Shows("All Lines"));
     EXPECT_EQ(view.Count(), pages);
+}
+
+TEST_F(PreviewTest, AFontIsOfferedAsItIs)
+{
+    for (const bool bold : {false, true}) {
+        const QFont before = print::PaperFont(11, bold);
+        InNextWindow([] { TopWindow()->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click(); });
+        const QFont after = AskForFont(before, &preview);
+        EXPECT_EQ(after.weight(), before.weight());
+        EXPECT_FALSE(after.italic());
+        EXPECT_EQ(after.pixelSize(), before.pixelSize());
+    }
 }
 
 TEST_F(PreviewTest, WhoCancelsPrintingIsStillAskedBeforeHisChangesAreLost)
