@@ -85,6 +85,7 @@ void Editor::Show(Row shown)
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);
     if (auto* box = qobject_cast<QLineEdit*>(control); box && required && !isCell) box->setPlaceholderText(on ? Tr("required") : QString());
+    if (row) OfferChoices();
     if (typed) return;
     look::SetRefused(control, false);
     if (row) ShowValue();
