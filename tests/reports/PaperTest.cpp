@@ -43,6 +43,32 @@ TEST_P(Paper, Policies)
                                                                "' order by LastUnPaidPremium desc")));
 }
 
+// A caption or a sentence that is edited on the preview changes for everybody: it has as many places in all letters as in the fullest one.
+TEST_P(Paper, WhatManyLettersSayIsEditedInAllOfThem)
+{
+    const std::pair<Entity, Values> papers[] = {{PremiumReminder(), quarter},      {PremiumCertificate(), {}},
+                                                {MaturityIntimation(), nextYears}, {ClientDataSheet(), {}},
+                                                {PolicyDataSheet(), {}},           {ProposalForm(), {{"proposals", everything}}}};
+    for (const auto& [paper, chosen] : papers) {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(paper, chosen)));
+        std::map<QString, std::set<print::Place>> all, inOne;
+        std::map<QString, size_t> most;
+        int letters = 0;
+        for (const print::Page& page : pages.pages) {
+            if (page.number == 1) ++letters, inOne.clear();
+            for (const print::Item& item : page.items) {
+                const QString wording = item.kind == print::Item::Text ? pages.WordingOf(item) : QString();
+                if (wording.isEmpty()) continue;
+                all[wording].insert(pages.PlaceOf(item));
+                inOne[wording].insert(pages.PlaceOf(item));
+                most[wording] = std::max(most[wording], inOne[wording].size());
+            }
+        }
+        EXPECT_GT(letters, 5) << qPrintable(paper.name);
+        for (const auto& [wording, places] : all) EXPECT_EQ(places.size(), most[wording]) << qPrintable(paper.name + ": " + wording);
+    }
+}
+
 // Most periods start with the month, so they are shortest on its first day.
 TEST_P(Paper, NoReportStartsEmptyOnTheFirstOfAMonth)
 {

@@ -97,6 +97,7 @@ void ScreenWindows::Fill(const Entity& form, bool stays, const Begin& begin)
 
 int ScreenWindows::Choose(const QStringList& lines)
 {
+    if (lines.isEmpty()) return -1;    // An empty menu can't be seen, and swallows the next click.
     QMenu menu;
     for (const QString& line : lines) menu.addAction(QString(line).replace('&', "&&"));
     return int(menu.actions().indexOf(menu.exec(QCursor::pos())));

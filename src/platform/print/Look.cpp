@@ -48,6 +48,22 @@ Style Look::Of(Role role, Place place) const
     return own != changed.end() ? own->second : roles.at(role);
 }
 
+Style Look::Of(const Block& block, Role role, Place place) const
+{
+    if (!block.style || role != block.role || changed.contains({place, role})) return Of(role, place);
+    Style own = *block.style;
+    if (role == Role::Data && dataFont) own.font = *dataFont;
+    return own;
+}
+
+void Look::SetDataFont(const QFont& font)
+{
+    for (auto& [where, style] : changed)
+        if (where.second == Role::Data) style.font = font;
+    roles[Role::Data].font = font;
+    dataFont = font;
+}
+
 const QString& Look::TextOf(const QString& wording, Place place) const
 {
     const auto own = texts.empty() ? texts.end() : texts.find({place, wording});

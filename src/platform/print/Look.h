@@ -11,18 +11,21 @@ constexpr int unitsPerDot = 15;                                   // 96 to the i
 // Open Sans, and the Noto fonts where it has no letters.
 QFont PaperFont(double points, bool bold = false);
 
-// What a click hits: blocks at the same place of the report share it, as the letters to all holders do.
+// What a click hits: blocks at the same place of the report share it, as the letters to all holders and the labels of a sheet do.
 using Place = size_t;
 
 struct Look : Scheme {
     explicit Look(const Scheme& scheme = {});    // with all roles
     Style Of(Role role, Place place) const;
+    Style Of(const Block& block, Role role, Place place) const;    // of a block that may have a style of its own
+    void SetDataFont(const QFont& font);                           // in all lists
     const QString& TextOf(const QString& wording, Place place) const;
     const QImage& PictureOf(const Block& block, Place place) const;
 
     std::map<std::pair<Place, Role>, Style> changed;
     std::map<std::pair<Place, QString>, QString> texts;    // by their wording: a sentence changes in all letters, a name only in its own
     std::map<Place, QImage> pictures;
+    std::optional<QFont> dataFont;    // chosen for all data, whatever style a text has
 };
 
 // Choices that spare ink and ribbons. The first three are kept in the user's settings TransparentTitle, TransparentData and ShowImages.

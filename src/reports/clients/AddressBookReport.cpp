@@ -32,7 +32,6 @@ std::vector<Row> ToMail(Query& query, Row settings)
     const bool all = settings.Text("agencies") == everything;
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
-    query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     if (settings.Bit("familyOnly"))
         return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
                           ", Home.Pager, Home.Cellular, Home.Email" + Members() + "{where} order by f.FamilyInternalNo");
@@ -48,13 +47,14 @@ std::vector<Row> ForDiary(Query& query)
 }
 
 // The members to choose from are those whom the report can print.
-constexpr auto choice = R"(select m.MemberInternalNo, m.Name from Member as m
+const QString choice = R"(select m.MemberInternalNo, m.Name from Member as m
     left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
-    where 'P' in (:types) and x.ProspectiveClientInternalNo is not null
+    where ('P' in (:types) and x.ProspectiveClientInternalNo is not null
         or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)
             or exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
-                and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies)))))
-    order by m.Name, m.MemberInternalNo)";
+                and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))))
+        and m.MemberInternalNo not in )" +
+                       peopleWhoDied + " order by m.Name, m.MemberInternalNo";
 
 Block MailEntry(Row person, int row)
 {
@@ -81,6 +81,7 @@ Report Make(Row settings)
     Refuse(types.isEmpty(), "No Record to display", "types");
     const bool isDiary = settings.Text("kind") == "D";
     Query clients(settings);
+    clients.Where("m.MemberInternalNo not in " + peopleWhoDied);
     isDiary ? clients.In("m.MemberInternalNo", "members") : clients.Only("m.MemberInternalNo", "members");
     Query prospects = clients;
     clients.Where("Prospect.ProspectiveClientInternalNo is null");    // He stands there once, even if he holds a policy.

@@ -38,12 +38,12 @@ Blocks Entry(Row person, bool withAddress)
 // Side 1 is the front of the first leaf, side 2 its back, and so on.
 Block Side(const std::vector<Row>& people, int side, bool withAddress)
 {
-    Block block{.name = "Leaf" + QString::number(side)};
+    Block block;
     for (int i = 0; i < entriesPerSide; ++i)
         if (const auto index = size_t((side - 1) * entriesPerSide + i); index < people.size()) {
             Blocks entry = Entry(people[index], withAddress);
             entry.front().listed = int(index);
-            block.blocks.push_back({.blocks = std::move(entry), .place = {2, i * entryHeight, leafWidth - 4, entryHeight}});
+            block.blocks.push_back({.name = "Entry", .blocks = std::move(entry), .place = {2, i * entryHeight, leafWidth - 4, entryHeight}});
         }
     Block number = Small(QString::number(side), 6);
     number.align = Qt::AlignHCenter;
@@ -60,7 +60,7 @@ Report Diary(const std::vector<Row>& people, bool withAddress)
     Report report{.name = "Diary", .page = paper, .ownPaper = true, .list = {AddressTable(people)}};
     for (int sheet = 0; sheet * entriesPerSheet < int(people.size()); ++sheet)
         for (const int back : {0, 1}) {
-            Block page{.tracks = {0, leafWidth}, .rowByRow = true, .start = Begin::NewPage};
+            Block page{.name = "Leaves", .tracks = {0, leafWidth}, .rowByRow = true, .start = Begin::NewPage};
             for (int row = 0; row < leavesPerColumn; ++row)
                 for (const int column : {back, 1 - back}) {    // The backs are mirrored.
                     const int leaf = (2 * sheet + column) * leavesPerColumn + row;

@@ -177,18 +177,21 @@ Report Make(Row settings)
     for (History& history : histories) history.rows = RowsBy(details.Rows(history.sql, keys), "PolicyPropInternalNo");
 
     const Stationery stationery;
-    Report report = LetterReport(
-        "Policy Datasheet", Worked(policies, [&](Row policy) {
-            Blocks sheet{stationery.letterhead, Boxed("Policy Datasheet"), Particulars(policy)};
-            for (const History& history : histories)
-                if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty())
-                    sheet.insert(sheet.end(), {{.text = history.title, .role = Role::Title, .space = 5}, MakeTable<Row>(own, history.columns)});
-            const QString number = policy.Text("PolicyNo"), name = policy.Text("Name");
-            return Block{.blocks = std::move(sheet),
-                         .header = Continued({"Policy No : " + number, name}),
-                         .start = Begin::NewRun,
-                         .about = {{"Policy No", number}, {"Live Assured", name}}};
-        }));
+    Report report =
+        LetterReport("Policy Datasheet", Worked(policies, [&](Row policy) {
+                         Blocks sheet{stationery.letterhead, Boxed("Policy Datasheet"), Particulars(policy)};
+                         for (const History& history : histories)
+                             if (const auto own = history.rows.value(policy.Int("PolicyPropInternalNo")); !own.empty()) {
+                                 Block list = MakeTable<Row>(own, history.columns);
+                                 list.name = history.title;    // Not each policy has all of them.
+                                 sheet.insert(sheet.end(), {{.name = history.title, .text = history.title, .role = Role::Title, .space = 5}, list});
+                             }
+                         const QString number = policy.Text("PolicyNo"), name = policy.Text("Name");
+                         return Block{.blocks = std::move(sheet),
+                                      .header = Continued({"Policy No : " + number, name}),
+                                      .start = Begin::NewRun,
+                                      .about = {{"Policy No", number}, {"Live Assured", name}}};
+                     }));
     report.scheme = print::Sized({Role::Note, Role::Data, Role::Heading}, 8.5);
     return report;
 }

@@ -5,19 +5,34 @@ namespace reports {
 namespace {
 using namespace column;
 
+// What is owed no more is struck out, and no total counts it: a new loan includes the old one, and what a repayment leaves is a loan again.
+Column<Row> LoanAmount()
+{
+    const auto isRepaid = [](Row due) { return due.Has("RepaidBy"); };
+    Column<Row> loan{"Loan Amt", Of("LoanAmount"), rupees};
+    loan.value = [isRepaid](Row due) {
+        Cell cell(due.Amount("LoanAmount"));
+        cell.strike = isRepaid(due);
+        return cell;
+    };
+    loan.adds = [isRepaid](Row due) { return isRepaid(due) ? Money() : due.Amount("LoanAmount"); };
+    return loan;
+}
+
 Report Make(const Calendar& calendar)
 {
     Query query = calendar.Chosen();
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
     std::vector<CalendarEntry> entries;
-    for (const Row& due : query.Rows("select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, nt.Date as LoanDate, " + PolicyColumns() +
-                                     ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
+    for (const Row& due : query.Rows(
+             "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
+             PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
             join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo)" +
-                                     JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate"))
+             JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate"))
         entries.push_back({due, due.Date("DueDate"), due.Amount("Amount")});
 
     const Calendar::Paper paper{calendar.byFamily ? "Family Wise Loan Interest Calender" : "Holder Wise Loan Interest Calender"};
-    const Column<Row> loanDate{"Loan Date", Of("LoanDate")}, loan{"Loan Amt", Of("LoanAmount"), rupees};
+    const Column<Row> loanDate{"Loan Date", Of("LoanDate")}, loan = LoanAmount();
     if (calendar.isQuickLook) return calendar.QuickLook(paper, entries, "LoanInternalNo", {loanDate, loan.Summed()});
 
     const Column<Row> interest = Amount("Interest Amount", "Amount");

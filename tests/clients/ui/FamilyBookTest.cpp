@@ -153,6 +153,16 @@ TEST_P(FamilyBook, NamesakesAreToldApartByTheirFamiliesWhereverOneIsChosen)
         Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", name}});
         Put(*db, "Member", {{"MemberInternalNo", 10 + key}, {"Name", "Agnes Almeida"}, {"PrintName", "Agnes"}, {"FamilyInternalNo", key}});
     }
+    // A list that opens over the message would hide it.
+    struct : Answers {
+        void Say(const QString& message, Kind kind) override
+        {
+            Answers::Say(message, kind);
+            LetPass(20);
+            EXPECT_TRUE(std::ranges::none_of(QApplication::topLevelWidgets(),
+                                             [](const QWidget* any) { return any->isVisible() && any->windowType() == Qt::ToolTip; }));
+        }
+    } answers;
     int chosen = 0;
     const Entity choice{
         .name = "Choice",

@@ -138,6 +138,8 @@ TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
 
     db->Run("update Address set Cellular = '5822000001'");
     EXPECT_EQ(Line(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list.at(0), "Mobile"), "5822000001 5822000001") << "that of their home";
+    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
+    EXPECT_EQ(Line(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list.at(0), "Name"), "Bela") << "Asha has died";
 }
 
 TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)

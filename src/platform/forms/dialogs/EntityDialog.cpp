@@ -31,7 +31,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     cancel->setObjectName("pbCancel");
     for (QPushButton* button : {save, cancel}) button->setMinimumWidth(96);
     connect(save, &QPushButton::clicked, this, &EntityDialog::FormSave);
-    save->installEventFilter(this);
+    for (QPushButton* button : {save, cancel}) button->installEventFilter(this);
     connect(cancel, &QPushButton::clicked, this, &EntityDialog::reject);
     connect(go, &QPushButton::clicked, this, [this] {
         QMenu menu;
@@ -123,6 +123,7 @@ void EntityDialog::Begin()
     pages->Begin();
     // Typing over the number of a stored document would open another one.
     pages->BeginAt(module->IsNew() ? module->entity.beginAt : module->entity.number.isEmpty() ? QString() : Schema::Get().DocumentHeader() + ".Date");
+    if (module->entity.comesByItself) save->setFocus();    // What is being typed must not get into its fields, either.
 }
 
 // "Anil Deshpande", "Presentation 12" or, where a record has neither name nor number, "Policy Loan".
@@ -179,10 +180,13 @@ void EntityDialog::closeEvent(QCloseEvent* event)
     reject();
 }
 
-// The second half of a double click would save the next record, in which nothing stands yet.
 bool EntityDialog::eventFilter(QObject* watched, QEvent* event)
 {
-    return (watched == save && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(watched, event);
+    // The second half of a double click would save the next record, in which nothing stands yet.
+    if (watched == save && event->type() == QEvent::MouseButtonDblClick) return true;
+    // Whoever types as the dialog comes up doesn't mean its buttons.
+    const bool isBlank = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space;
+    return (isBlank && module->entity.comesByItself) || QDialog::eventFilter(watched, event);
 }
 
 void EntityDialog::keyPressEvent(QKeyEvent* event)

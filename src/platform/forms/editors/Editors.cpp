@@ -9,6 +9,7 @@
 #include "platform/system/Secrets.h"
 #include "platform/system/Tr.h"
 #include <QAction>
+#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QMenu>
@@ -275,8 +276,17 @@ bool TextEditor::MeansStored(const QVariantList& namesakes)
     if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list? "
                          "If you answer No, another one of this name is entered."))
         return false;
-    QTimer::singleShot(0, box, &ListBox::Help);
+    OfferNamesakes();
     throw Abort{};
+}
+
+// Opens the list once the field has the cursor again, but not over a question that stands there.
+void TextEditor::OfferNamesakes()
+{
+    QTimer::singleShot(0, box, [this] {
+        const QWidget* front = QApplication::activeModalWidget();
+        if (!front || front == box->window()) box->Help();
+    });
 }
 
 // What stands beside them in the list tells namesakes apart, a typed name doesn't. Whom the record has already stays.
@@ -286,8 +296,9 @@ QVariant TextEditor::NamesakeMeant(const QVariant& key)
     const QVariantList namesakes = KeysOf(name);
     if (namesakes.size() < 2) return key;
     if (namesakes.contains(Value())) return Value();
-    QTimer::singleShot(0, box, &ListBox::Help);
-    throw DatabaseError{Tr("%1 is entered more than once. Please choose from the list").arg(name), field.column};
+    ask->Say(Tr("%1 is entered more than once. Please choose from the list").arg(name), Ask::Warning);
+    OfferNamesakes();
+    throw Abort{};
 }
 
 void TextEditor::EnterPick(const QString& typed)

@@ -31,6 +31,7 @@ private:
     void EnterName(const QString& typed);
     bool MeansStored(const QVariantList& namesakes);
     QVariant NamesakeMeant(const QVariant& key);
+    void OfferNamesakes();
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
     bool IsClosed() const;

@@ -225,7 +225,6 @@ void GridHeader::ShowFilters(bool on)
             choice.filters[size_t(i)] = text.trimmed();
             lines.Choose(choice);
         });
-        connect(box, &QLineEdit::returnPressed, this, &GridHeader::Done);
     }
     if (!on) {
         Lines::Choice choice = lines.Chosen();
@@ -234,6 +233,13 @@ void GridHeader::ShowFilters(bool on)
     }
     emit geometriesChanged();
     updateGeometries();
+}
+
+// What a filter's box leaves over. The list would take its Enter for an order to open the first row.
+void GridHeader::keyPressEvent(QKeyEvent* event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    isEnter ? emit Done() : QHeaderView::keyPressEvent(event);
 }
 
 void GridHeader::updateGeometries()

@@ -232,7 +232,7 @@ void Preview::Change(const print::Item& item, const QPoint& at)
 {
     const print::Role role = item.role;
     const print::Place place = view->Pages().PlaceOf(item);
-    const print::Style style = changes.Of(role, place);
+    const print::Style style = changes.Of(view->Pages().BlockOf(item), role, place);
     const QString wording = view->Pages().WordingOf(item);
     QMenu menu;
     const auto offer = [&](const char* text, const std::function<void()>& change) {
@@ -267,10 +267,6 @@ void Preview::Change(const print::Item& item, const QPoint& at)
             isTyped = true;
         });
     menu.addSeparator();
-    offer("Apply to All", [&] {
-        for (auto& [where, changed] : changes.changed)
-            if (where.second == print::Role::Data) changed.font = style.font;
-        changes.roles[print::Role::Data].font = style.font;
-    });
+    offer("Apply to All", [&] { changes.SetDataFont(style.font); });
     menu.exec(at);
 }

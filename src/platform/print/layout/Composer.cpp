@@ -8,9 +8,13 @@ namespace print {
 namespace {
 int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest : align & Qt::AlignHCenter ? rest / 2 : 0; }
 
+// A letter, a form or a sheet that is made for each person has the same place for all of them.
+bool IsOneOfMany(const Block& block) { return !block.about.empty() || block.start == Begin::NewRun; }
+
 Place PlaceOf(const Blocks& blocks, size_t index, Place around)
 {
-    return blocks[index].name.isEmpty() ? qHashMulti(around, index) : qHashMulti(around, blocks[index].name);
+    const Block& block = blocks[index];
+    return block.name.isEmpty() && !IsOneOfMany(block) ? qHashMulti(around, index) : qHashMulti(around, block.name);
 }
 
 // The fields that a block is, or has below its heading; with their place.
@@ -89,12 +93,12 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
     const bool beginEntries = std::exchange(areEntries, false);
     const FieldWidths outer = std::move(aligned);
     FieldWidths common = outer;
+    const auto placeOf = [&](size_t i) { return beginEntries ? qHashMulti(around, blocks[i].name) : PlaceOf(blocks, i, around); };
     for (size_t i = 0; i < blocks.size() && outer.empty(); ++i)
-        if (const auto [fields, place] = FieldsOf(blocks[i], PlaceOf(blocks, i, around)); fields && Shows(blocks[i]))
-            Widen(common, *fields, place, width);
+        if (const auto [fields, place] = FieldsOf(blocks[i], placeOf(i)); fields && Shows(blocks[i])) Widen(common, *fields, place, width);
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
-        const Place place = PlaceOf(blocks, i, around);
+        const Place place = placeOf(i);
         if (!Shows(block)) continue;
         if (beginEntries) entry = ++entries;
         aligned = FieldsOf(block, place).first ? common : FieldWidths();
@@ -193,7 +197,7 @@ QString Composer::TextOf(const Block& block, Place place) const
     return fill ? fill(text) : text;
 }
 
-StyleNo Composer::StyleOf(const Block& block, Place place) { return ruler.Add(block.style ? *block.style : pages.look.Of(block.role, place)); }
+StyleNo Composer::StyleOf(const Block& block, Place place) { return ruler.Add(pages.look.Of(block, block.role, place)); }
 
 void Composer::LayText(const Block& block, int source, Place place, int left, int width)
 {
@@ -213,7 +217,7 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
 void Composer::LayRich(const Block& block, int source, Place place, int left, int width)
 {
     if (block.rich->isEmpty()) return;
-    const Style base = block.style ? *block.style : pages.look.Of(block.role, place);
+    const Style base = pages.look.Of(block, block.role, place);
     RichLayout(
         pages, ruler, [this](Strip&& strip) { Emit(std::move(strip)); }, source, block.role, base)
         .Lay(block.rich->rootFrame()->begin(), left, width);
@@ -335,8 +339,7 @@ void Composer::LayPlaced(const Block& block, Place place, int left, int width)
         const Block& inner = block.blocks[i];
         if (!Shows(inner)) continue;
         const int x = Units(inner.place.x()), y = Units(inner.place.y()), wide = Units(inner.place.width());
-        Strip one = Joined(
-            [&] { Lay(inner, inner.name.isEmpty() ? qHashMulti(place, i) : qHashMulti(place, inner.name), left + x, wide ? wide : width - x); });
+        Strip one = Joined([&] { Lay(inner, PlaceOf(block.blocks, i, place), left + x, wide ? wide : width - x); });
         for (Item& item : one.items) {
             item.box.translate(0, y);
             all.items.push_back(std::move(item));

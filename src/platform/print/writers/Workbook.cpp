@@ -20,8 +20,9 @@ QString WithoutCaption(const QString& name, const QString& caption)
 class Workbook {
 public:
     Workbook(const Pages& pages, const Chosen& chosen)
-        : title(pages.report->name), all(chosen.size() == pages.pages.size()), isOnPaper(pages.report->list.empty())
+        : look(pages.look), title(pages.report->name), all(chosen.size() == pages.pages.size()), isOnPaper(pages.report->list.empty())
     {
+        for (const Pages::Source& source : pages.sources) places[source.block] = source.place;
         for (const int page : chosen)
             for (const Item& item : pages.pages[size_t(page)].items) {
                 const Block& block = pages.BlockOf(item);
@@ -57,10 +58,10 @@ private:
             const Block& block = blocks[i];
             if (block.hidden) continue;
             if (block.role == Role::Title && !block.text.isEmpty() && !NamesOne(block.text))
-                title = block.text.section(" (", 0, 0);    // without the dates
+                title = Edited(block, block.text).section(" (", 0, 0);    // without the dates
             const size_t around = about.size();
             about.insert(about.end(), block.about.begin(), block.about.end());
-            heading = i && blocks[i - 1].role == Role::Strong ? blocks[i - 1].text : QString();
+            heading = i && blocks[i - 1].role == Role::Strong ? Edited(blocks[i - 1], blocks[i - 1].text) : QString();
             if (block.table)
                 AddTable(block, *block.table);
             else if (!block.fields.empty())
@@ -70,6 +71,12 @@ private:
             Add(block.blocks);
             about.resize(around);
         }
+    }
+    // A text as the user changed it on the pages.
+    QString Edited(const Block& block, const QString& wording) const
+    {
+        const auto place = places.find(&block);
+        return place == places.end() ? wording : look.TextOf(wording, place->second);
     }
     bool IsShown(const Block& block, int line) const { return isOnPaper ? shown.contains({&block, line}) : all || listed.contains(line); }
     // The sheet that such a title stands on has the lines of others too.
@@ -105,7 +112,8 @@ private:
             }
         std::set<size_t> addressed;    // columns with addresses below their values
         for (size_t c = 0; c < table.columns.size(); ++c) {
-            captions << QString(table.columns[c].caption).replace('|', ' ').simplified();
+            QString caption = Edited(block, CommonOf(table, int(c))) + ' ' + Edited(block, CaptionOf(table, int(c)));
+            captions << caption.replace('|', ' ').simplified();
             if (std::ranges::all_of(table.rows, [c](const std::vector<Cell>& row) { return row[c].under.isEmpty(); })) continue;
             addressed.insert(c);
             captions << "Address";
@@ -140,7 +148,7 @@ private:
             list.totals << QVariant();
             list.sheet.units << QString();
         }
-        if (list.totals[0].isNull()) list.totals[0] = table.grandTotal.trimmed();
+        if (list.totals[0].isNull()) list.totals[0] = Edited(block, table.grandTotal).trimmed();
     }
     // The lists of all letters go into one sheet.
     List& ListWith(const QVariantList& own)
@@ -160,6 +168,8 @@ private:
         list.sheet.rows.push_back(cells << own);
     }
 
+    const Look& look;
+    std::map<const Block*, Place> places;
     QString title, heading;    // of the whole report, and right above a list
     std::vector<std::pair<QString, QString>> about;
     const bool all, isOnPaper;

@@ -530,6 +530,38 @@ TEST_F(EntityDialogKeys, WhatIsTypedIsWhatIsTakenHoweverTheListHasChanged)
     EXPECT_EQ(row.Int("branch"), 920);
 }
 
+// Such as the reminder of an appointment.
+TEST_F(EntityDialogKeys, WhoGoesOnTypingAnswersNoDialogThatComesByItself)
+{
+    int taken = 0;
+    const Entity reminder{.name = "Reminder",
+                          .caption = "Reminder",
+                          .save = [&](Row) { ++taken; },
+                          .button = "&Ok",
+                          .comesByItself = true,
+                          .pages = {{"Main", {{"", "runs", Ticks, Fields{{"", "IsActive", Start{true}}, {"Title", "Title", ReadOnly}}}}}}};
+    auto dialog = Open(reminder);
+    dialog->Module().Set("runs").Append({"Title"}, {{"Birthdays"}});
+    EnterText("12 Main Road");
+    EnterText(" Nashik ");
+    EXPECT_EQ(taken, 0);
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_TRUE(dialog->Module().Set("runs").At(0).Bit("IsActive")) << "a blank ticks and unticks";
+    PressButton(Qt::Key_O);
+    EXPECT_EQ(taken, 1);
+}
+
+TEST_F(EntityDialogKeys, NoMenuOpensWhereThereIsNothingToChoose)
+{
+    QTimer::singleShot(0, [] {
+        QWidget* menu = QApplication::activePopupWidget();
+        EXPECT_FALSE(menu);
+        if (menu) menu->close();
+    });
+    EXPECT_EQ(screens.Choose({}), -1);
+    LetPass(1);
+}
+
 TEST_F(EntityDialogKeys, ANameThatMayBeNewTakesTheOneMatchOnEnter)
 {
     db->Run("insert into Address (AddressInternalNo, City) values (900, 'Anthony Almeida')");

@@ -191,7 +191,10 @@ TEST_F(GridList, TheTickInTheCaptionTicksWhatTheFilterShows)
     grid.ShowFilters(true);
     QApplication::processEvents();
     grid.findChild<QLineEdit*>("filterAgencyName")->setFocus();
+    int opened = 0;
+    QObject::connect(&grid, &Grid::Opened, [&] { ++opened; });
     EnterText("v. s.");
+    EXPECT_EQ(opened, 0) << "Enter leads to the list and opens no row of it";
     KeepPicture(grid, "grid-filter");
     ASSERT_EQ(Names().size(), 9);
     EXPECT_EQ(QApplication::focusWidget(), &Table());

@@ -435,19 +435,50 @@ TEST(Layout, APieInColoursOrHatched)
 
 TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)
 {
-    auto report = std::make_shared<Report>(Report{"Letters", A4()});
-    for (const char* name : {"Anil", "Bela"})
-        report->body.push_back({.name = "Letter",
-                                .blocks = {{.text = name}, {.text = "Dear Sir"}, MakeTable<Due>(Dues(1), columns, {}, "Total")},
-                                .start = Begin::NewRun});
-    const Pages before = print::LayOut(report);
-    Look look;
-    for (const Item& item : before.pages[0].items)
-        if (const QString wording = before.WordingOf(item); item.kind == Item::Text && !wording.isEmpty())
-            look.texts[{before.PlaceOf(item), wording}] = wording.toUpper().remove('.');
-    const QList<QStringList> after = TextsOf(print::LayOut(report, look));
-    EXPECT_THAT(after[0], testing::Contains("ANIL"));
-    EXPECT_THAT(after[1], testing::IsSupersetOf({"Bela", "DEAR SIR", "GST", "PREMIUM", "TOTAL", "01/01/2026"}));
+    for (const bool isNumberedAnew : {true, false}) {
+        auto report = std::make_shared<Report>(Report{"Letters", A4()});
+        for (const char* name : {"Anil", "Bela"}) {
+            Block letter{.blocks = {{.text = name}, {.text = "Dear Sir"}, MakeTable<Due>(Dues(1), columns, {}, "Total")}};
+            letter.start = isNumberedAnew ? Begin::NewRun : Begin::NewPage;
+            if (!isNumberedAnew) letter.about = {{"Name", name}};
+            report->body.push_back(letter);
+        }
+        const Pages before = print::LayOut(report);
+        Look look;
+        for (const Item& item : before.pages[0].items)
+            if (const QString wording = before.WordingOf(item); item.kind == Item::Text && !wording.isEmpty())
+                look.texts[{before.PlaceOf(item), wording}] = wording.toUpper().remove('.');
+        const QList<QStringList> after = TextsOf(print::LayOut(report, look));
+        EXPECT_THAT(after[0], testing::Contains("ANIL"));
+        EXPECT_THAT(after[1], testing::IsSupersetOf({"Bela", "DEAR SIR", "GST", "PREMIUM", "TOTAL", "01/01/2026"}));
+    }
+}
+
+TEST(Layout, AFontChosenForOneNameHoldsForAllEntriesWhateverStyleTheyHave)
+{
+    Blocks people;
+    for (const char* name : {"Anil", "Bela", "Chitra"})
+        people.push_back(
+            {.blocks = {{.text = name, .role = Role::Data, .style = Style{PaperFont(7, true)}}, {.text = "Nashik", .role = Role::Data}}});
+    for (const bool rowByRow : {true, false}) {
+        const auto report =
+            std::make_shared<Report>(Report{.name = "Book", .page = A4(), .body = {{.blocks = people, .tracks = {0, 60}, .rowByRow = rowByRow}}});
+        const Pages before = print::LayOut(report);
+        Look look;
+        const auto inFont = [&](double points) {
+            QStringList texts;
+            const Pages after = print::LayOut(report, look);
+            for (const Item& item : after.pages[0].items)
+                if (after.styles[item.style].font.pixelSize() == points * unitsPerPoint) texts << item.text;
+            return texts;
+        };
+        look.changed[{before.PlaceOf(before.pages[0].items[0]), Role::Data}] = {PaperFont(12)};
+        EXPECT_THAT(inFont(12), testing::UnorderedElementsAre("Anil", "Bela", "Chitra"));
+        look.SetDataFont(PaperFont(14));
+        EXPECT_EQ(inFont(14).size(), 6);
+        look.changed.clear();
+        EXPECT_EQ(inFont(14).size(), 6);
+    }
 }
 
 TEST(Layout, AddressesStandBelowTheirRowAndAgainOnANewPage)

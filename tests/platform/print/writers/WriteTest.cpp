@@ -79,6 +79,20 @@ TEST_F(Written, ListsBecomeRowsAndColumnsInExcel)
     EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3]));
 }
 
+TEST_F(Written, WhatTheUserEditedOnThePagesIsTheSameInExcel)
+{
+    const std::map<QString, QString> edited{{"Premiums Due (2026)", "Instalments"}, {"Amount", "Rupees"}, {"Grand Total", "In All"}};
+    Look look;
+    for (const Page& page : pages.pages)
+        for (const Item& item : page.items)
+            if (const auto other = edited.find(item.text); other != edited.end()) look.texts[{pages.PlaceOf(item), other->first}] = other->second;
+    Write(LayOut(pages.report, look), File("edited.xls"));
+    const XlsReader read(Read("edited.xls"));
+    EXPECT_EQ(read.sheets[0].name, "Instalments");
+    EXPECT_THAT(read.sheets[0].cells[0], ElementsAre("Family", "Name", "Policy No", "Due Date", "Due Rupees"));
+    EXPECT_EQ(read.sheets[0].cells[5][0], "In All");
+}
+
 TEST_F(Written, TheSheetsOfSeveralPeopleBecomeOneListWithTheirNames)
 {
     Report report{"Data Sheets", A4()};
