@@ -42,7 +42,7 @@ signals:
 
 protected:
     Editor(const Field& field, const Place& place, QWidget* control, QWidget* parent);
-    virtual void OfferChoices() {}    // Lists what the record now allows. What has been typed stays.
+    virtual void OfferChoices() {}    // Lists what the record now allows, also below a text that is being typed.
     virtual void ShowValue() = 0;
     virtual void Enter() = 0;    // Writes the typed text into the row; throws if it is refused.
     virtual void SetOn(bool on);

@@ -71,8 +71,8 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
         .toString();
 }
 
-// Beside a translation stands the English, since most keyboards have English letters.
-void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside = {})
+// Beside a translation stands the English, since most keyboards have English letters. Without `values`, it is what a line stands for.
+void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside, const QVariantList& values)
 {
     beside.resize(texts.size());
     QStringList shown;
@@ -80,12 +80,13 @@ void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside 
         shown << Tr(text);
         if (shown.last() != text) beside[shown.size() - 1] = text;
     }
-    box.SetList(shown, beside);
+    box.SetList(shown, beside, values.isEmpty() ? QVariantList(texts.begin(), texts.end()) : values);
 }
 
 void Offer(ListBox& box, const Field& field, const NameLists::List& names)
 {
-    field.Is(Translated) ? OfferTranslated(box, names.texts, names.beside) : box.SetList(names.texts, names.beside);
+    const QVariantList keys = field.pick || field.Is(OwnName) ? names.keys : QVariantList();    // What is recalled is a text.
+    field.Is(Translated) ? OfferTranslated(box, names.texts, names.beside, keys) : box.SetList(names.texts, names.beside, keys);
 }
 }
 
@@ -179,48 +180,50 @@ bool TextEditor::IsClosed() const
                        [this](const auto& choice) { return type != Type::Date && choice.first != choice.second.toString(); });
 }
 
-// A list that is open stays as the user reads it.
 void TextEditor::OfferChoices()
 {
     if (!prepared) Prepare();
-    if (field.Is(Secret) || box->IsOpen()) return;
+    if (field.Is(Secret)) return;
     if (field.pick && !place.module.Offered(row, ColumnName())) return Offer(*box, field, Names());
-    if (!field.pick && (field.Is(OwnName) || field.Is(Recalls))) {
+    if (field.Is(OwnName) || field.Is(Recalls)) {
         LimitLength();
         return Offer(*box, field, Names());
     }
-    const Codes& choices = Choices();
     QStringList texts;
-    for (const auto& [text, code] : choices) texts << text;
-    if (type == Type::Date) box->actions().last()->setVisible(choices.empty());    // The list takes the place of the calendar.
+    QVariantList codes;
+    for (const auto& [text, code] : Choices()) {
+        texts << text;
+        codes << code;
+    }
+    if (type == Type::Date) box->actions().last()->setVisible(texts.isEmpty());    // The list takes the place of the calendar.
     box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
     LimitLength();
-    OfferTranslated(*box, texts);
+    OfferTranslated(*box, texts, {}, codes);
     if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
 }
 
 void TextEditor::ShowValue()
 {
     const QVariant value = Value();
-    const Codes& choices = Choices();
     if (field.Is(Secret)) {
         const std::optional<QString> secret = Unseal(value.toString());
         box->setText(secret.value_or(QString()));
         box->setPlaceholderText(secret ? QString() : Tr("stored elsewhere"));
     } else if (field.pick && !place.module.Offered(row, ColumnName())) {
-        box->Choose(Names().Find(value), ShownText(field, place, row));
+        const NameLists::List& names = Names();
+        box->Choose(names.keys.value(names.Find(value)), ShownText(field, place, row));
     } else if (field.Is(OwnName) || field.Is(Recalls)) {
-        box->Choose(-1, ShownText(field, value));
+        box->Choose({}, ShownText(field, value));
     } else {
+        const Codes& choices = Choices();
         const auto chosen = std::ranges::find_if(choices, [&](const auto& choice) { return Normal(type, choice.second) == value; });
         const bool isListed = chosen != choices.end();
-        box->Choose(isListed ? int(chosen - choices.begin()) : -1, isListed ? Tr(chosen->first) : ShownText(field, value));
+        box->Choose(isListed ? chosen->second : QVariant(), isListed ? Tr(chosen->first) : ShownText(field, value));
     }
 }
 
 void TextEditor::Enter()
 {
-    OfferChoices();    // The lines of the box are counted in the lists below.
     const QString typed = box->text().trimmed();
     if (field.Is(Secret)) {
         if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
@@ -228,47 +231,45 @@ void TextEditor::Enter()
     }
     if (field.pick) return EnterPick(typed);
     if (field.Is(OwnName)) return EnterName(typed);
-    const int line = box->Chosen();
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
-    if (line >= 0 && !field.Is(Recalls)) return row.Set(ColumnName(), Choices()[size_t(line)].second);
-    if (line >= 0 && field.Is(Translated)) return row.Set(ColumnName(), Names().texts[line]);
+    if (const auto chosen = box->Chosen(); chosen && (!field.Is(Recalls) || field.Is(Translated))) return row.Set(ColumnName(), *chosen);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
     if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
     row.Set(ColumnName(), TypedValue(type, typed));
 }
 
-// The names that read as typed. Another desk may just have entered one that this one doesn't offer yet.
-std::vector<int> TextEditor::LinesOf(const QString& typed)
+// The records whose names read as typed. Another desk may just have entered one that this one doesn't offer yet.
+QVariantList TextEditor::KeysOf(const QString& typed)
 {
-    std::vector<int> lines;
+    QVariantList keys;
     const auto find = [&] {
-        const QStringList& texts = Names().texts;
-        for (int i = 0; i < texts.size(); ++i)
-            if (texts[i].compare(typed, Qt::CaseInsensitive) == 0) lines.push_back(i);
-        return !lines.empty();
+        const NameLists::List& names = Names();
+        for (int i = 0; i < names.texts.size(); ++i)
+            if (names.texts[i].compare(typed, Qt::CaseInsensitive) == 0) keys << names.keys[i];
+        return !keys.isEmpty();
     };
     if (!typed.isEmpty() && !find()) {
         place.module.Base().Hear();
         find();
     }
-    return lines;
+    return keys;
 }
 
 // The name of a stored record opens it.
 void TextEditor::EnterName(const QString& typed)
 {
-    const bool isTaken = box->TakenLine() >= 0;
-    const std::vector<int> lines = isTaken ? std::vector{box->TakenLine()} : LinesOf(typed);
-    const bool isOwn = std::ranges::any_of(lines, [this](int line) { return Names().Key(line) == place.module.Key(); });
+    const bool isTaken = !box->TakenValue().isNull();
+    const QVariantList keys = isTaken ? QVariantList{box->TakenValue()} : KeysOf(typed);
     const bool asks = field.Is(Namesakes) && !isTaken;
-    if (lines.empty() || isOwn || (asks && !MeansStored(lines))) return row.Set(ColumnName(), typed);
-    place.module.ShowOther(Names().Key(lines[0]), field.column, isTaken || asks ? EntityModule::Chosen : EntityModule::Typed);
+    if (keys.isEmpty() || keys.contains(place.module.Key()) || (asks && !MeansStored(keys))) return row.Set(ColumnName(), typed);
+    place.module.ShowOther(keys[0], field.column, isTaken || asks ? EntityModule::Chosen : EntityModule::Typed);
 }
 
 // Whether the name typed is that of a person who is stored, not of another one.
-bool TextEditor::MeansStored(const std::vector<int>& namesakes)
+bool TextEditor::MeansStored(const QVariantList& namesakes)
 {
-    const QString name = Names().texts[namesakes[0]], date = Names().beside.value(namesakes[0]).simplified(),
+    const int line = Names().Find(namesakes[0]);
+    const QString name = Names().texts[line], date = Names().beside.value(line).simplified(),
                   person = date.isEmpty() ? name : name + " (" + date + ')';
     if (namesakes.size() == 1)
         return ask->Yes(person + " is entered already. Do you want to open this record? If you answer No, another one of this name is entered.");
@@ -289,13 +290,13 @@ void TextEditor::OfferNamesakes()
 }
 
 // What stands beside them in the list tells namesakes apart, a typed name doesn't. Whom the record has already stays.
-int TextEditor::NamesakeMeant(int line)
+QVariant TextEditor::NamesakeMeant(const QVariant& key)
 {
-    const std::vector<int> namesakes = LinesOf(Names().texts[line]);
-    if (namesakes.size() < 2) return line;
-    const auto own = std::ranges::find(namesakes, Value(), [this](int at) { return Names().Key(at); });
-    if (own != namesakes.end()) return *own;
-    ask->Say(Tr("%1 is entered more than once. Please choose from the list").arg(Names().texts[line]), Ask::Warning);
+    const QString name = Names().texts.value(Names().Find(key));
+    const QVariantList namesakes = KeysOf(name);
+    if (namesakes.size() < 2) return key;
+    if (namesakes.contains(Value())) return Value();
+    ask->Say(Tr("%1 is entered more than once. Please choose from the list").arg(name), Ask::Warning);
     OfferNamesakes();
     throw Abort{};
 }
@@ -303,16 +304,12 @@ int TextEditor::NamesakeMeant(int line)
 void TextEditor::EnterPick(const QString& typed)
 {
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
-    NameLists::List* names = &Names();
-    int line = box->Chosen();
-    if (const Codes* offered = place.module.Offered(row, ColumnName())) {    // a name beyond them is for the rules to refuse, who know why
-        if (line >= 0) return row.Set(ColumnName(), (*offered)[size_t(line)].second);
-    }
-    if (line < 0)
-        if (const std::vector<int> lines = LinesOf(typed); !lines.empty()) line = lines[0];
-    if (line >= 0 && box->TakenLine() < 0) line = NamesakeMeant(line);
-    QVariant key = line >= 0 ? names->Key(line) : QVariant();
-    if (key.isNull()) {
+    const std::optional<QVariant> chosen = box->Chosen();
+    // A name beyond those that a rule offers is for the rules to refuse, who know why.
+    if (chosen && place.module.Offered(row, ColumnName())) return row.Set(ColumnName(), *chosen);
+    QVariant key = box->TakenValue();
+    if (key.isNull()) key = NamesakeMeant(chosen ? *chosen : KeysOf(typed).value(0));
+    if (Names().Find(key) < 0) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
         if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
         if (!ask->Yes(field.pick->question + typed + " does not exist. Do You want to create ?")) throw Abort{};
@@ -321,10 +318,9 @@ void TextEditor::EnterPick(const QString& typed)
         };
         if (!place.screens.Edit(field.pick->entity, {}, typed, begin)) throw Abort{};
         key = place.screens.Saved();
-        names = &Names();
     }
-    if (const int found = names->Find(key); field.pick->chosen && found >= 0 && key != Value())
-        field.pick->chosen(names->set.At(found), place.screens);
+    if (const int found = Names().Find(key); field.pick->chosen && found >= 0 && key != Value())
+        field.pick->chosen(Names().set.At(found), place.screens);
     row.Set(ColumnName(), key);
 }
 

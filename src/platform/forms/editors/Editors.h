@@ -27,10 +27,10 @@ protected:
 
 private:
     void Prepare();
-    std::vector<int> LinesOf(const QString& typed);
+    QVariantList KeysOf(const QString& typed);
     void EnterName(const QString& typed);
-    bool MeansStored(const std::vector<int>& namesakes);
-    int NamesakeMeant(int line);
+    bool MeansStored(const QVariantList& namesakes);
+    QVariant NamesakeMeant(const QVariant& key);
     void OfferNamesakes();
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;

@@ -11,13 +11,14 @@
 #include <QToolButton>
 #include <array>
 
-// The lines of the list that are offered.
+// The lines that are offered. They stay as the user reads them when the box is given another list meanwhile.
 class ListBox::Lines : public QAbstractListModel {
 public:
-    explicit Lines(const ListBox& box, QObject* parent) : QAbstractListModel(parent), box(box) {}
-    void Show(std::vector<int> lines)
+    using QAbstractListModel::QAbstractListModel;
+    void Show(const List& from, std::vector<int> lines)
     {
         beginResetModel();
+        list = from;
         shown = std::move(lines);
         endResetModel();
     }
@@ -25,12 +26,13 @@ public:
     int rowCount(const QModelIndex& = {}) const override { return int(shown.size()); }
     QVariant data(const QModelIndex& index, int role) const override
     {
-        if (role == Qt::DisplayRole) return box.texts[At(index.row())];
-        return role == Qt::UserRole ? QVariant(box.beside.value(At(index.row()))) : QVariant();
+        if (role == Qt::DisplayRole) return list.texts[At(index.row())];
+        return role == Qt::UserRole ? QVariant(list.beside.value(At(index.row()))) : QVariant();
     }
 
+    List list;
+
 private:
-    const ListBox& box;
     std::vector<int> shown;
 };
 
@@ -57,31 +59,23 @@ ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
         IsOpen() ? Close() : Open({});
     });
     connect(this, &QLineEdit::textEdited, this, [this](const QString& typed) {
-        chosen = -1;
+        taken.clear();
         typed.isEmpty() ? Close() : Open(typed);
     });
 }
 
 ListBox::~ListBox() { delete popup; }
 
-void ListBox::SetList(const QStringList& list, const QStringList& more)
+void ListBox::SetList(const QStringList& texts, const QStringList& beside, const QVariantList& values)
 {
-    // A line that was taken from the list before is the same one of this list, or none.
-    const auto isTaken = [&](int line) { return list[line] == texts.value(chosen) && more.value(line) == beside.value(chosen); };
-    if (chosen >= 0 && (chosen >= list.size() || !isTaken(chosen))) {
-        int line = int(list.size()) - 1;
-        while (line >= 0 && !isTaken(line)) --line;
-        chosen = line;
-    }
-    texts = list;
-    beside = more;
+    list = {texts, beside, values};
     arrow->setVisible(!IsFree() || !texts.isEmpty());
     arrow->setEnabled(!texts.isEmpty());
 }
 
-void ListBox::Choose(int line, const QString& text)
+void ListBox::Choose(const QVariant& value, const QString& text)
 {
-    chosen = line;
+    taken = value;
     if (this->text() == text) return;
     const QValidator* rule = validator();    // only for what is typed
     setValidator(nullptr);
@@ -90,12 +84,18 @@ void ListBox::Choose(int line, const QString& text)
     setCursorPosition(0);    // what is too long shows its beginning
 }
 
-int ListBox::Chosen() const
+std::optional<QVariant> ListBox::Chosen() const
 {
-    if (chosen >= 0) return chosen;
+    const int line = Line();
+    return line < 0 ? std::nullopt : std::optional(list.Value(line));
+}
+
+int ListBox::Line() const
+{
+    if (!taken.isNull()) return int(list.values.isEmpty() ? list.texts.indexOf(taken.toString()) : list.values.indexOf(taken));
     const QString typed = text().trimmed();
-    for (int i = 0; i < texts.size(); ++i)
-        if (texts[i].compare(typed, Qt::CaseInsensitive) == 0) return i;
+    for (int i = 0; i < list.texts.size(); ++i)
+        if (list.texts[i].compare(typed, Qt::CaseInsensitive) == 0) return i;
     if (kind != Closed || typed.isEmpty()) return -1;
     const std::vector<int> matches = Matches(typed);
     return matches.empty() ? -1 : matches[0];
@@ -120,10 +120,10 @@ Find FindIn(const QString& text, const QString& typed)
 std::vector<int> ListBox::Matches(const QString& typed) const
 {
     std::array<std::vector<int>, 2 * Nothing> found;
-    for (int i = 0; i < texts.size(); ++i)
-        if (const Find here = FindIn(texts[i], typed); here != Nothing)
+    for (int i = 0; i < list.texts.size(); ++i)
+        if (const Find here = FindIn(list.texts[i], typed); here != Nothing)
             found[here].push_back(i);
-        else if (const Find there = i < beside.size() ? FindIn(beside[i], typed) : Nothing; there != Nothing)
+        else if (const Find there = i < list.beside.size() ? FindIn(list.beside[i], typed) : Nothing; there != Nothing)
             found[size_t(Nothing + there)].push_back(i);
     std::vector<int> lines;
     for (const std::vector<int>& alike : found) lines.insert(lines.end(), alike.begin(), alike.end());
@@ -143,26 +143,26 @@ void ListBox::Open(const QString& typed)
         popup->setEditTriggers(QAbstractItemView::NoEditTriggers);
         popup->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         popup->setMouseTracking(true);
-        popup->setModel(lines = new Lines(*this, popup));
+        popup->setModel(lines = new Lines(popup));
         connect(popup, &QListView::entered, popup, &QListView::setCurrentIndex);
         connect(popup, &QListView::clicked, this, [this](const QModelIndex& line) {
             Take(line);
             emit Picked();
         });
     }
-    lines->Show(shown);
+    lines->Show(list, shown);
     isMeant = typed.isEmpty();
     int widest = 0;
     for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
-        widest = std::max(widest, fontMetrics().horizontalAdvance(texts[shown[i]] + "    " + beside.value(shown[i])));
+        widest = std::max(widest, fontMetrics().horizontalAdvance(list.texts[shown[i]] + "    " + list.beside.value(shown[i])));
     // Free texts are only offered. Of names the first match stands ready, but not a child's for his father's: "Ramesh Patil" is a person of
     // his own beside "Sunita Ramesh Patil". What begins with a number, such as a plan, is no person.
-    const QString &first = texts[shown[0]], whole = typed.trimmed();
+    const QString &first = list.texts[shown[0]], whole = typed.trimmed();
     const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
     const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
     const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
     const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && isFather);
-    const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Chosen() : -1);
+    const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Line() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
     popup->setGeometry(PlaceBelow(*this, QSize(std::max(width(), widest + 40), height)));
@@ -186,12 +186,15 @@ bool ListBox::AsksWhichOne()
 {
     const QModelIndex line = popup->currentIndex();
     if (isMeant || !line.isValid()) return false;
+    const List offered = lines->list;
     const int ready = lines->At(line.row());
     std::vector<int> alike;
     for (int row = 0; row < lines->rowCount(); ++row)
-        if (const int at = lines->At(row); at == ready || (texts[at] == texts[ready] && beside.value(at) != beside.value(ready))) alike.push_back(at);
+        if (const int at = lines->At(row);
+            at == ready || (offered.texts[at] == offered.texts[ready] && offered.beside.value(at) != offered.beside.value(ready)))
+            alike.push_back(at);
     if (alike.size() == 1) return false;
-    lines->Show(alike);
+    lines->Show(offered, alike);
     popup->setCurrentIndex(lines->index(int(std::ranges::find(alike, ready) - alike.begin())));
     popup->setGeometry(PlaceBelow(*this, QSize(popup->width(), std::min(10, int(alike.size())) * look::RowHeight() + 2)));
     return isMeant = true;
@@ -201,8 +204,8 @@ void ListBox::Take(const QModelIndex& line)
 {
     if (line.isValid()) {
         const int index = lines->At(line.row());
-        setText(texts[index]);
-        chosen = index;
+        setText(lines->list.texts[index]);
+        taken = lines->list.Value(index);
         setModified(true);
         emit Taken();
     }
@@ -231,7 +234,7 @@ void ListBox::keyPressEvent(QKeyEvent* event)
             Take(popup->currentIndex());
             break;    // and on to the next field
         }
-    else if (!texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)) {    // Without a list, Down is the grid's.
+    else if (!list.texts.isEmpty() && (event->key() == Qt::Key_F4 || event->key() == Qt::Key_Down)) {    // Without a list, Down is the grid's.
         Open({});
         if (text().isEmpty() && !popup->currentIndex().isValid()) step(1);
         return;

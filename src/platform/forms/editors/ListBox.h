@@ -6,6 +6,7 @@ class QListView;
 
 // A text box with a list below it. Typing narrows the list to texts with a word that begins so; Down, F4 or the arrow open all of it.
 // Enter, Tab or a click take a line over. The focus never leaves the box.
+// Each line has a value, and that is what the box tells: the list may be another one by the time a text is taken over.
 class ListBox : public QLineEdit {
     Q_OBJECT
 public:
@@ -19,15 +20,16 @@ public:
     ~ListBox() override;
 
     void SetKind(Kind now) { kind = now; }
-    // `beside`: what tells equal texts apart, line by line; it is found as well.
-    void SetList(const QStringList& texts, const QStringList& beside = {});
+    // `beside`: what tells equal texts apart, line by line; it is found as well. Without `values`, a line stands for its text.
+    void SetList(const QStringList& texts, const QStringList& beside = {}, const QVariantList& values = {});
     // Its list follows other fields and is empty until they are filled: the arrow stays, and is pale for as long.
     void KeepArrow() { arrow->setVisible(true); }
-    // Shows a line of the list, or a text that is none of its lines.
-    void Choose(int line, const QString& text);
-    // The line that was chosen or whose text was typed; -1: none.
-    int Chosen() const;
-    int TakenLine() const { return chosen; }    // -1 also for a text that was only typed.
+    // Shows the text of a line with this value; null: a text that is none of the lines.
+    void Choose(const QVariant& value, const QString& text);
+    // The value of the line that was taken or whose text was typed; nothing if the list has no such line.
+    std::optional<QVariant> Chosen() const;
+    // The value of the line that was taken, whatever the list is now; null for a text that was only typed.
+    const QVariant& TakenValue() const { return taken; }
     // Opens the lines that fit the text as it stands.
     void Help() { Open(text()); }
     bool IsOpen() const;
@@ -45,17 +47,24 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    struct List {
+        QStringList texts, beside;
+        QVariantList values;
+
+        QVariant Value(int line) const { return values.isEmpty() ? QVariant(texts[line]) : values[line]; }
+    };
     bool IsFree() const { return kind == Free || kind == Recalled; }
     void Open(const QString& typed);
     void Close();
     void Take(const QModelIndex& line);
     bool AsksWhichOne();
+    int Line() const;
     std::vector<int> Matches(const QString& typed) const;
 
     Kind kind;
     QAction* arrow;
-    QStringList texts, beside;
-    int chosen = -1;
+    List list;
+    QVariant taken;
     bool isMeant = false;    // The user has chosen among the lines himself.
     QPointer<QListView> popup;
     class Lines;

@@ -27,6 +27,7 @@ NameLists::List& NameLists::Get(const QString& sql)
     list->set.Open();
     list->texts.clear();
     list->beside.clear();
+    list->keys.clear();
     list->byKey.clear();
     const int text = list->set.columnCount() > 1 ? 1 : 0;
     const Type third = list->set.columnCount() > 2 ? list->set.ColumnType(2) : Type::Blob;
@@ -36,7 +37,8 @@ NameLists::List& NameLists::Get(const QString& sql)
             list->beside << FormatDate(list->set.Value(i, 2).toDate()) + (hasBoth ? "   " + list->set.Value(i, 3).toString() : QString());
         if (third == Type::Text) list->beside << list->set.Value(i, 2).toString();
         list->texts << list->set.data(list->set.index(i, text)).toString();
-        list->byKey.insert(list->Key(i).toString(), i);
+        list->keys << list->set.data(list->set.index(i, 0));
+        list->byKey.insert(list->keys[i].toString(), i);
     }
     list->old = false;
     return *list;

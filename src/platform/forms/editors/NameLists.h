@@ -12,10 +12,10 @@ public:
         List(Database& db, const QString& sql) : set(db, sql) {}
         RecordSet set;                // key and shown text first, or the text alone
         QStringList texts, beside;    // a date, a name or both read as well: tells people of one name apart, and whose policy it is
+        QVariantList keys;            // of the records, or the texts themselves
         QHash<QString, int> byKey;
         bool old = true;
 
-        QVariant Key(int line) const { return set.data(set.index(line, 0)); }
         int Find(const QVariant& key) const { return key.isNull() ? -1 : byKey.value(key.toString(), -1); }
     };
 

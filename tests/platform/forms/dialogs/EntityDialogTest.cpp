@@ -480,13 +480,14 @@ TEST_F(EntityDialogKeys, TheStatusBarNamesWhatWasSaved)
     EXPECT_EQ(hints, QStringList({"Saved: 951", "Saved: Branch"}));
 }
 
-// What the record allows may have changed since a slip was refused.
-TEST_F(EntityDialogKeys, AfterARefusalTheLineThatIsTypedIsTheOneTaken)
+// What the record allows may have changed since a slip was refused, and another desk may save while somebody types.
+TEST_F(EntityDialogKeys, WhatIsTypedIsWhatIsTakenHoweverTheListHasChanged)
 {
-    for (const int key : {915, 920, 925}) Put(*db, "Branch", {{"BranchInternalNo", key}, {"BranchNo", QString::number(key)}});
+    const auto add = [&](int key) { Put(*db, "Branch", {{"BranchInternalNo", key}, {"BranchNo", QString::number(key)}}); };
+    for (const int key : {915, 920, 925}) add(key);
     const auto offerTerms = [](Row row) {
         Codes terms;
-        for (int term = row.Int("least"); term <= 30; term += 5) terms.emplace_back(QString::number(term), term);
+        for (int term = row.Int("least"); term <= 30; term += 5) terms.emplace_back(QString::number(term) + " years", term);
         row.Offer("term", terms);
     };
     const QString branches = "select BranchInternalNo, BranchNo from Branch where BranchInternalNo >= 900 + :least order by BranchInternalNo";
@@ -500,22 +501,33 @@ TEST_F(EntityDialogKeys, AfterARefusalTheLineThatIsTypedIsTheOneTaken)
                                   {"Branch :", "branch", Pick{.sql = branches}, Start{0}},
                                   {"Remark :", "remark", Start{QString()}}}}}};
     auto dialog = Open(form);
-    const auto into = [&](const char* column, const char* text) {
+    const auto begin = [&](const char* column) {
         auto* box = dialog->findChild<QLineEdit*>(column);
         box->setFocus(Qt::TabFocusReason);
         box->selectAll();
+    };
+    const auto into = [&](const char* column, const char* text) {
+        begin(column);
         EnterText(text);
     };
+    const Row row = dialog->Module().Set().Current();
     for (const char* least : {"20", "25", "15"}) {
         for (const char* column : {"term", "branch"}) into(column, "zz");
         EXPECT_TRUE(std::exchange(answers.said, {}).contains("\"zz\" is not in the list"));
         into("least", least);
         into("term", "25");
         into("branch", "925");
-        const Row row = dialog->Module().Set().Current();
         EXPECT_EQ(row.Int("term"), 25) << "from " << least;
         EXPECT_EQ(row.Int("branch"), 925) << "from " << least;
     }
+    begin("branch");
+    TypeText("92");
+    EntityModule other(*db, Branch());
+    other.FormRefresh();
+    other.Set().Current()["BranchNo"] = "916";
+    other.FormSave();
+    EnterText("0");
+    EXPECT_EQ(row.Int("branch"), 920);
 }
 
 // Such as the reminder of an appointment.

@@ -116,7 +116,7 @@ TEST_F(SettingsForm, ChoicesCanFollowADayOfTheRecord)
         auto* box = form->findChild<ListBox*>();
         ASSERT_TRUE(box);
         box->setText("961");
-        EXPECT_EQ(box->Chosen() >= 0, isOffered) << day.toString().toStdString();
+        EXPECT_EQ(box->Chosen().has_value(), isOffered) << day.toString().toStdString();
     }
 }
 

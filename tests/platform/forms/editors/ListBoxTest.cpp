@@ -11,11 +11,12 @@ struct ListBoxKeys : testing::Test {
     ListBoxKeys() { ApplyLook(*qApp); }
     void Show(ListBox& box)
     {
-        box.SetList({"Anita Patil", "Sunita Ramesh Patil", "Sunita Rao", "Yusuf Pathan", "Rao"});
+        box.SetList({"Anita Patil", "Sunita Ramesh Patil", "Sunita Rao", "Yusuf Pathan", "Rao"}, {}, {0, 1, 2, 3, 4});
         box.setFixedWidth(220);
         ShowOnTop(box);
         box.setFocus();
     }
+    static int Chosen(const ListBox& box) { return box.Chosen().value_or(-1).toInt(); }
     static QListView* List(ListBox& box) { return box.findChild<QListView*>(); }
 };
 }
@@ -24,9 +25,9 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
 {
     ListBox box(ListBox::Closed);
     Show(box);
-    box.SetList({"149   Jeevan Anand", "14   Endowment", "814   New Endowment"});
+    box.SetList({"149   Jeevan Anand", "14   Endowment", "814   New Endowment"}, {}, {0, 1, 2});
     TypeText("14");
-    EXPECT_EQ(box.Chosen(), 1);
+    EXPECT_EQ(Chosen(box), 1);
     PressKey(Qt::Key_Return);
     EXPECT_EQ(box.text(), "14   Endowment");
 }
@@ -59,7 +60,7 @@ TEST_F(ListBoxKeys, EnterLetsTheUserTellNamesakesApart)
     for (const bool second : {false, true}) {
         ListBox box(ListBox::Names);
         Show(box);
-        box.SetList({"Ramesh Patil", "Ramesh Patil", "Ramesh Rao"}, {"01/06/2019", "06/09/1957", "02/02/1990"});
+        box.SetList({"Ramesh Patil", "Ramesh Patil", "Ramesh Rao"}, {"01/06/2019", "06/09/1957", "02/02/1990"}, {0, 1, 2});
         TypeText("ramesh");
         PressKey(Qt::Key_Return);
         ASSERT_TRUE(box.IsOpen());
@@ -67,7 +68,7 @@ TEST_F(ListBoxKeys, EnterLetsTheUserTellNamesakesApart)
         if (second) PressKey(Qt::Key_Down);
         PressKey(Qt::Key_Return);
         EXPECT_FALSE(box.IsOpen());
-        EXPECT_EQ(box.TakenLine(), second);
+        EXPECT_EQ(box.TakenValue(), QVariant(int(second)));
     }
 }
 
@@ -84,10 +85,10 @@ TEST_F(ListBoxKeys, ALineIsFoundByItsOtherWordsAndByWhatStandsBeside)
     for (const auto& c : cases) {
         ListBox box(c.kind);
         Show(box);
-        box.SetList(c.lines, c.beside);
+        box.SetList(c.lines, c.beside, {0, 1});
         TypeText(c.typed);
         PressKey(Qt::Key_Return);
-        EXPECT_EQ(box.Chosen(), 1) << qPrintable(c.typed);
+        EXPECT_EQ(Chosen(box), 1) << qPrintable(c.typed);
         EXPECT_EQ(box.text(), c.lines[1]);
     }
 }
@@ -125,9 +126,25 @@ TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
         TypeText(c.typed);
         for (int key : c.keys) PressKey(key);
         EXPECT_EQ(box.text(), c.text) << qPrintable(c.typed);
-        EXPECT_EQ(box.Chosen(), c.chosen) << qPrintable(c.typed);
+        EXPECT_EQ(Chosen(box), c.chosen) << qPrintable(c.typed);
         EXPECT_FALSE(box.IsOpen());
     }
+}
+
+// Another desk saves a client, or another field changes what is allowed.
+TEST_F(ListBoxKeys, WhatIsTakenIsWhatTheUserReadsThoughAnotherListHasCome)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    TypeText("sunita");
+    box.SetList({"Anil Rao", "Anita Patil"}, {}, {5, 0});
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "Sunita Rao");
+    EXPECT_EQ(box.TakenValue(), QVariant(2));
+    EXPECT_FALSE(box.Chosen()) << "the list no longer has her";
+    box.SetList({"Anil Rao", "Anita Patil", "Sunita Rao", "Sunita Rao"}, {}, {5, 0, 6, 2});
+    EXPECT_EQ(Chosen(box), 2);
 }
 
 TEST_F(ListBoxKeys, ANumberIsNeverCompleted)
