@@ -160,5 +160,6 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     const print::Report report = Print(LoanInterestCalendar());
     EXPECT_EQ(Column(report, "Total"), "470 790 1,260");
     EXPECT_EQ(Column(report, "Aug"), " 790 790");
+    EXPECT_EQ(Column(report, "Loan Amt"), "10,000 20,000 20,000") << "the second loan includes the first";
     EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
 }
