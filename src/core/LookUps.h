@@ -39,14 +39,6 @@ inline constexpr LookUp<Money, int, QDate>
 inline constexpr LookUp<QDate, int, QDate>
     GetLoanDateOnDate    {"select max(Date) from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo "
                           "where PolicyPropInternalNo = :policy and Date <= :date"};
-// Interest dues that are unpaid or were paid by this payment
-inline constexpr LookUp<QDate, int, int>
-    GetFirstUnpaidLoanInterestDate{"select min(DueDate) from LoanInterestDue d join Loan on Loan.LoanInternalNo = d.LoanInternalNo "
-                          "where PolicyPropInternalNo = :policy and (d.InterestPaymentInternalNo is null or d.InterestPaymentInternalNo = :payment)"};
-inline constexpr LookUp<int, int, int, QDate>
-    CountLoanInterestDue {"select count(*) from LoanInterestDue d join Loan on Loan.LoanInternalNo = d.LoanInternalNo "
-                          "where PolicyPropInternalNo = :policy and (d.InterestPaymentInternalNo is null or d.InterestPaymentInternalNo = :payment) "
-                          "and DueDate <= :date"};
 
 // Plans, funds and riders
 inline constexpr LookUp<Money, int, int, QDate>

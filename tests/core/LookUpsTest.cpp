@@ -123,9 +123,6 @@ TEST_P(LookUps, TheLoanAndTheInterestDueOnADay)
     due(4, 31, {2024, 9, 15}, {});
     Put(*db, "Loan", {{"LoanInternalNo", 32}, {"PolicyPropInternalNo", 11}, {"Amount", 9000}});
     due(5, 32, {2024, 1, 15}, {});
-    EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 0), QDate(2024, 3, 15));
-    EXPECT_EQ(GetFirstUnpaidLoanInterestDate(10, 31), QDate(2023, 9, 15));
-    EXPECT_EQ(CountLoanInterestDue(10, 31, {2024, 3, 15}), 2);
     const PendingInterest pending = GetPendingLoanInterest(10, {2024, 9, 15});
     EXPECT_EQ(pending.Count, 2);
     EXPECT_EQ(pending.FULI, QDate(2024, 3, 15));
