@@ -180,9 +180,15 @@ void GridCells::OpenCell(Row row, const QString& column)
     Open(lines.LineOf(set.IndexOf(row)), at == columns.end() ? std::max(0, currentIndex().column()) : int(at - columns.begin()));
 }
 
+// An empty line that the list's filter hides at once goes again: Enter would look for it for ever, adding more.
 bool GridCells::AddLine()
 {
-    return MayAdd() && Try([&] { set.Add(); });
+    const int before = lines.Count();
+    Row added;
+    if (!MayAdd() || !Try([&] { added = set.Add(); })) return false;
+    if (lines.Count() > before) return true;
+    Try([&] { set.Remove(added); });
+    return false;
 }
 
 void GridCells::RemoveLine()

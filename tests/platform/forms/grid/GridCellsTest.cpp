@@ -64,6 +64,22 @@ TEST_F(GridCellsKeys, LinesAreTypedOneAfterTheOther)
     EXPECT_EQ(db->Int("select count(*) from SubAgency where Name in ('R. D. Ahire', 'M. K. Sonar')"), 2);
 }
 
+TEST_F(GridCellsKeys, EnterLeadsOutOfAListWhoseFilterHidesEmptyLines)
+{
+    TurnToSubAgencies();
+    for (auto* text : {"R. D. Ahire", "77/1"}) EnterText(text);
+    PressKey(Qt::Key_Return);
+    auto choice = Cells().Shown().Chosen();
+    for (size_t i = 0; i < choice.filters.size(); ++i)
+        if (Cells().Shown().Columns()[i].column == "Name") choice.filters[i] = "ahire";
+    Cells().Shown().Choose(choice);
+    Cells().GoTo(0, 0);
+    Cells().setFocus();
+    for (int i = 0; i < 3 && !qobject_cast<QPushButton*>(QApplication::focusWidget()); ++i) PressKey(Qt::Key_Return);
+    EXPECT_TRUE(qobject_cast<QPushButton*>(QApplication::focusWidget())) << qPrintable(Focused());
+    EXPECT_EQ(Lines(), QStringList("R. D. Ahire|77/1"));
+}
+
 TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
 {
     TurnToSubAgencies();
