@@ -52,13 +52,13 @@ const QString topUpWithoutUnits = "x.DepositType = 'T' and x.Unit = 0 and x.Boun
 void ReadTopUps(int policy, MissingUnits& missing)
 {
     RecordSet paid(Db(), "select t.Date, x.OtherAmount, (select max(u.Date) from PolicyProposalUnit as u where u.PolicyPropInternalNo = :policy "
-                         "and u.Purchase > 0 and coalesce(u.PremiumDepositInternalNo, 0) = 0) as EnteredOn from PremiumDeposit as x "
+                         "and u.Purchase > 0 and coalesce(u.PremiumDepositInternalNo, 0) = 0) as WithoutUnitsFrom from PremiumDeposit as x "
                          "join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo "
                          "where x.PolicyPropInternalNo = :policy and " +
                              topUpWithoutUnits + " order by t.Date");
     paid.Open({{"policy", policy}});
     for (const Row& topUp : paid.Rows()) missing.topUps.push_back({topUp.Date("Date"), topUp.Amount("OtherAmount")});
-    missing.enteredOn = paid.At(0).Date("EnteredOn");
+    missing.enteredOn = paid.At(0).Date("WithoutUnitsFrom");
 }
 }
 
