@@ -73,9 +73,8 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
-    const RateWatch charges;
+    const RateWatch rates;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    const bool fundLacksCharges = charges.lacks;
     detail.maturityAmount = policy.status == "L" ? Money() : policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
@@ -83,7 +82,7 @@ void AddMaturity(PolicyDetail& detail)
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
-    if (policy.args.Annuity == 0 && fundLacksCharges) return;    // Nobody can tell the pension that the fund will buy.
+    if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
         before.NCO =
             plan.traits.unitLinked && plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;    // or what the fund is worth
