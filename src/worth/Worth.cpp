@@ -80,6 +80,12 @@ ledger::TermsHeld TermsHeldBy(Row policy)
     return policy.Has("Conversions") ? ledger::ReadTerms(Db(), {key}).value(key) : ledger::TermsHeld();
 }
 
+MembersByPolicy InsuredWith(Row policy)
+{
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    return plan && plan->traits.switches.FMultiMember ? MembersOf({policy.Value("PolicyPropInternalNo")}) : MembersByPolicy();
+}
+
 // A policy without a term runs to the age of 100. An annuity without one has begun.
 void RunForLife(BenefitArgs& args)
 {
@@ -134,6 +140,22 @@ QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
     return riders;
 }
 
+MembersByPolicy MembersOf(const QVariantList& policies)
+{
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex from PolicyProposalHolder as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo");
+    rows.Open({{"policies", policies}});
+    MembersByPolicy members;
+    for (const Row& row : rows.Rows())
+        members[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                            .BirthDate = row.Date("HolderBorn"),
+                                                            .Relationship = row.Text("Relationship"),
+                                                            .SumAssured = row.Amount("SumAssured"),
+                                                            .Sex = row.Text("Sex")});
+    return members;
+}
+
 Figure Rated(const std::function<Money()>& rule)
 {
     const RateWatch rates;
@@ -141,6 +163,15 @@ Figure Rated(const std::function<Money()>& rule)
     if (rates.lacks) return {};
     value.isTooLow = rates.lacksAddition;
     return value;
+}
+
+Figure CoverOf(Money (*rule)(const TDMPlan&, const BenefitArgs&), const TDMPlan& plan, const BenefitArgs& args, bool fundLacksCharges)
+{
+    const Figure cover = Rated([&] { return rule(plan, args); });
+    if (!fundLacksCharges || !cover) return cover;
+    BenefitArgs almostEmpty = args;
+    almostEmpty.Units = std::min(args.Units, Money(1));
+    return rule(plan, almostEmpty) == *cover ? cover : Figure();
 }
 
 QString MissingRates(const std::set<QString>& planNumbers)
@@ -167,10 +198,11 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, TermsHeldBy(policy)) {}
+Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, TermsHeldBy(policy), InsuredWith(policy)) {}
 
-Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms) : Worth(ArgsOf(policy, asOn, terms))
+Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const MembersByPolicy& members) : Worth(ArgsOf(policy, asOn, terms))
 {
+    args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = policy.Amount("RiderPremiums");
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
@@ -178,10 +210,13 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms) : Worth(Arg
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     if (plan->traits.unitLinked && args.Units == 0)
         args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
+    const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
+    fundLacksCharges = charges.lacks;
 }
 
-Worth::Worth(const BenefitArgs& entered) : args(entered), plan(FindPlan(entered.PlanInternalNo))
+Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
+    : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
 {
     args.FUP = PaidTo(args);
     if (plan && plan->IsAnnuity()) {    // An import brings neither.
@@ -214,7 +249,9 @@ Worth Worth::OnPayday(Row policy, QDate date)
     if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
+    const RateWatch charges;
     GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
+    worth.fundLacksCharges |= charges.lacks;
     return worth;
 }
 
@@ -247,20 +284,30 @@ BenefitArgs Worth::Saving() const
 
 Figure Worth::Ask(const std::function<Money()>& rule) const
 {
-    if (!plan || (args.Units > 0 && args.NAV == 0)) return {};    // Nobody knows the fund's price.
-    return Rated(rule);
+    if (!plan || PriceIsUnknown()) return {};
+    const Figure value = Rated(rule);
+    if (fundLacksCharges && value.value_or(0) > 0) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    return value;
 }
 
 Figure Worth::Left(const std::function<Money()>& rule) const { return isClosed ? Money() : Ask(rule); }
 
 // clang-format off
-Figure Worth::RiskCover() const       { return Left([&] { return CalcCover(); }); }
 Figure Worth::VestedBonus() const     { return Left([&] { return CalcEarned(*plan, args); }); }
 Figure Worth::InterimBonus() const    { return Left([&] { return plan->CalcInterimBonus(args); }); }
 Figure Worth::PaidUpValue() const     { return Left([&] { return plan->CalcPaidUpValue(args); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
+
+Figure Worth::RiskCover() const
+{
+    if (isClosed) return 0;
+    if (!plan || PriceIsUnknown()) return {};
+    BenefitArgs covered = args;
+    covered.AccidentAmount = 0;
+    return CoverOf(CalcCoverInAll, *plan, covered, fundLacksCharges);
+}
 
 // Some plans pay their premiums back, but not those of riders.
 Figure Worth::Payout() const
@@ -305,11 +352,4 @@ Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
         }
         return std::max(part(saving), Money());
     });
-}
-
-Money Worth::CalcCover() const
-{
-    BenefitArgs covered = args;
-    covered.AccidentAmount = 0;
-    return CalcCoverInAll(*plan, covered);
 }

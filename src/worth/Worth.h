@@ -11,11 +11,18 @@ struct Figure : std::optional<Money> {
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
+// What is covered by a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest
+// on the fund.
+Figure CoverOf(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), const plans::TDMPlan& plan, const plans::BenefitArgs& args,
+               bool fundLacksCharges);
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
 // The riders of these policies by the policies' keys, each with its life.
 QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
+// The insured members of those that cover several.
+using MembersByPolicy = QHash<int, std::vector<plans::THolderDetail>>;
+MembersByPolicy MembersOf(const QVariantList& policies);
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
@@ -32,8 +39,8 @@ public:
     static QString Joins();
 
     Worth(Row policy, QDate asOn);
-    Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms);    // which were read with those of others
-    explicit Worth(const plans::BenefitArgs& entered);
+    Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const MembersByPolicy& members);    // which were read with those of others
+    explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
     // A stored policy by its key. An unknown one is worth nothing.
     static Worth Of(int policy, QDate asOn);
     // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
@@ -60,10 +67,11 @@ public:
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
     bool isClosed = false;    // It was surrendered or ended by a claim: nothing is left but what it paid before.
+    bool fundLacksCharges;    // The tariff has no rates for some of them, so the units in `args` are too many.
 
 private:
+    bool PriceIsUnknown() const { return args.Units > 0 && args.NAV == 0; }    // that of the fund
     plans::BenefitArgs Saving() const;
-    Money CalcCover() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     Figure Ask(const std::function<Money()>& rule) const;
     Figure Left(const std::function<Money()>& rule) const;    // 0 for a closed policy

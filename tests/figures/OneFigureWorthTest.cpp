@@ -322,6 +322,12 @@ TEST_P(WhatAPolicyIsWorth, IsOneAnswerAndWithoutItsRatesNone)
         const QDate today = policy.state.startsWith("matured") ? policy.today.addDays(-46) : policy.today;
         policies.push_back({policy.key, policy.sale->plan->traits.planNo, policy.state, today});
     }
+    const StateOfPolicy withoutUnits{"paying, its units not entered", "Y", 84, {}, [](int policy) {
+                                         Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+                                     }};
+    for (const Sale& sale : sales)
+        if (const auto policy = sale.plan->traits.unitLinked ? Enter(withoutUnits, sale) : std::nullopt)
+            policies.push_back({policy->key, sale.plan->traits.planNo, policy->state, policy->today});
     ExpectOneAnswerOrNone(*db, policies);
 }
 

@@ -45,6 +45,11 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
 
 class StoredWorth : public LedgerTest {
 protected:
+    StoredWorth()
+    {
+        db->Transaction([&] { LoadRows(*db, "Mortality", sample::TariffLines("Mortality")); });
+        plans::ForgetTariff();
+    }
     // In fund 2, when the policy began.
     void BuyUnits(int policy)
     {
@@ -207,6 +212,35 @@ TEST_P(StoredWorth, OfAFundWithoutItsUnitsIsLessByWhatItsRidersCost)
          {"PremiumPayingTerm", 20},
          {"Premium", 0}});
     EXPECT_GT(*without, *Worth::Of(policy, Today()).SurrenderValue());
+}
+
+TEST_P(StoredWorth, OfAFundWithoutItsUnitsIsLessByWhatItsMembersCost)
+{
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 197}, {"SumAssured", 5'00'000}});
+    const Figure without = Worth::Of(policy, Today()).SurrenderValue();
+    Put(*db, "PolicyProposalHolder",
+        {{"PolicyPropInternalNo", policy},
+         {"PolicyProposalHolderInternalNo", 1},
+         {"HolderInternalNo", 1},
+         {"Relationship", "P"},
+         {"SumAssured", 5'00'000}});
+    EXPECT_GT(*without, *Worth::Of(policy, Today()).SurrenderValue());
+}
+
+// Without rates of mortality nobody knows what an account was charged. The cover is known as long as it is the sum assured.
+TEST_P(StoredWorth, OfAFundWithoutItsUnitsRestsOnMortality)
+{
+    const auto values = [&](Money sum) {
+        const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"),
+                                  {{"PlanInternalNo", 802}, {"SumAssured", QVariant::fromValue(sum)}, {"PolicyNo", "of " + sum.ToText()}});
+        const Worth worth = Worth::Of(policy, Today());
+        return std::vector{worth.SurrenderValue(), Worth::OnPayday(policy, D("15.6.2034")).Payout(), worth.RiskCover(), worth.VestedBonus()};
+    };
+    EXPECT_GT(values(1'00'000)[2], 1'00'000);
+    db->Run("delete from Mortality");
+    plans::ForgetTariff();
+    EXPECT_EQ(values(5'00'000), (std::vector<Figure>{{}, {}, 5'00'000, 0}));
+    EXPECT_EQ(values(1'00'000), (std::vector<Figure>{{}, {}, {}, 0}));
 }
 
 // A few plans pay their term riders in any case, as their payouts after a death have it. What the heirs would get today is told without them.

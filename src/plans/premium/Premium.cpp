@@ -123,7 +123,9 @@ Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Wor
 
     Money result;
     bool first = true;
-    for (const int fromYear : traits.switches.FUsesRatePeriods ? GetApplicableYearList() : std::vector{0}) {
+    const std::vector<int> periods = traits.switches.FUsesRatePeriods ? GetApplicableYearList() : std::vector{0};
+    if (periods.empty()) RateWatch::Miss();    // The tariff has no rate of the plan at all.
+    for (const int fromYear : periods) {
         const Money rate = GetBasicPremiumRate(policy, age, fromYear);
         if (!first) working.Add("------------------Premium from Year ", fromYear);
         first = false;

@@ -54,9 +54,8 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
 
 Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money fund, Money otherCharges) const
 {
-    const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYears(args.DOC, date)));
     const bool insured = args.SumAssured > 0 || traits.unit.risk == Unit::DeathBenefit;    // that one goes by the premium
-    if (!insured || date < GetBonusCalcDate(args) || rows.empty()) return {};
+    if (!insured || date < GetBonusCalcDate(args)) return {};
     Money sum = args.SumAssured;
     switch (traits.unit.risk) {
     case Unit::AtRisk: sum += otherCharges - fund; break;
@@ -64,7 +63,9 @@ Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money
     case Unit::WholeSum:
         if (traits.unit.premiumsToCome) sum += PremiumsToCome(args);
     }
-    return Monthly(rows.front().YlyPremium, std::max(sum, Money()));
+    if (sum <= 0) return {};    // No rate is needed.
+    const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYears(args.DOC, date)));
+    return rows.empty() ? Money() : Monthly(rows.front().YlyPremium, sum);
 }
 
 // Withdrawals lower the cover for two years.

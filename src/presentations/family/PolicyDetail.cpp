@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"
+#include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -72,6 +73,7 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
+    const RateWatch rates;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
     const bool paysNothing = policy.status == "L" && !plan.traits.unitLinked;    // A fund is paid whatever became of the premiums.
     detail.maturityAmount = paysNothing ? Money() : policy.PaysOn(detail.maturityDate);
@@ -81,6 +83,7 @@ void AddMaturity(PolicyDetail& detail)
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
+    if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
         before.NCO =
             plan.traits.unitLinked && plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;    // or what the fund is worth
@@ -89,11 +92,11 @@ void AddMaturity(PolicyDetail& detail)
 }
 
 // What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.
-Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age)
+Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age, bool fundLacksCharges)
 {
     if (policy.status == "L" || age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
     if (policy.HasStopped()) args.AccidentAmount = PaidShare(args, args.AccidentAmount);
-    return Rated([&] { return CalcAccidentCoverInAll(*policy.plan, args); });
+    return CoverOf(CalcAccidentCoverInAll, *policy.plan, args, fundLacksCharges);
 }
 
 void AddPresentValues(PolicyDetail& detail)
@@ -103,13 +106,13 @@ void AddPresentValues(PolicyDetail& detail)
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 
-    const Worth worth(today);
+    const Worth worth(today, policy.fundLacksCharges);
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
     if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
-    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()));
+    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()), policy.fundLacksCharges);
 }
 
 void Sort(std::vector<PolicyDetail>& details)
@@ -248,10 +251,12 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
             YearCover& cover =
                 known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.AgeOn(day)});
+            const RateWatch charges;
             BenefitArgs args = InYear(policy, term, year, day);
-            AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year) : Money());
+            const bool fundLacksCharges = charges.lacks;
+            AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year, fundLacksCharges) : Money());
             args.AccidentAmount = 0;
-            AddUp(cover.normal, doc < day ? Rated([&] { return CalcCoverInAll(*policy.plan, args); }) : Money());
+            AddUp(cover.normal, doc < day ? CoverOf(CalcCoverInAll, *policy.plan, args, fundLacksCharges) : Money());
         }
     }
     const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };

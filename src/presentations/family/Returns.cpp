@@ -1,5 +1,6 @@
 #include "presentations/family/Returns.h"
 #include "core/Modes.h"
+#include "plans/RateWatch.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <set>
@@ -93,10 +94,12 @@ private:
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly);
 
         if (!policy.PaysPriceBack()) return;
+        const RateWatch charges;
         BenefitArgs vested = On(maturity);
+        const bool fundLacksCharges = charges.lacks;
         vested.AsOnDate = payingYears ? maturity : first.addYears(count);
         vested.NCO = plan.CalcAnnuityAmount(vested);
-        Add(vested.AsOnDate, "Maturity", Worth(vested).Payout());
+        Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
     }
 
     const StoredPolicy& policy;

@@ -1,6 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
-#include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -23,9 +23,9 @@ QString PolicySql()
            " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
 }
 
-StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms)
+StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPolicy& members)
 {
-    const Worth worth(row, Today(), terms);
+    const Worth worth(row, Today(), terms, members);
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holder = row.Text("HolderName"),
@@ -43,7 +43,8 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms)
                         .terms = terms,
                         .unpaid = row.Date("FUP"),
                         .loanTaken = row.Amount("LoanAmount"),
-                        .ownReturn = row.Amount("AnnualReturn")};
+                        .ownReturn = row.Amount("AnnualReturn"),
+                        .fundLacksCharges = worth.fundLacksCharges};
     BenefitArgs& args = policy.args;
     if (terms.HaveChanged() && !policy.HasStopped()) {
         args.FUP = policy.unpaid;
@@ -78,12 +79,6 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
     Query query;
     for (const Row& row : query.Rows(sql, {{"policies", KeysOf(policies)}}))
         take(*std::ranges::lower_bound(policies, row.Int("PolicyPropInternalNo"), {}, &StoredPolicy::key), row);
-}
-
-void AddMember(StoredPolicy& policy, Row row)
-{
-    policy.args.Members.push_back(
-        {row.Int("HolderInternalNo"), row.Date("HolderBorn"), row.Text("Relationship"), row.Amount("SumAssured"), row.Text("Sex")});
 }
 
 void AddClaim(StoredPolicy& policy, Row row)
@@ -136,12 +131,16 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
 Figure StoredPolicy::PaysOn(QDate day) const
 {
     const auto paid = benefitsPaid.find(day);
-    return paid != benefitsPaid.end() ? paid->second : Worth(On(day, Years())).Payout();
+    if (paid != benefitsPaid.end()) return paid->second;
+    const RateWatch charges;
+    const BenefitArgs then = On(day, Years());
+    return Worth(then, charges.lacks).Payout();
 }
 
 void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
     if (!plan) return;
+    if (fundLacksCharges) RateWatch::Miss();
     if (then.AsOnDate < args.AsOnDate)
         CompleteFund(*plan, then, ownReturn);    // The fund's price on that day is known.
     else
@@ -155,24 +154,22 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql());
-    const auto terms = ledger::ReadTerms(Db(), reports::KeysOf(rows, "PolicyPropInternalNo"));
+    const QVariantList keys = reports::KeysOf(rows, "PolicyPropInternalNo");
+    const auto terms = ledger::ReadTerms(Db(), keys);
+    const MembersByPolicy members = MembersOf(keys);
     const auto paid = reports::PremiumsPaid(rows, terms);
     for (const Row& row : rows) {
-        policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo"))));
+        policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo")), members));
         policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
-    const auto riders = RidersOf(KeysOf(policies));
-    const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(policies));
+    const auto riders = RidersOf(keys);
+    const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
         policy.args.Riders = riders.value(policy.key);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }
-    ForRowsOf(policies, "select x.*, " + BirthDateForAges("m") + R"( as HolderBorn, m.Sex from PolicyProposalHolder as x
-        left join Member as m on m.MemberInternalNo = x.HolderInternalNo
-        where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo)",
-              AddMember);
     ForRowsOf(policies,
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
                   R"( as IsClosing, x.Amount, t.Date from Maturity as x

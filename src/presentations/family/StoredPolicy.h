@@ -43,6 +43,7 @@ struct StoredPolicy {
 
     // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
     Money ownReturn{}, fundReturn{};
+    bool fundLacksCharges = false;    // As in Worth.
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
     bool HasStopped() const { return HasStoppedPaying(status); }

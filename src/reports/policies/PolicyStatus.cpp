@@ -13,9 +13,9 @@ struct StatusRow : Row {
 };
 
 // Nothing is left of a policy that was surrendered or claimed but the premiums paid.
-StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, Money paid, const std::vector<plans::TRider>& riders)
+StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, const MembersByPolicy& members, Money paid, const std::vector<plans::TRider>& riders)
 {
-    Worth worth(policy, Today(), terms);
+    Worth worth(policy, Today(), terms, members);
     worth.args.Riders = riders;
     if (policy.Has("Conversions"))
         for (plans::TRider& rider : worth.args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, worth.args.SumAssured);
@@ -47,11 +47,12 @@ Report Make(Row settings)
                                                       FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
     const auto riders = RidersOf(keys);
+    const MembersByPolicy members = MembersOf(keys);
     const auto terms = ledger::ReadTerms(Db(), keys);
     const auto paid = PremiumsPaid(policies, terms);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {
         const int key = policy.Int("PolicyPropInternalNo");
-        return StatusOf(policy, terms.value(key), paid.value(key), riders.value(key));
+        return StatusOf(policy, terms.value(key), members, paid.value(key), riders.value(key));
     });
 
     Order order = OrderFor(settings);

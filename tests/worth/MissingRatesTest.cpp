@@ -1,0 +1,110 @@
+#include "fixtures/EveryPlan.h"
+#include "plans/RateWatch.h"
+#include "plans/units/FundPrice.h"
+#include "platform/system/Today.h"
+#include "support/TestDatabase.h"
+#include "worth/Worth.h"
+#include <gtest/gtest.h>
+
+using namespace plans;
+
+namespace {
+
+const QDate begun(2014, 6, 1), today(2026, 12, 26);
+
+struct Held {
+    const TDMPlan* plan;
+    const char* state;
+    BenefitArgs policy;
+};
+
+// A policy of the plan for a man of 35, or of the nearest age that it takes, on its middle term and paid for as long as possible.
+std::optional<BenefitArgs> Sold(const TDMPlan& plan)
+{
+    for (int i = 0; i < 70; ++i) {
+        const int age = 35 + (i % 2 ? -1 : 1) * (i + 1) / 2;
+        const std::vector<int> terms = age < 0 ? std::vector<int>() : sample::TermsFor(plan, begun, age);
+        if (terms.empty()) continue;
+        const auto proposals = sample::ProposalsFor(plan, begun, age, terms[terms.size() / 2]);
+        if (proposals.empty()) continue;
+        BenefitArgs sold = std::ranges::max(proposals, {}, [](const auto& p) { return std::pair(p.Mode == "Y", p.PremiumPayingTerm); });
+        if (!plan.traits.unitLinked) sold.Premium = plan.CalcPremiumWithWorking(sold);
+        sold.Units = sold.NAV = 0;
+        return sold;
+    }
+    return {};
+}
+
+std::vector<Held> PoliciesOfEveryPlan()
+{
+    std::vector<Held> policies;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        const std::optional<BenefitArgs> sold = Sold(*plan);
+        if (!sold) continue;
+        const QDate end = begun.addYears(sold->Term ? sold->Term : 30), paid = begun.addYears(sold->PremiumPayingTerm);
+        const auto add = [&](const char* state, QDate asOn, QDate paidTo) {
+            BenefitArgs policy = *sold;
+            std::tie(policy.AsOnDate, policy.FUP) = std::pair(asOn, std::min(paidTo, paid));
+            policies.push_back({plan, state, policy});
+        };
+        add("paying", std::min(today, end.addMonths(-7)), today.addMonths(7));
+        add("reduced", std::min(today, end.addMonths(-7)), begun.addYears(std::max(3, sold->PremiumPayingTerm / 2)));
+        add("matured", end, end);
+        add("matured after it was reduced", end, begun.addYears(std::max(3, sold->PremiumPayingTerm / 2)));
+    }
+    return policies;
+}
+
+std::map<std::string, Figure> FiguresOf(const Held& held)
+{
+    BenefitArgs policy = held.policy;
+    const RateWatch charges;
+    CompleteFund(*held.plan, policy, 0);
+    const Worth worth(policy, charges.lacks);
+    return {{"cover", worth.RiskCover()},
+            {"payout", worth.Payout()},
+            {"bonus", worth.VestedBonus()},
+            {"interim", worth.InterimBonus()},
+            {"paid-up", worth.PaidUpValue()},
+            {"guaranteed", worth.GuaranteedValue()},
+            {"special", worth.SpecialValue()},
+            {"surrender", worth.SurrenderValue()},
+            {"loan", worth.Loan()}};
+}
+
+}
+
+// What rests on a table of the tariff that isn't loaded is n/a, or says that it is too low. It is never told as 0 or any other amount.
+TEST(MissingRates, AreNeverTakenForNone)
+{
+    const ClockAt clock{today};
+    TestDatabase db(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*db);
+    const std::vector<Held> policies = PoliciesOfEveryPlan();
+    std::vector<std::map<std::string, Figure>> right;
+    for (const Held& held : policies) right.push_back(FiguresOf(held));
+
+    for (const char* table : {"BasicPremium", "BasicPremiumAnnuity", "AnnuityCashOption", "Bonus", "FinalAdditionalBonus", "Loyalty", "Surrender",
+                              "SurrenderGsv", "SurrenderGsvBonus", "Mortality"}) {
+        db->Run(QString("create table Kept as select * from ") + table);
+        db->Run(QString("delete from ") + table);
+        ForgetTariff();
+        std::map<std::string, std::string> faults;
+        int missed = 0;
+        for (size_t i = 0; i < policies.size(); ++i)
+            for (const auto& [question, figure] : FiguresOf(policies[i])) {
+                const Figure& before = right[i].at(question);
+                if (before.LacksRates()) continue;    // also while all tables are loaded
+                missed += figure.LacksRates();
+                const Money was = *before, is = figure.value_or(was);
+                if (std::abs((is - was).ToDouble()) <= was.ToDouble() / 500 || (figure.isTooLow && is < was)) continue;
+                faults[question] += "\n  plan " + std::to_string(policies[i].plan->traits.planNo) + ", " + policies[i].state + ": " +
+                                    is.ToText().toStdString() + " for " + was.ToText().toStdString();
+            }
+        EXPECT_GT(missed, 0) << "Nobody asks for " << table;
+        for (const auto& [question, plans] : faults) ADD_FAILURE() << question << " without " << table << plans;
+        db->Run(QString("insert into ") + table + " select * from Kept");
+        db->Run("drop table Kept");
+    }
+    ForgetTariff();
+}
