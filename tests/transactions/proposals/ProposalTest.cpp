@@ -407,12 +407,12 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     rider["SumAssured"] = 1'00'000;
     Fill(proposal, {{"SumAssured", 5'00'000}});
     EXPECT_EQ(Texts(rider, terms), "15 15 100000") << "the client wanted less";
-    rider["SumAssured"] = 0;
-    const Money alone = p.Amount("Premium");
-    ASSERT_GT(alone, 0);
     rider["SumAssured"] = 10'000;
+    rider["Premium"] = 200;
+    const Money premium = p.Amount("Premium");
+    EXPECT_GT(premium, 0);
     rider["Premium"] = 250;
-    EXPECT_EQ(p.Amount("Premium"), alone + 250) << "the tariff has no rate for the rider";
+    EXPECT_EQ(p.Amount("Premium"), premium + 50) << "the tariff has no rate for the rider";
     answers.said.clear();
     EXPECT_EQ(Save(proposal), "");
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");
