@@ -83,9 +83,10 @@ void FillMemberPremiums(LineRow& line)
 void FillCommission(LineRow& line)
 {
     const int changes = YearOfSecondPremium(line);
+    const int payingTerm = StopsEarly(line) ? line.PremiumPayingTerm : line.ShownPPT;    // The rates go by the policy that is sold.
     CommissionRow& commission = line.Commission;
     for (int year = 1; year <= std::min(line.ShownPPT, int(line.Years.size())); ++year) {
-        const auto* rate = plans::FindCommissionRate(line.PlanInternalNo, line.Mode, line.ShownPPT, year);
+        const auto* rate = plans::FindCommissionRate(line.PlanInternalNo, line.Mode, payingTerm, year);
         if (!rate) continue;
         const Money premium = year >= changes ? line.Premium2 : line.Premium;
         const Money percent = rate->Percentage, amount = RoundAmount(Percent(GetAnnualisedAmount(line.Mode, premium), percent));

@@ -61,14 +61,15 @@ void FillBreakup(LineRow& line)
         (plan.traits.fundDetails ? line.UnitValue : line.AdditionalBenefit) = total - line.Bonus;
         return;
     }
-    const bool isReduced = line.StoppedOn.isValid() || (plan.traits.switches.FWithdrawalsReduceSA && !line.Withdrawals.empty());
-    if (isReduced || line.Years.size() <= size_t(line.Term)) {
-        line.AdditionalBenefit = total;    // A surrender, whole or in part, and a paid-up value have no such parts.
+    // A surrender, whole or in part, and a paid-up value have no such parts.
+    const bool isSoldInPart = plan.traits.switches.FWithdrawalsReduceSA && !line.Withdrawals.empty();
+    if (isSoldInPart || line.Years.size() <= size_t(line.Term)) {
+        line.AdditionalBenefit = total;
         return;
     }
-
-    if (atMaturity == 0) {
-        line.SBAmount = total;
+    if (atMaturity == 0 || StopsEarly(line)) {
+        line.SBAmount = total - atMaturity;
+        line.AdditionalBenefit = atMaturity;
         return;
     }
     FillAdditions(line, end);

@@ -176,8 +176,7 @@ Money MaturityPaid(const LineRow& line)
 void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)
 {
     FillYears(line, lastRow, options, result);
-    const bool stops = line.plan->traits.stopPremium && line.StopPremiumPayment > 0;
-    if (stops || IsSurrendered(line) || line.StoppedOn.isValid() || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
+    if (StopsEarly(line) || IsSurrendered(line) || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

@@ -30,6 +30,13 @@ int FirstNewYear(const Illustration& result)
 // The client has surrendered the line by then.
 bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
 
+// Its accident cover ends at an age, and with premiums that stop early.
+bool CoversAccidentIn(const LineRow& line, int year)
+{
+    const auto row = size_t(year - 1);
+    return row < line.Years.size() && line.Years[row].AccidentRiskCover > line.Years[row].NormalRiskCover;
+}
+
 // What the line pays, by policy year, if its holder dies in one of them.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
@@ -87,7 +94,7 @@ void FillDisability(Illustration& result, const Options& options)
     for (const LineRow& line : result.Lines) {
         const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewYear(result) - line.FirstRow : 0);
         std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
-        if (HasEnded(line, own)) schedule.clear();
+        if (HasEnded(line, own) || !CoversAccidentIn(line, own)) schedule.clear();
         pays |= !schedule.empty();
         int index = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {

@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "illustration/Steps.h"
+#include "plans/PaidYears.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <cmath>
@@ -23,6 +24,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 }
 
 bool IsSurrendered(const LineRow& line) { return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || !line.Term); }
+
+bool StopsEarly(const LineRow& line) { return line.StoppedOn.isValid() || plans::PaidYears(*line.plan, line) < line.PremiumPayingTerm; }
 
 plans::BenefitArgs AtMaturity(const LineRow& line)
 {

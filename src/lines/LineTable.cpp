@@ -180,6 +180,28 @@ std::vector<Values> TopUpRows(const PlanLine& line)
     return rows;
 }
 
+std::vector<Values> LifeRows(const PlanLine& line)
+{
+    std::vector<Values> rows;
+    for (const plans::THolderDetail& life : line.Members)
+        rows.push_back(
+            {{"HolderInternalNo", life.HolderInternalNo}, {"Relationship", life.Relationship}, {"SumAssured", QVariant::fromValue(life.SumAssured)}});
+    return rows;
+}
+
+std::vector<Values> RiderRows(const PlanLine& line)
+{
+    std::vector<Values> rows;
+    for (const plans::TRider& rider : line.Riders)
+        rows.push_back({{"HolderInternalNo", rider.HolderInternalNo},
+                        {"RiderInternalNo", rider.RiderInternalNo},
+                        {"Term", rider.RiderTerm},
+                        {"PremiumPayingTerm", rider.RiderPremiumPayingTerm},
+                        {"SumAssured", QVariant::fromValue(RoundAmount(rider.RiderSumAssured))},
+                        {"Premium", QVariant::fromValue(RoundAmount(rider.RiderPremium))}});
+    return rows;
+}
+
 // A column that may be empty is emptied in place of 0, unless it holds an amount.
 void Store(Row row, const QString& column, const QVariant& value)
 {
@@ -236,19 +258,8 @@ void LineTable::Write(Row row, const PlanLine& line) const
         if (const QString column = Column(binding.column); HasColumn(row, column) && ValueOf(line, binding) != ValueOf(before, binding))
             changes.push_back({column, ValueOf(line, binding)});
 
-    std::vector<Values> lifeRows, riderRows;
-    for (const plans::THolderDetail& life : line.Members)
-        lifeRows.push_back(
-            {{"HolderInternalNo", life.HolderInternalNo}, {"Relationship", life.Relationship}, {"SumAssured", QVariant::fromValue(life.SumAssured)}});
-    for (const plans::TRider& rider : line.Riders)
-        riderRows.push_back({{"HolderInternalNo", rider.HolderInternalNo},
-                             {"RiderInternalNo", rider.RiderInternalNo},
-                             {"Term", rider.RiderTerm},
-                             {"PremiumPayingTerm", rider.RiderPremiumPayingTerm},
-                             {"SumAssured", QVariant::fromValue(RoundAmount(rider.RiderSumAssured))},
-                             {"Premium", QVariant::fromValue(RoundAmount(rider.RiderPremium))}});
-    WriteParts(*this, row, lives, lifeRows, 1);
-    WriteParts(*this, row, riders, riderRows, 2);
+    WriteParts(*this, row, lives, LifeRows(line), 1);
+    WriteParts(*this, row, riders, RiderRows(line), 2);
     WriteParts(*this, row, topUps, TopUpRows(line), 1);
     for (const auto& [column, value] : changes) Store(row, column, value);
 }
@@ -330,6 +341,12 @@ QStringList LineTable::When(const QStringList& usual) const
 bool LineTable::Woke(Row row, const QStringList& usual) const
 {
     return std::ranges::any_of(usual, [&](const QString& one) { return row.Woke(Column(one)); });
+}
+
+bool HaveSameFigures(const PlanLine& one, const PlanLine& other)
+{
+    return std::ranges::all_of(bindings, [&](const Binding& binding) { return ValueOf(one, binding) == ValueOf(other, binding); }) &&
+           LifeRows(one) == LifeRows(other) && RiderRows(one) == RiderRows(other) && TopUpRows(one) == TopUpRows(other);
 }
 
 bool WokeAny(Row row, std::initializer_list<const char*> fields)

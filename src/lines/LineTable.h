@@ -49,6 +49,9 @@ struct LineTable {
 // The stored policies. The date of their header is the commencement.
 extern const LineTable policyLine;
 
+// All that tables keep of the two lines, with their riders, lives and top-ups, is the same.
+bool HaveSameFigures(const PlanLine& one, const PlanLine& other);
+
 bool WokeAny(Row row, std::initializer_list<const char*> fields);
 
 }

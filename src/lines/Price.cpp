@@ -4,6 +4,7 @@
 #include "core/ServiceTax.h"
 #include "lines/Riders.h"
 #include "plans/MaturityAge.h"
+#include "plans/PaidYears.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -146,7 +147,9 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
         if (!HasRate(plan, args)) return false;
         args.AccidentAmount = std::min(args.AccidentAmount, args.SumAssured);
         args.Premium = plan.CalcPremiumWithWorking(args);
-        for (plans::Rounds rounds; given == Given::Premium && args.Premium + line.ExtraPremium > line.Premium && rounds.Go(args.Premium);) {
+        // An offer stays within what the client wants to pay. The premium of a proposal stands on its paper.
+        const auto isTooDear = [&] { return given == Given::Premium && line.IsQuoted && args.Premium + line.ExtraPremium > line.Premium; };
+        for (plans::Rounds rounds; isTooDear() && rounds.Go(args.Premium);) {
             args.NCO = args.SumAssured = args.NCO - std::max(step, Money(1));
             if (args.NCO <= 0) return false;
             args.Premium = plan.CalcPremiumWithWorking(args);
@@ -159,9 +162,35 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
     line.MaturityAmount = line.Annuity = plan.CalcAnnuityWithWorking(args);
     return line.Premium > 0 && line.Annuity > 0;
 }
+
+// It counts in the premium, and the tariff can't tell how much.
+bool LacksRate(const TDMPlan& plan, const plans::TPolicyDetail& policy, const plans::TRider& rider)
+{
+    return plan.traits.ridersInPremium && rider.RiderSumAssured > 0 && plan.CalcRiderPremium(policy, rider) <= 0;
 }
 
-bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy) { return plan.CalcPremiumWithoutRiders(policy) > 0; }
+int RiderWithoutRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)    // 0: each has one.
+{
+    const auto found = std::ranges::find_if(policy.Riders, [&](const plans::TRider& rider) { return LacksRate(plan, policy, rider); });
+    return found == policy.Riders.end() ? 0 : found->RiderInternalNo;
+}
+}
+
+bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)
+{
+    return plan.CalcPremiumWithoutRiders(policy) > 0 && !RiderWithoutRate(plan, policy);
+}
+
+std::optional<Money> SuggestedPremium(const TDMPlan& plan, plans::TPolicyDetail policy)
+{
+    Money typed;
+    std::erase_if(policy.Riders, [&](const plans::TRider& rider) {
+        if (rider.RiderPremium <= 0 || !LacksRate(plan, policy, rider)) return false;
+        typed += rider.RiderPremium;
+        return true;
+    });
+    return HasRate(plan, policy) ? std::optional(plan.CalcPremiumWithWorking(policy) + typed) : std::nullopt;
+}
 
 std::optional<Money> NextSold(const TDMPlan& plan, plans::TPolicyDetail policy, Money step)
 {
@@ -214,10 +243,10 @@ PlanLine Priced(const PlanLine& line, Given given)
 
 QString NoRate(const PlanLine& line)
 {
-    return QString("The tariff has no rate for plan %1 at age %2 and term %3")
-        .arg(plans::PlanRow(line.PlanInternalNo).PlanNo)
-        .arg(line.Age())
-        .arg(line.Term);
+    const int rider = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0 ? RiderWithoutRate(*line.Plan(), line) : 0;
+    const QString what = rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider))
+                               : QString("The tariff has no rate for plan %1 at age %2 and term %3");
+    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(line.Age()).arg(line.Term);
 }
 
 QString NoPrice(const PlanLine& line)
@@ -281,7 +310,7 @@ Money MaturityOf(const PlanLine& line)
         const Money bought = plan.CalcAnnuityWithWorking(args);
         return bought > 0 ? bought : line.Annuity;    // It was typed where the tariff has no rate.
     }
-    args.FUP = line.DOC.addYears(line.PremiumPayingTerm);
+    args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;
     return plan.CalcMaturityValue(args);
 }

@@ -10,6 +10,7 @@ enum class Given { Sum, Premium, Annuity, Maturity };
 // The line with premium, second premium, tax and maturity amount; of a pension also purchase price and annuity. None: the tariff has no rate.
 //   Sum       Accident cover, riders and bonus rates stay as they are. In a unit-linked plan the premium stays too.
 //   Premium   Finds the largest sum that costs no more, and sets it with SetSum and RaiseRiders. Refuses if the least sum costs more.
+//             The pension of a proposal gets the price on sale that is nearest to what its premium buys.
 //   Maturity  Finds the least sum on sale that yields MaturityAmount. Refuses if none does. For a pension, that is the annuity.
 std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
 // The same, but a line without a price is refused with NoPrice.
@@ -30,14 +31,16 @@ std::optional<Money> NextSold(const plans::TDMPlan& plan, plans::TPolicyDetail p
 Money AccidentLimit(const PlanLine& line);
 Money FirstYearTax(const PlanLine& line);    // On one instalment, in whole rupees.
 
-// What is paid at the end of the term when all premiums were; of a pension, the first instalment of the annuity.
+// What is paid at the end of the term when all premiums were, or those until they stop; of a pension, the first instalment of the annuity.
 Money MaturityOf(const PlanLine& line);
 // The line with the Units and the NAV that its fund has on a date, at a yearly growth in percent. Other lines come back as they are.
 plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth);
 
 // Sets the purchase price of a pension (NCO): the sum assured if that is given, else what the premium buys, else what the annuity costs.
 void FindPurchasePrice(const plans::TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven);
-// The tariff prices the plan itself. Accident cover and riders alone are no premium.
+// The tariff prices the plan itself, since accident cover and riders alone are no premium, and each of its riders, since none is free.
 bool HasRate(const plans::TDMPlan& plan, const plans::TPolicyDetail& policy);
+// What a policy or a proposal costs by the tariff. A rider without a rate costs what the user has typed for it. None: there is no rate.
+std::optional<Money> SuggestedPremium(const plans::TDMPlan& plan, plans::TPolicyDetail policy);
 
 }

@@ -246,6 +246,25 @@ TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
     EXPECT_EQ(figures.Disability[16].LicReturn, 50'000) << "a tenth of the accident sum";
 }
 
+// The accident cover ends with the premiums.
+TEST_F(Analyses, ADisabilityKnowsWhenPremiumsStop)
+{
+    Line line = Priced(Unpriced(845, 30, 70, 20, 5'00'000));
+    line.StopPremiumPayment = 8;
+    EXPECT_TRUE(Illustrate({line}, {.DisabilityPeriod = 12, .Disability = true}).Disability.empty());
+    const Illustration figures = Illustrate({line}, {.DisabilityPeriod = 5, .Disability = true});
+    ASSERT_GT(figures.Disability.size(), 69u);
+    for (size_t n = 0; n < 70; ++n) {
+        const YearRow &disabled = figures.Disability[n], &healthy = figures.Years[n];
+        EXPECT_EQ(disabled.LicReturn, healthy.LicReturn + (n >= 4 && n < 14 ? line.AccidentAmount / 10 : Money())) << n;
+        EXPECT_EQ(disabled.NormalRiskCover, healthy.NormalRiskCover) << n;
+        EXPECT_GE(disabled.AccidentRiskCover, disabled.NormalRiskCover) << n;
+        if (n < 5 || n >= 8) {
+            EXPECT_EQ(disabled.AnnualPremium, healthy.AnnualPremium) << n;
+        }
+    }
+}
+
 TEST_F(Analyses, ADisabilityChangesNothingWithoutAccidentCover)
 {
     const Line cover = Priced(Unpriced(822, 30, 20, 20, 10'00'000));

@@ -59,5 +59,33 @@ TEST_F(EveryPlan, BreakupNamesWhatThePlanPays)
     }
 }
 
+// Without the rates of a part, a plan pays less by just that part.
+TEST_F(EveryPlan, PaysEachPartOfItsBreakup)
+{
+    TestDatabase own(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*own);
+    std::map<int, Line> lines;
+    for (const plans::TDMPlan* plan : sample::EveryPlan())
+        if (!plan->IsAnnuity() && !plan->traits.unitLinked) lines.emplace(plan->traits.planNo, Line{*sample::LineOf(*plan, start)});
+    const auto illustrated = [&] {
+        plans::ForgetTariff();
+        std::map<int, Illustration> all;
+        for (const auto& [plan, line] : lines) all.emplace(plan, Illustrate({line}, {}));
+        return all;
+    };
+    std::map<int, Illustration> before = illustrated();
+    for (const auto& [rates, part] : {std::pair{"FinalAdditionalBonus", &LineRow::FAB}, {"Loyalty", &LineRow::LoyaltyAddition}}) {
+        own->Run(QString("delete from ") + rates);
+        std::map<int, Illustration> after = illustrated();
+        for (const auto& [plan, full] : before) {
+            const Illustration& less = after.at(plan);
+            EXPECT_NEAR((full.Lines[0].*part - less.Lines[0].*part).ToDouble(), (full.TotalReturn - less.TotalReturn).ToDouble(), 2)
+                << rates << " of plan " << plan;
+        }
+        before = std::move(after);
+    }
+    plans::ForgetTariff();
+}
+
 }
 }

@@ -214,6 +214,22 @@ TEST_F(Years, SurrenderEndsTheLine)
     EXPECT_GT(Illustrate({pension}, {}).TotalVestingAmount, Money()) << "at the end of its term it vests";
 }
 
+TEST_F(Years, WhatPremiumsThatStopEarlyHaveEarnedIsSplitAsItIsPaid)
+{
+    for (Line line : {Priced(Unpriced(845, 30, 70, 20, 5'00'000)), Priced(Unpriced(847, 30, 16, 12, 50'00'000))}) {
+        SCOPED_TRACE(line.PlanInternalNo);
+        const size_t whole = Illustrate({line}, {}).MaturityBreakup.size();
+        line.StopPremiumPayment = 8;
+        const Illustration figures = Illustrate({line}, {});
+        const Money atEnd = figures.Years[size_t(line.Term)].LicReturn;
+        std::map<QString, Money> parts;
+        for (const BreakupRow& part : figures.MaturityBreakup) parts[part.Label] = part.Amount;
+        EXPECT_EQ(parts, (std::map<QString, Money>{{"Maturity", atEnd}, {"SB.Amt", figures.TotalReturn - atEnd}}));
+        line.StopPremiumPayment = line.PremiumPayingTerm;
+        EXPECT_EQ(Illustrate({line}, {}).MaturityBreakup.size(), whole) << "they end when they should";
+    }
+}
+
 TEST_F(Years, AFundIsPaidOutAtTheEndOfItsLockInWhenPremiumsStop)
 {
     for (const auto& [paidYears, paidOut] : {std::pair{2, 5u}, {7, 7u}}) {

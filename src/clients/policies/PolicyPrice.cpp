@@ -149,8 +149,9 @@ void SuggestPrice(Row p)
         if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) p["SumAssured"] = args.NCO;
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
-        lacksRate = !HasRate(*plan, open);
-        if (!lacksRate) args.Premium = premium = plan->CalcPremiumWithWorking(open);
+        const std::optional<Money> suggested = SuggestedPremium(*plan, open);
+        lacksRate = !suggested;
+        if (suggested) args.Premium = premium = *suggested;
         if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
     }
     const bool hasAmount = p.Has("SumAssured") || p.Has("Premium");    // Rates go by the sum, so nothing is known before it is typed.
@@ -207,7 +208,7 @@ void ShowPremiumWorking(Row policy, Screens&)
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
     else if (LacksOption(policyLine.Read(policy)))
         steps << Tr("Please choose the option of the plan under Riders first.");
-    else if (!HasRate(*plan, input))
+    else if (!SuggestedPremium(*plan, input))
         steps << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
     ask->Show("Premium Calculation", steps);
 }

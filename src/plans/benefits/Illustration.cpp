@@ -1,6 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "plans/Plan.h"
+#include "plans/PaidYears.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 
@@ -15,6 +15,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
     const bool isPension = traits.illustration == ListTraits::AnnuityRows;
     const Timeline t(args, traits);
     const QDate start = args.AsOnDate, lastPart = std::min(start.addYears(10), t.maturity);
+    const QDate premiumsEnd = args.DOC.addYears(PaidYears(*this, args));
     const int entryAge = GetAge(args.HolderBirthDate, args.DOC);
     const Money byTariff = CalcPremiumWithWorking(args), paid = args.Premium != 0 ? args.Premium : byTariff;
     const Money forTheSum = byTariff > 0 ? paid - (byTariff - CalcPremiumWithoutRiders(args)) : CalcBasicInstalment(args);
@@ -25,7 +26,8 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
     for (int year = 0; year <= (isPension ? 100 - entryAge : args.Term); ++year) {
         BenefitArgs then = AtAnniversary(args, year);
         const QDate day = then.AsOnDate;
-        const bool paysPremium = day < t.premiumsEnd;
+        const bool paysPremium = day < premiumsEnd;
+        if (premiumsEnd < t.premiumsEnd) then.FUP = std::min(then.FUP, premiumsEnd);
         IllustrationRow row;
         row.secondDeath = CalcDeathClaimValueAlt(then);
         then.AccidentAmount = 0;
@@ -45,7 +47,7 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
             left -= row.payout;
         }
         if (paysPremium || !isPension) row.secondDeath -= deposit - left;
-        row.secondDeath = std::max(row.secondDeath, Money());
+        row.secondDeath = std::max(row.secondDeath, row.death);    // Once the accident cover has ended, nothing comes off.
 
         if (day == t.maturity && start < day) {
             row.payout += left;

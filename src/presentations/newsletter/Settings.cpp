@@ -1,5 +1,6 @@
 #include "presentations/newsletter/Settings.h"
 #include "core/Milestones.h"
+#include "lines/LineTable.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Settings.h"
@@ -18,6 +19,9 @@ using illustration::IsLifelong, illustration::Line;
 struct Loaded {
     Offer offer;
     TopUpSchedule schedule;
+    std::vector<Line> stored;    // The lines as they were read.
+    bool isOutdated = false;     // Something has been saved since.
+    std::unique_ptr<QObject> listener;
 };
 using State = std::shared_ptr<Loaded>;
 
@@ -60,9 +64,12 @@ void Load(const Source& source, Loaded& loaded, Row settings)
 {
     Offer offer = source.load(settings);
     for (const Line& line : offer.Lines) Refuse(!line.Plan(), "Please select plan no");
-    loaded = {std::move(offer)};
-    const std::vector<Line>& lines = loaded.offer.Lines;
+    loaded.offer = std::move(offer);
+    const std::vector<Line>& lines = loaded.stored = loaded.offer.Lines;
     loaded.schedule = TopUpSchedule(lines);
+    loaded.isOutdated = false;
+    loaded.listener = std::make_unique<QObject>();
+    Db().OnSave(loaded.listener.get(), [&loaded](const Changes&) { loaded.isOutdated = true; });
     if (lines.empty()) return;
     if (source.kind != Kind::Combination) loaded.schedule.LoadQuotationTopups();
     settings["title"] = loaded.offer.Title.isEmpty() ? "Group Plan Presentation" : loaded.offer.Title;
@@ -71,6 +78,23 @@ void Load(const Source& source, Loaded& loaded, Row settings)
     if (source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked) settings["SurrenderValueList"] = true;
     if (source.kind == Kind::Combination && std::ranges::any_of(lines, [](const Line& line) { return line.InstallmentPeriod >= 2; }))
         settings["srpMaturityInstallment"] = true;
+}
+
+// What the user has entered here was meant for the lines as they were: title, details and top-ups go with them.
+void LoadAnew(const Source& source, Loaded& loaded, Row settings)
+{
+    for (const Rule& rule : source.rules) rule.then(settings);
+    Load(source, loaded, settings);
+}
+
+// The lines may have been changed in their own dialog, or at another desk.
+void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
+{
+    if (!std::exchange(loaded.isOutdated, false)) return;
+    const auto isSame = [](const Line& one, const Line& other) {
+        return one.IncomeTaxSlab == other.IncomeTaxSlab && one.GoalName == other.GoalName && lines::HaveSameFigures(one, other);
+    };
+    if (!std::ranges::equal(source.load(settings).Lines, loaded.stored, isSame)) LoadAnew(source, loaded, settings);
 }
 
 QString StyleOf(Row settings) { return settings.Bit("EmployerEmployeeIncomeTaxRule") ? "NE" : settings.Text("style"); }
@@ -84,11 +108,12 @@ void CheckNumbers(Row settings)
 
 print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row settings)
 {
+    LoadIfChanged(source, loaded, settings);
     const std::vector<Line>& lines = loaded.offer.Lines;
     Refuse(lines.empty(), source.nothingChosen, "record");
     CheckNumbers(settings);
     Refuse(settings.Date("reportUpto") > lines.front().DOC.addYears(120), "The report can't go on for more than 120 years", "reportUpto");
-    if (source.kind != Kind::Combination) loaded.schedule.SaveTopupsToQuotations();
+    if (source.kind != Kind::Combination && loaded.schedule.SaveTopupsToQuotations()) loaded.stored = source.load(settings).Lines;
 
     const auto content = std::make_shared<Content>(Content{source.kind, loaded.offer});
     content->offer.Title = settings.Text("title");
@@ -164,8 +189,7 @@ void Begin(Row settings)
     settings["introduction"] = Db().Value("select IntroductionInternalNo from Introduction order by coalesce(IsDefault, 0) desc, Name limit 1");
 }
 
-// The link of the number opens the document. Only when that was saved is it read anew: the title, details and top-ups that the user has
-// entered here would be lost.
+// The link of the number opens the document. Only when that was saved is it read anew.
 Fields Reloading(Fields fields, const Source& source, const State& state)
 {
     for (Field& field : fields)
@@ -176,9 +200,7 @@ Fields Reloading(Fields fields, const Source& source, const State& state)
                 QObject whileOpen;
                 Db().OnSave(&whileOpen, [&](const Changes& changes) { isSaved |= !changes.keys.isEmpty(); });
                 screens.Open(entity, settings.Value(column));
-                if (!isSaved) return;
-                for (const Rule& rule : source.rules) rule.then(settings);
-                Load(source, *state, settings);
+                if (isSaved) LoadAnew(source, *state, settings);
             }};
     return fields;
 }

@@ -1,6 +1,7 @@
 #include "presentations/newsletter/TopUps.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "lines/Price.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
@@ -50,12 +51,12 @@ Money FindWithdrawalForPremium(const Line& line, const BenefitArgs& args, Money 
     return Allowance(line, args, enough);
 }
 
-RecordSet& Opened(RecordSet& topUps, const std::vector<Line>& lines)
+RecordSet& Opened(RecordSet& set, const std::vector<Line>& lines)
 {
     QVariantList keys;
     for (const Line& line : lines) keys << line.Key;
-    topUps.Open({{"lines", keys}});
-    return topUps;
+    set.Open({{"lines", keys}});
+    return set;
 }
 constexpr auto topUpsSql = "select * from QuotationTopup where QuotationDetailInternalNo in (:lines)";
 }
@@ -186,9 +187,9 @@ void TopUpSchedule::LoadQuotationTopups()
                 entry.WithDrawlPremium = row.Amount("WithdrawalPremium");
 }
 
-void TopUpSchedule::SaveTopupsToQuotations()
+bool TopUpSchedule::SaveTopupsToQuotations()
 {
-    if (!changed) return;
+    if (!changed) return false;
     RecordSet stored(Db(), topUpsSql, "QuotationTopup");
     Opened(stored, lines);
     std::map<int, int> quotations;
@@ -208,8 +209,18 @@ void TopUpSchedule::SaveTopupsToQuotations()
              {std::pair{"Topup", entry.Topup}, {"Withdrawal", entry.WithDrawl}, {"WithdrawalPremium", entry.WithDrawlPremium}})
             if (amount != 0) row[column] = amount;
     }
-    Db().ApplyUpdatesInTransaction({&stored});
+    RecordSet details(Db(), "select * from QuotationDetail where QuotationDetailInternalNo in (:lines)", "QuotationDetail");
+    Opened(details, lines);
+    for (size_t index = 0; index < lines.size(); ++index) {
+        Line line = lines[index];
+        const Row row = details.Find({{"QuotationDetailInternalNo", line.Key}});
+        if (!row || row.Amount("MaturityAmount") != lines::MaturityOf(line)) continue;    // It was typed.
+        Apply(index, line);
+        row["MaturityAmount"] = lines::MaturityOf(line);
+    }
+    Db().ApplyUpdatesInTransaction({&stored, &details});
     changed = false;
+    return true;
 }
 
 }

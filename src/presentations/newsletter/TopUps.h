@@ -32,9 +32,10 @@ public:
 
     // Gives the lines, which are those that the schedule was made of, their top-ups and withdrawals. Those on other dates stay.
     void ApplyTo(std::vector<illustration::Line>& same) const;
-    // For lines of quotations. The save replaces only the dates that the schedule holds, and only if something was entered.
+    // For lines of quotations. The save replaces only the dates that the schedule holds, and only if something was entered. The maturity
+    // amounts of the lines follow.
     void LoadQuotationTopups();
-    void SaveTopupsToQuotations();
+    bool SaveTopupsToQuotations();    // False: there was nothing to save.
 
 private:
     std::vector<size_t> From(size_t index, bool laterToo) const;

@@ -119,8 +119,8 @@ void RecalcPremium(Row p)
     PlanLine line = planLine.Read(p);
     const bool isChosen = line.Plan() && line.Plan()->traits.unitLinked;    // The client chooses the premium of a unit-linked plan.
     line.Premium = 0;
-    const bool hasRate = CanPrice(p) && line.SumAssured > 0 && lines::HasRate(*line.Plan(), line);
-    p["SuggestedPremium"] = hasRate ? QVariant::fromValue(line.Plan()->CalcPremiumWithWorking(line)) : QVariant();
+    const std::optional<Money> premium = CanPrice(p) && line.SumAssured > 0 ? lines::SuggestedPremium(*line.Plan(), line) : std::nullopt;
+    p["SuggestedPremium"] = premium ? QVariant::fromValue(*premium) : QVariant();
     p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));

@@ -357,7 +357,7 @@ TEST_P(Options, APolicyTakesThemOver)
     };
     riders->press->run(p, desk);
     EXPECT_TRUE(p.Text("OptionDetail").contains("100000)")) << p.Text("OptionDetail").toStdString();
-    EXPECT_GE(p.Amount("Premium"), before);
+    EXPECT_EQ(p.Amount("Premium"), before + 250) << "the tariff has no rate for the rider";
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalRider where SumAssured = 100000"), 1);
     module.FormShowRecord(module.Key());

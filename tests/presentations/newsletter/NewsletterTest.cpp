@@ -57,6 +57,23 @@ protected:
 };
 BOTH_ENGINES(Newsletter);
 
+TEST_P(Newsletter, FollowsItsQuotationWhileItIsOpen)
+{
+    const int quotation = Quote({Endowment()});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    open.Set({{"title", "For Ananya"}});
+    const auto sum = [&] { return PrintedColumn(open.Make().body, "Sum Assured").value(0); };
+    EXPECT_EQ(sum(), "10,00,000");
+    Quote({MoneyBack()});
+    EXPECT_EQ(sum(), "10,00,000");
+    EXPECT_EQ(open.Settings().Text("title"), "For Ananya") << "another quotation was saved";
+    EntityModule module(*db, Quotation());
+    module.FormShowRecord(quotation);
+    module.Set("QuotationDetail").At(0)["SumAssured"] = 5'00'000;
+    module.FormSave();
+    EXPECT_EQ(sum(), "5,00,000");
+}
+
 TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
 {
     const lines::PlanLine endowment = Endowment(), moneyBack = MoneyBack();

@@ -1,4 +1,5 @@
 #include "presentations/newsletter/TopUps.h"
+#include "platform/data/Show.h"
 #include "presentations/OfferBook.h"
 #include "presentations/newsletter/Newsletter.h"
 
@@ -100,6 +101,19 @@ TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)
     EXPECT_EQ(premiumAfter(entry.WithDrawl), line.Premium - entry.WithDrawlPremium);
     EXPECT_GT(premiumAfter(entry.WithDrawl * 0.85), line.Premium - 6'000);    // The premium falls in steps of 600; this is one step less.
     EXPECT_LT(entry.WithDrawlPremium, Money(6'600));
+}
+
+TEST_P(TopUps, TheMaturityOfTheQuotationFollowsThem)
+{
+    const int quotation = Quote({UnitLinked()});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set("tblTopup").At(8)["WithDrawl"] = 20'000;
+        return true;
+    };
+    open.Press("Topup && Withdrawal...", desk);
+    const QString paid = PrintedColumn(open.Make().body, "Maturity Amount").value(0);
+    EXPECT_EQ(FormatAmount("#,0", quotationLines.Load(quotation)[0].MaturityAmount), paid);
 }
 
 TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)

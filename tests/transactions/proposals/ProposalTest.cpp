@@ -67,6 +67,40 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     EXPECT_EQ(Save(proposal), "Invalid Premium Amount\nThe tariff has no rate for plan 814 at age 41 and term 25");
 }
 
+// The tariff prices the plan here, and none of its riders.
+TEST_P(Proposals, NoRiderIsFree)
+{
+    const Row p = Begin(proposal, Usual());
+    const Row rider = proposal.Set("ProposalRider").Add();
+    const Values illness{{"HolderInternalNo", client}, {"RiderInternalNo", 12}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 2'00'000}};
+    for (const auto& [column, value] : illness) rider[column] = value;
+    EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium", "AmountDeposited"}), "  ");
+    EXPECT_THAT(Save(proposal).toStdString(), testing::HasSubstr("The tariff has no rate for the rider "));
+    p["Premium"] = 10'400;
+    EXPECT_EQ(Save(proposal), "");
+    proposal.FormShowRecord(proposal.Key());
+    EXPECT_EQ(proposal.Set().Current().Amount("Premium"), 10'400);
+}
+
+TEST_P(Proposals, OfAPensionBuyWhatAPolicyWithThisPremiumDoes)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    EntityModule policy(*db, Policy());
+    for (const int plan : {818, 812, 169})
+        for (const int premium : {14'300, 14'400, 20'100}) {
+            SCOPED_TRACE(testing::Message() << plan << ' ' << premium);
+            const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
+            Fill(proposal, {{"PremiumPayingTerm", 19}, {"Mode", "Y"}});
+            const QVariant option = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+            Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+            const Row held = Begin(policy, {{"Date", Today()}, {"HolderInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
+            Fill(policy, {{"PremiumPayiTerm", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+            EXPECT_GT(p.Amount("SuggestedNCO"), 0);
+            EXPECT_EQ(p.Amount("SuggestedNCO"), held.Amount("SumAssured"));
+            EXPECT_EQ(Texts(p, {"SuggestedPremium", "SuggestedAnnuity"}), Texts(held, {"SuggestedPremium", "SuggestedAnnuity"}));
+        }
+}
+
 TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
 {
     const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 834}});
@@ -404,7 +438,11 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     Fill(proposal, {{"SumAssured", 5'00'000}});
     EXPECT_EQ(Texts(rider, terms), "15 15 100000") << "the client wanted less";
     rider["SumAssured"] = 10'000;
+    rider["Premium"] = 200;
+    const Money premium = p.Amount("Premium");
+    EXPECT_GT(premium, 0);
     rider["Premium"] = 250;
+    EXPECT_EQ(p.Amount("Premium"), premium + 50) << "the tariff has no rate for the rider";
     answers.said.clear();
     EXPECT_EQ(Save(proposal), "");
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");

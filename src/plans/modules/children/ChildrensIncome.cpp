@@ -21,6 +21,7 @@ PlanTraits Plan178()
     t.termIsPpt = {{{.ppt = Only(1)}, 0}, {{.ppt = Only(6)}, 0}, {{}, 1}};
     t.switches.FAgeBasisForMinors = t.switches.FOffersClassExtra = true;
     t.periodicPayouts = true;
+    t.maturity.parts = WithBonus;
     t.backdating = Backdating::LessOne;
     t.backdatingInterest = 9;
     t.modeRebate = LowModeRebate();

@@ -138,6 +138,7 @@ PlanTraits Plan109()
     PlanTraits t = RiskLater(109);
     t.standing.waitsForRisk = true;
     t.periodicPayouts = t.paidUp.lessBenefits = true;
+    t.maturity.parts = WithBonus;
     t.death.reduced = Death::PaidUpCover;
     t.sisters = {102};
     t.sumChecks = {{5, Of::SumAssured, Is::Below, {50'000}}, {6, Of::SumOfSisters, Is::Above, {5'00'000}}};

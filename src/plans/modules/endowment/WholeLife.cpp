@@ -67,6 +67,7 @@ PlanTraits Plan149()
     t.sumChoices = "100000,300000,500000,1000000";
     t.loyaltyNotes = {"IDS_27"};
 
+    t.maturity.parts = WithBonus | WithFinalBonus;
     t.death.parts = WithBonus | WithFinalBonus | WithAdditions | WithLoyalty | WithAccident;
     t.afterTerm.form = AfterTerm::ToAge100;
     t.acquired = {{{}, {.yearsPaid = 3, .yearsGone = 0, .beforeMaturity = false}}};

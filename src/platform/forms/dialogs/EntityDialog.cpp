@@ -152,7 +152,8 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    if (module->entity.HasRecord() || (!closeOnSave && !module->entity.saved))    // The form is empty again and would not tell.
+    // The form is empty again and would not tell. What was handed over to another dialog isn't stored yet.
+    if (module->entity.HasRecord() ? !module->IsNew() : !closeOnSave && !module->entity.saved)
         TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(NameOfRecord()));
     if (module->entity.saved)
         Try([this] {
