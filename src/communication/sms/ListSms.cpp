@@ -32,6 +32,7 @@ public:
     void KeepBut(const QStringList& unreached)
     {
         std::erase_if(ticked, [&](const Row& row) {
+            if (row.IsStale()) return true;
             const NamedValues values(row);
             return std::ranges::none_of(QStringList{"Mobile", "Cellular", "MobileNo", "Phone1", "Phone2"},
                                         [&](const QString& column) { return unreached.contains(NormaliseMobileNo(values.Text(column))); });

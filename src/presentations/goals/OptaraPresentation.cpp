@@ -1,6 +1,7 @@
 #include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/People.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Theme.h"
 #include "presentations/goals/BestCombination.h"
@@ -37,9 +38,10 @@ template<class Use> void EachRow(const QString& sql, int key, const Use& use)
 std::vector<Member> MembersOf(int key)
 {
     std::vector<Member> members;
-    EachRow("select c.MemberInternalNo, coalesce(nullif(m.PrintName, ''), m.Name) as Name, c.Relationship, m.BirthDate, c.MinRiskCover, c.TaxSlab "
-            "from BestCombinationMember c join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = :key "
-            "order by case when c.Relationship = 'H' then 0 else 1 end, BestCombinationMemberInternalNo",
+    EachRow("select c.MemberInternalNo, coalesce(nullif(m.PrintName, ''), m.Name) as Name, c.Relationship, " + BirthDateForAges("m") +
+                " as BirthDate, c.MinRiskCover, c.TaxSlab "
+                "from BestCombinationMember c join Member m on m.MemberInternalNo = c.MemberInternalNo where BestCombinationInternalNo = :key "
+                "order by case when c.Relationship = 'H' then 0 else 1 end, BestCombinationMemberInternalNo",
             key, [&](Row m) {
                 members.push_back({m.Int("MemberInternalNo"), m.Text("Name"), m.Text("Relationship"), m.Date("BirthDate"), m.Amount("MinRiskCover"),
                                    m.Amount("TaxSlab")});

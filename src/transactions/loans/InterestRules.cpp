@@ -74,12 +74,11 @@ void LoadInterestDues(Row payment)
         "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.LoanInternalNo = :loan and d.DueDate <= :upTo)) "
         "order by d.DueDate",
         {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"loan", loan.key}, {"upTo", upTo}});
-    for (const auto& [day, amount] : FindOpenDues(payment, loan))
-        if (amount && day <= upTo)
-            dues.Add({{"LoanInterestDueInternalNo", Db().GetNextId("LoanInterestDue")},
-                      {"LoanInternalNo", loan.key},
-                      {"DueDate", day},
-                      {"Amount", QVariant::fromValue(*amount)}});
+    OpenDues dropped = FindOpenDues(payment, loan);
+    std::erase_if(dropped, [&](const auto& due) { return !due.second || due.first > upTo; });
+    int key = dropped.empty() ? 0 : Db().GetNextId("LoanInterestDue", int(dropped.size()));
+    for (const auto& [day, amount] : dropped)
+        dues.Add({{"LoanInterestDueInternalNo", key++}, {"LoanInternalNo", loan.key}, {"DueDate", day}, {"Amount", QVariant::fromValue(*amount)}});
     for (const Row& due : dues.Rows()) {
         // The 31st that February has cut to the 28th may have stayed there, three days short of a whole half-year.
         due["InstallmentCount"] = WholeMonths(payment.Date("FULI"), due.Date("DueDate").addDays(3)) / 6 + 1;
@@ -113,17 +112,25 @@ void TieCountAndTicks(Row payment)
     payment["InterestAmount"] = amount;
 }
 
+// What is paid ahead with the overdue interest makes that no less late.
 void CalcLateFee(Row payment)
 {
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
+    int overdue = 0;
+    Money amount;
+    for (const Row& due : Dues(payment).Rows()) {
+        if (!due.Bit("Selected") || due.Date("DueDate") > day) continue;
+        ++overdue;
+        amount += due.Amount("Amount");
+    }
     payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
                                                  .DOC = policy.DOC,
                                                  .LoanDate = LoanBefore(payment).date,
                                                  .FirstDue = payment.Date("FULI"),
-                                                 .Count = payment.Int("NoOfInstallment"),
+                                                 .Count = overdue,
                                                  .Principal = payment.Amount("LoanAmount"),
-                                                 .Amount = payment.Amount("InterestAmount")},
+                                                 .Amount = amount},
                                                 day);
 }
 
@@ -175,7 +182,7 @@ void ValidatePayment(Row payment)
            policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
     Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
-    // An earlier payment that was deleted since bars no other correction.
+    // A stored deposit whose amounts stay may be saved, although an earlier payment was deleted and its dues are open again.
     const bool isReckonedAnew = payment.Changed(policyKey) || payment.Changed("Principal") || payment.Changed("NoOfInstallment") ||
                                 payment.In("InsuranceTransaction").Changed("Date");
     Refuse(isReckonedAnew && principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",

@@ -84,11 +84,23 @@ void ShareEmployment(Row p)
     p[ofProposer ? "HolderEmploymentType" : "ProposerEmploymentType"] = p.Value(ofProposer ? "ProposerEmploymentType" : "HolderEmploymentType");
 }
 
-void TakeMemberData(Row p)
+// What the client's record tells of his body.
+constexpr std::initializer_list<const char*> measures{"IdMark",  "Height",       "Weight",       "Abdomen",    "Chest", "Teeth",
+                                                      "Denture", "SpectacleNoL", "SpectacleNoR", "BloodGroup", "BP"};
+First ClientOf(Row p) { return {"select * from Client where MemberInternalNo = :holder", {{"holder", p.Int(holderKey)}}}; }
+
+// A record was put right while the proposal is open. What the user has entered here himself stays, and so does what the record doesn't tell.
+void TakeCorrected(Row row, const QString& column, const QVariant& known)
 {
-    p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
-    First("select * from Client where MemberInternalNo = :holder", {{"holder", p.Int(holderKey)}})
-        .CopyTo(p, {"IdMark", "Height", "Weight", "Abdomen", "Chest", "Teeth", "Denture", "SpectacleNoL", "SpectacleNoR", "BloodGroup", "BP"});
+    const bool isHis = (row.IsNew() || row.Changed(column)) && IsTyped(row, column);
+    if (isHis || known.isNull()) return;
+    row[column] = known;
+    row.In().host->NoteTyped(row, column, {});
+}
+
+void TakeCorrectedIncome(Row row, const QString& column, const QVariant& member)
+{
+    if (const Money income = IncomeOf(member); income != 0) TakeCorrected(row, column, QVariant::fromValue(income));
 }
 
 // The answers that don't change from one proposal to the next come from the holder's latest one.
@@ -96,7 +108,8 @@ void FollowHolder(Row p)
 {
     p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     if (!p.Woke(holderKey)) return;
-    TakeMemberData(p);
+    p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
+    ClientOf(p).CopyTo(p, measures);
     First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
     earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
                        "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
@@ -177,7 +190,7 @@ Rules PartyRules()
             {{holderKey}, FollowHolder},
             {{"AgeProof"}, OfferAgeProofs},
             {{proposerKey}, FollowProposer},
-            {{holderKey, proposerKey, "JointHolderInternalNo", planLine.lives}, [](Row p) { p["Lives"] = LivesOf(p, planLine.lives); }},
+            {{"Lives", holderKey, proposerKey, "JointHolderInternalNo", planLine.lives}, [](Row p) { p["Lives"] = LivesOf(p, planLine.lives); }},
             {{"ProposalFemale.HusbandInternalNo"}, FollowHusband},
             {{"CompanyPACodeInternalNo"}, FollowPACode},
             {{holderKey}, DropOwnNominee},
@@ -198,16 +211,21 @@ Press OpenParty(const QString& column)
 void FollowPeople(Row p, const QVariantList& people)
 {
     if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
-    if (people.contains(p.Value(proposerKey))) p["ProposerAnnualIncome"] = IncomeOf(p.Value(proposerKey));
-    if (people.contains(p.Value(holderKey))) {
-        TakeMemberData(p);
-        p["HolderSex"] = GetMemberSex(p.Int(holderKey));
-    }
     const Row female = p.In("ProposalFemale");
-    if (people.contains(female.Value("HusbandInternalNo"))) female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
+    const QVariant husband = female.Value("HusbandInternalNo");
+    p.In().Quietly([&] {
+        if (people.contains(p.Value(proposerKey))) TakeCorrectedIncome(p, "ProposerAnnualIncome", p.Value(proposerKey));
+        if (people.contains(husband)) TakeCorrectedIncome(female, "HusbandAnnualIncome", husband);
+        if (!people.contains(p.Value(holderKey))) return;
+        TakeCorrectedIncome(p, "AnnualIncome", p.Value(holderKey));
+        First client = ClientOf(p);
+        for (const char* column : measures) TakeCorrected(p, column, client[column]);
+        p["HolderSex"] = GetMemberSex(p.Int(holderKey));
+    });
     p["Lives"] = LivesOf(p, planLine.lives);    // Another age is another price.
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
-        if (const int member = NamedIn(p, name).key; people.contains(member)) p[age] = AgeOf(p, name, member);
+        if (const Named named = NamedIn(p, name); named.isCertain && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
+            TakeCorrected(p, age, AgeOf(p, name, named.key));
 }
 
 Then OfferNewMember(const QString& column, const QString& ageColumn)

@@ -418,3 +418,21 @@ TEST_P(PolicyLoans, NeedAPolicyThatRuns)
     EXPECT_EQ(Begin(loan, {{policyKey, surrendered}}).Amount("TotalLoan"), 0);
     EXPECT_EQ(Refused(PremiumDeposit(), {{policyKey, surrendered}, {"NoOfInstallment", 1}}), "No payment pending");
 }
+
+// Three instalments are late, the next one falls due in six weeks. Who pays that one, too, is as late with the others.
+TEST_P(PolicyLoans, HaveTheSameLateFeeWhenTheNextInstalmentIsPaidAhead)
+{
+    const int policy = AddPolicy();
+    Add(Loan(), {{policyKey, policy}, {"Date", QDate(2023, 3, 15)}, {"Amount", 40'000}});
+    EntityModule payment(*db, InterestPayment());
+    const auto fee = [&](int count) {
+        return Texts(Begin(payment, {{"Date", QDate(2025, 2, 1)}, {policyKey, policy}, {"NoOfInstallment", count}}),
+                     {"InstallmentDue", "InterestAmount", "LateFee", "NetAmount"});
+    };
+    EXPECT_EQ(fee(3), "3 5700 476 6176");
+    EXPECT_EQ(fee(4), "3 7600 476 8076");
+    const ClockAt then(QDate(2025, 2, 1));
+    payment.FormRefresh();
+    BeginInterestPayment(payment, policy);
+    EXPECT_EQ(Texts(payment.Set().Current(), {"NoOfInstallment", "InterestAmount", "LateFee"}), "4 7600 476") << "as the home page proposes it";
+}
