@@ -44,6 +44,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
         growth.FromDate = isInGrace ? line.FirstUnpaid : Today();
         growth.FirstUnpaid = line.FirstUnpaid;
     }
+    growth.StoppedOn = line.StoppedOn;
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectUnits(args, growth);
     args.NAV = line.plan->ProjectPrice(args, growth);

@@ -179,6 +179,7 @@ private:
     {
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
+        if (saving.Rest.Date.isValid()) saving.Rest = valued.Rest;
         plans::RateWatch rates;
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
         row.SurrenderValue = RoundAmount(plan.CalcSurrenderValue(saving));

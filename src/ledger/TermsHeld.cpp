@@ -54,11 +54,17 @@ QDate TermsHeld::ChangeAfter(QDate day) const
 std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before) const
 {
     std::vector<plans::Flow> instalments;
+    QDate began = commencement;    // The months count from where the terms begin, so that February shifts no later due.
+    int months = 0;
     for (QDate due = commencement; due.isValid() && due < before;) {
         const Terms& terms = On(due);
-        instalments.push_back({due, terms.PremiumOn(due)});
-        const QDate change = ChangeAfter(due), next = terms.mode == "P" || !GetModeMonths(terms.mode) ? QDate() : AddOneInstalment(terms.mode, due);
-        due = change.isValid() && (!next.isValid() || change < next) ? change : next;
+        const bool isPaidAtOnce = due != commencement && terms.mode == "P" && On(due.addDays(-1)).mode == "P";    // Only its sum has changed.
+        if (!isPaidAtOnce) instalments.push_back({due, terms.PremiumOn(due)});
+        months += terms.mode == "P" ? 0 : GetModeMonths(terms.mode);
+        const QDate change = ChangeAfter(due), next = terms.mode == "P" || !GetModeMonths(terms.mode) ? QDate() : began.addMonths(months);
+        const bool changes = change.isValid() && (!next.isValid() || change <= next);
+        if (changes) std::tie(began, months) = std::pair(change, 0);
+        due = changes ? change : next;
     }
     return instalments;
 }
@@ -81,7 +87,7 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.Rest = {};
     if (terms.mode == "P" && terms.payingYears > 1) {
         policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
-        policy.Rest = {terms.before.until, terms.premium, terms.before.mode, terms.before.premium};
+        policy.Rest = {terms.before.until, terms.PremiumOn(terms.before.until), terms.before.mode, terms.before.premium};
     }
 }
 

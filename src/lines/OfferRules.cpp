@@ -145,6 +145,8 @@ void SuggestRiders(const LineTable& table, Row row, bool anew)
         const bool isWaiver = IsWaiver(priced.RiderInternalNo);
         if (isWaiver) rider["SumAssured"] = priced.RiderSumAssured;
         if ((anew || isWaiver) && priced.RiderPremium > 0) rider["Premium"] = priced.RiderPremium;
+        // The premium of the former terms goes, too, where the tariff has none for these.
+        if (anew && priced.RiderPremium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) rider["Premium"] = QVariant();
         entity::FillIn(rider, "Premium", QVariant::fromValue(priced.RiderPremium));
     }
 }

@@ -243,7 +243,9 @@ PlanLine Priced(const PlanLine& line, Given given)
 
 QString NoRate(const PlanLine& line)
 {
-    const int rider = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0 ? RiderWithoutRate(*line.Plan(), line) : 0;
+    plans::TPolicyDetail open = line;
+    if (!line.IsQuoted) std::erase_if(open.Riders, [](const plans::TRider& rider) { return rider.RiderPremium > 0; });    // They were typed.
+    const int rider = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0 ? RiderWithoutRate(*line.Plan(), open) : 0;
     const QString what = rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider))
                                : QString("The tariff has no rate for plan %1 at age %2 and term %3");
     return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(line.Age()).arg(line.Term);

@@ -40,9 +40,9 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::ProRata:
     case Death::Full: break;
     }
-    if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
-
     const BenefitArgs paying = InInstalments(args);
+    if (riskStart > args.AsOnDate) return CalcPremiumsBack(paying, t);
+
     const Money paid = CountPremiums(paying, t.fup);
     const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(paying) : Money();
     const Money sum = CalcSumOnDeath(paying, t, premium), additions = CalcDeathAdditions(args, t, rule);

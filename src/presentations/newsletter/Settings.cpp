@@ -90,11 +90,13 @@ void LoadAnew(const Source& source, Loaded& loaded, Row settings)
 // The lines may have been changed in their own dialog, or at another desk.
 void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
 {
-    if (!std::exchange(loaded.isOutdated, false)) return;
+    if (!loaded.isOutdated) return;
     const auto isSame = [](const Line& one, const Line& other) {
-        return one.IncomeTaxSlab == other.IncomeTaxSlab && one.GoalName == other.GoalName && lines::HaveSameFigures(one, other);
+        return one.HolderBirthDate == other.HolderBirthDate && one.HolderSex == other.HolderSex && one.IncomeTaxSlab == other.IncomeTaxSlab &&
+               one.GoalName == other.GoalName && lines::HaveSameFigures(one, other);
     };
     if (!std::ranges::equal(source.load(settings).Lines, loaded.stored, isSame)) LoadAnew(source, loaded, settings);
+    loaded.isOutdated = false;
 }
 
 QString StyleOf(Row settings) { return settings.Bit("EmployerEmployeeIncomeTaxRule") ? "NE" : settings.Text("style"); }

@@ -219,6 +219,7 @@ bool TopUpSchedule::SaveTopupsToQuotations()
         row["MaturityAmount"] = lines::MaturityOf(line);
     }
     Db().ApplyUpdatesInTransaction({&stored, &details});
+    for (size_t index = 0; index < lines.size(); ++index) Apply(index, lines[index]);
     changed = false;
     return true;
 }

@@ -211,6 +211,7 @@ Press OpenParty(const QString& column)
 void FollowPeople(Row p, const QVariantList& people)
 {
     if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
+    p["Lives"] = LivesOf(p, planLine.lives);      // Another age is another price.
     const Row female = p.In("ProposalFemale");
     const QVariant husband = female.Value("HusbandInternalNo");
     p.In().Quietly([&] {
@@ -222,7 +223,6 @@ void FollowPeople(Row p, const QVariantList& people)
         for (const char* column : measures) TakeCorrected(p, column, client[column]);
         p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     });
-    p["Lives"] = LivesOf(p, planLine.lives);    // Another age is another price.
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
         if (const Named named = NamedIn(p, name); named.isCertain && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
             TakeCorrected(p, age, AgeOf(p, name, named.key));

@@ -167,7 +167,8 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         if (args.AsOnDate < args.DOC || args.AsOnDate >= GetBonusCalcDate(args)) return TDMPlan::CalcDeathClaimValue(args);
-        return RoundAmount(CalcBasicInstalment(args) * CountPremiums(args, Timeline(args, traits).fup));
+        const BenefitArgs paying = InInstalments(args);
+        return RoundAmount(CalcBasicInstalment(paying) * CountPremiums(paying, Timeline(args, traits).fup));
     }
 
     // Once premiums have ended, half of the yearly payout must cover the interest.
