@@ -55,6 +55,20 @@ protected:
     TestDatabase db{Engine::BuiltIn};
 };
 
+// A plan's benefits go by the age at entry. A birthday that moved with the day of the question would promise others tomorrow.
+TEST_F(Proposals, WhoIsKnownByHisAgeAloneIsAsOldWheneverTheyAreMade)
+{
+    const QDate born(1980, 12, 29);
+    Put(*db, "Member", {{"MemberInternalNo", 7}, {"Name", "Ramesh"}, {"PrintName", "Ramesh"}, {"Age", 46}, {"AssumedBirthDate", born}});
+    for (const QDate today : {QDate(2026, 12, 28), QDate(2026, 12, 29), QDate(2028, 3, 1)}) {
+        const ClockAt then(today);
+        EXPECT_EQ(ReadPerson(7).born, born);
+        plans::TPolicyDetail policy{.HolderInternalNo = 7};
+        plans::LoadLives(policy);
+        EXPECT_EQ(policy.HolderBirthDate, born);
+    }
+}
+
 TEST_F(Proposals, EveryGoalReachesItsAmountWithinOneStepOfTheSums)
 {
     ASSERT_EQ(std::size(goalCases), Goals().size());
