@@ -31,7 +31,7 @@ Pick Person(const QString& question, bool clientsOnly)
             }};
 }
 
-Named MemberNamed(const QString& name, int life)
+MemberFound MemberNamed(const QString& name, int life)
 {
     if (name.isEmpty()) return {};
     QSqlQuery found = Db().Run("select m.MemberInternalNo, case when m.FamilyInternalNo = l.FamilyInternalNo then 1 else 0 end as IsOfFamily "
@@ -40,7 +40,7 @@ Named MemberNamed(const QString& name, int life)
                                "m.MemberInternalNo limit 2",
                                {{"life", life}, {"name", name}});
     if (!found.next()) return {};
-    const Named first{found.value(0).toInt(), found.value(1).toBool()};
+    const MemberFound first{found.value(0).toInt(), found.value(1).toBool()};
     return {first.key, first.isCertain && !(found.next() && found.value(1).toBool())};
 }
 

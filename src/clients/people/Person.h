@@ -15,11 +15,11 @@ entity::Rule PrintedName(const QString& set);
 inline const entity::Names clientNames{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"},
     nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};
 // Whom a name means in a document on this life: somebody of his own family before a namesake elsewhere. Without a key there is nobody of that name.
-struct Named {
+struct MemberFound {
     int key = 0;
     bool isCertain = false;    // He is the only one of that name in the family.
 };
-Named MemberNamed(const QString& name, int life);
+MemberFound MemberNamed(const QString& name, int life);
 // Opens the member who bears the name in this column, or a new one.
 entity::Press OpenMemberNamed(const char* column);
 bool NeedsAppointee(Row row);    // The nominee is a minor.

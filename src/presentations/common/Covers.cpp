@@ -158,12 +158,9 @@ Block Client(const Design& design, const CoverTexts& texts)
     // With nothing below it, the name takes the middle of the room that is left.
     const bool isAlone = !design.band.isValid() && design.introduction.width() == 0 && texts.highlights.isEmpty();
     const bool isLong = texts.client.size() > design.client.width() / 2;    // It would run into what stands below.
+    const double size = isAlone ? 22 : isLong ? 13 : 17;
     Block client{.blocks = {Words(Tr("Specially Designed For"), isAlone ? 12 : 10, false, design.clientInk, design.align),
-                            Words(texts.client,
-                                  isAlone  ? 22
-                                  : isLong ? 13
-                                           : 17,
-                                  true, design.nameInk, design.align)},
+                            Words(texts.client, size, true, design.nameInk, design.align)},
                  .place = design.client.translated(0, isAlone ? 16 : 0)};
     if (!design.band.isValid())
         for (const QString& line : {texts.address, Tr("Dated :") + ' ' + FormatDate(texts.date)})

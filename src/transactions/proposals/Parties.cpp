@@ -141,14 +141,14 @@ void FollowPACode(Row p)
         FillIn(p, "NameOfEmployer", {});
 }
 
-Named NamedIn(Row p, const QString& column) { return MemberNamed(p.Text(column), p.Int(holderKey)); }
+MemberFound NamedIn(Row p, const QString& column) { return MemberNamed(p.Text(column), p.Int(holderKey)); }
 
 // A nominee's age is today's, an appointee's that of the proposal.
 int AgeOf(Row p, const QString& column, int member) { return GetMemberAge(false, member, column == "Nominee" ? Today() : DateOf(p)); }
 
 void FollowNominee(Row p)
 {
-    const Named nominee = NamedIn(p, "Nominee");
+    const MemberFound nominee = NamedIn(p, "Nominee");
     const bool wasMember = p.Bit("IsNomineeMember"), isMember = GetBirthDateForAges(nominee.key).isValid();
     p["IsNomineeMember"] = isMember;
     p["IsNomineeAgeKnown"] = isMember && nominee.isCertain;    // A namesake in another family may be another person, so his age can be typed over.
@@ -224,7 +224,7 @@ void FollowPeople(Row p, const QVariantList& people)
         p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     });
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
-        if (const Named named = NamedIn(p, name); named.isCertain && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
+        if (const MemberFound named = NamedIn(p, name); named.isCertain && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
             TakeCorrected(p, age, AgeOf(p, name, named.key));
 }
 

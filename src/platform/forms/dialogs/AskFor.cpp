@@ -49,7 +49,8 @@ QImage AskForPicture(QWidget* parent, const QString& filter)
 QFont AskForFont(QFont start, QWidget* parent)
 {
     start.setPointSizeF(start.pixelSize() / print::unitsPerPoint);
-    // The dialog finds a style by its name alone, and "DemiBold" may be the family's "Semibold". The shortest is not a condensed one.
+    // The dialog finds a style by its name alone, and "DemiBold" may be the family's "Semibold". Of several styles of one weight, that with the
+    // shortest name is the plain one, and not a condensed one.
     QStringList alike = QFontDatabase::styles(start.family());
     alike.removeIf([&](const QString& style) {
         return QFontDatabase::weight(start.family(), style) != start.weight() || QFontDatabase::italic(start.family(), style) != start.italic();
