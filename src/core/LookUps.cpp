@@ -44,13 +44,6 @@ std::optional<TProspectiveClientDetail> GetProspectiveClientDetail(int prospecti
                                     client.value(3).toString(), client.value(4).toString()};
 }
 
-int FindInternalNo(const QString& kind, const QString& text)
-{
-    if (kind == "MemberName") return Db().Int("select MemberInternalNo from Member where Name = :name", {{"name", text}});
-    if (kind == "PolicyNo") return Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", text}});
-    throw DatabaseError("Nothing is found by " + kind);
-}
-
 int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int policyPropInternalNo)
 {
     const QString name = registerName.toUpper();

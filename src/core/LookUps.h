@@ -82,8 +82,6 @@ struct TProspectiveClientDetail {
 };
 std::optional<TProspectiveClientDetail> GetProspectiveClientDetail(int prospectiveClientInternalNo);
 
-// The key of a "MemberName" or a "PolicyNo".
-int FindInternalNo(const QString& kind, const QString& text);
 // The record that a register opens for a member and a policy.
 int GetRegisterRecordNo(const QString& registerName, int memberInternalNo, int policyPropInternalNo);
 

@@ -15,6 +15,7 @@ QString ClosingClaim()
     QStringList coveringLonger;
     for (const int plan : plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; }))
         coveringLonger << QString::number(plan);
+    // The policy is joined anew, since SQLite finds no column of the outer query in an "order by".
     return "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
            "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and "
            "c.MaturityType in " +

@@ -66,10 +66,6 @@ TEST_P(LookUps, NameSexAndAgeOfAMember)
     db->Run("update Member set AssumedBirthDate = '1949-03-14' where MemberInternalNo = 2");    // He was 71 on that day.
     EXPECT_EQ(GetMemberAge(false, 2, {2020, 3, 14}), 71);
     EXPECT_EQ(GetMemberAge(false, 2, {2024, 3, 14}), 75);
-    EXPECT_EQ(FindInternalNo("MemberName", "d'souza, maria"), 1);
-    EXPECT_EQ(FindInternalNo("PolicyNo", "123456789"), 10);
-    EXPECT_EQ(FindInternalNo("PolicyNo", "1"), 0);
-    EXPECT_THROW(FindInternalNo("Colour", "1"), DatabaseError);
 }
 
 TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
