@@ -8,11 +8,11 @@ namespace illustration {
 namespace {
 using plans::BenefitArgs, plans::ChargeType, plans::Flow;
 
-Money On(QDate date, const std::vector<Flow>& flows)
+Money Between(QDate from, QDate before, const std::vector<Flow>& flows)
 {
     Money sum;
     for (const Flow& flow : flows)
-        if (flow.Date == date) sum += flow.Amount;
+        if (from <= flow.Date && flow.Date < before) sum += flow.Amount;
     return sum;
 }
 
@@ -49,7 +49,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         now.NAV = plan.ProjectPrice(args, {rate, line.DOC, date});
         if (month > 0 && plan.IsPastLockIn(now, date)) break;
 
-        FundRow row{date, now.NAV, 0, On(date, line.TopUps), On(date, line.Withdrawals)};
+        FundRow row{date, now.NAV, 0, Between(date, next, line.TopUps), Between(date, next, line.Withdrawals)};
         if (date < premiumsEnd) row.Premium = plan.CalcPremiumWithWorking(args, month / 12 + 1);
         if (row.Premium > 0) row.UnitPurchase = std::max(plan.CalcUnitsAllocated(now, {date, row.Premium}), Money());
         if (row.Topup > 0) row.UnitPurchase += plan.CalcUnitsAllocated(now, {date, row.Topup, true});
@@ -88,14 +88,14 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
     Money units;
     for (int year = 0; year < line.ShownTerm; ++year) {
         BenefitArgs now = OnAnniversary(line, year);
-        const QDate date = now.AsOnDate;
-        now.FUP = std::min(line.DOC.addYears(year + 1), PremiumsEnd(line));
+        const QDate date = now.AsOnDate, next = line.DOC.addYears(year + 1);
+        now.FUP = std::min(next, PremiumsEnd(line));
         ChargeRow row{date, plan.GetAge(line.HolderBirthDate, date)};
         if (date < PremiumsEnd(line)) row.Premium = GetAnnualisedAmount(line.Mode, plan.CalcPremiumWithWorking(now, year + 1));
         now.NAV = plan.ProjectPrice(now, {line.AnnualReturn, line.DOC, date});
         const auto charge = [&](int kind, const plans::FundPayment& payment) { return RoundAmount(plan.GetUnitCharge(now, kind, payment)); };
         row.AllocationCharge = charge(ChargeType::Allocation, {date, row.Premium});
-        if (const Money topUp = On(date, line.TopUps); topUp > 0) {
+        if (const Money topUp = Between(date, next, line.TopUps); topUp > 0) {
             row.Premium += topUp;
             row.AllocationCharge += charge(ChargeType::Allocation, {date, topUp, true});
         }
@@ -106,7 +106,7 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
         now.Premium = GetAnnualisedAmount(line.Mode, line.Premium);
         if (line.Mode != "P") now.Mode = "Y";
         for (const auto& [kind, column] : kinds) row.Total += row.*column = charge(kind, {date, now.Premium});
-        units -= (row.Total + On(date, line.Withdrawals)) / now.NAV;
+        units -= (row.Total + Between(date, next, line.Withdrawals)) / now.NAV;
         rows.push_back(row);
     }
     return rows;
@@ -119,6 +119,7 @@ void ProjectUnitLinkedFunds(LineRow& line)
     if (line.NAV <= 0) return;
     BenefitArgs args = line;
     if (!args.Term) args.Term = line.ShownTerm;
+    args.Instalments.clear();    // Its rows name the premium of today's terms.
     line.Fund = ProjectUnitAccount(line, args, line.AnnualReturn);
     line.Charges = ChargesByYear(line);
     BenefitArgs withoutPrices = args;

@@ -176,7 +176,7 @@ Money MaturityPaid(const LineRow& line)
 void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)
 {
     FillYears(line, lastRow, options, result);
-    if (StopsEarly(line) || IsSurrendered(line) || (line.IsPrevious && line.Units > 0)) line.FullMaturityAmount = MaturityPaid(line);
+    if (StopsEarly(line) || IsSurrendered(line) || (line.IsPrevious && line.plan->traits.unitLinked)) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

@@ -19,6 +19,19 @@ void CompletePension(Line& policy)
     if (!plan.traits.unitLinked) policy.NCO = policy.SumAssured > 0 ? policy.SumAssured : plan.CalcAnnuityAmount(policy);
 }
 
+// A fund goes on from the units that are on record. Without them it is worked out from what was paid.
+void FindFund(Line& policy, QDate unpaid, const plans::MissingUnits& missing)
+{
+    plans::BenefitArgs today = policy;
+    today.AsOnDate = Today();
+    today.FUP = unpaid;
+    if (policy.Terms.HaveChanged()) today.Instalments = policy.Terms.Instalments(policy.DOC, PaidTo(today));
+    if (plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, missing))
+        std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
+    else
+        std::tie(policy.Instalments, policy.TopUps) = std::tie(today.Instalments, today.TopUps);
+}
+
 // Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
 bool HasEnded(const Line& policy, const QString& status)
 {
@@ -59,12 +72,9 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Terms = terms.value(key);
         policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");
-        plans::BenefitArgs today = policy;
-        today.AsOnDate = Today();
-        if (policy.Units > 0 && plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, plans::MissingUnits::Of(found)))
-            std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);
+        if (policy.Plan()->traits.unitLinked) FindFund(policy, unpaid, plans::MissingUnits::Of(found));
         if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
         if (!endedToo && HasEnded(policy, status)) continue;

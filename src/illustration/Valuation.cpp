@@ -44,6 +44,10 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
         growth.FromDate = isInGrace ? line.FirstUnpaid : Today();
         growth.FirstUnpaid = line.FirstUnpaid;
     }
+    if (!line.Instalments.empty()) {
+        args.Instalments = line.Instalments;
+        growth.FirstUnpaid = args.Mode != "P" && line.FirstUnpaid.isValid() ? line.FirstUnpaid : growth.ToDate.addDays(1);
+    }
     growth.StoppedOn = line.StoppedOn;
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectUnits(args, growth);

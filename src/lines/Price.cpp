@@ -181,15 +181,20 @@ bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)
     return plan.CalcPremiumWithoutRiders(policy) > 0 && !RiderWithoutRate(plan, policy);
 }
 
-std::optional<Money> SuggestedPremium(const TDMPlan& plan, plans::TPolicyDetail policy)
+std::optional<Money> SuggestedPremium(const TDMPlan& plan, plans::TPolicyDetail policy, plans::Working& working)
 {
-    Money typed;
-    std::erase_if(policy.Riders, [&](const plans::TRider& rider) {
-        if (rider.RiderPremium <= 0 || !LacksRate(plan, policy, rider)) return false;
-        typed += rider.RiderPremium;
-        return true;
-    });
-    return HasRate(plan, policy) ? std::optional(plan.CalcPremiumWithWorking(policy) + typed) : std::nullopt;
+    const auto typed = std::ranges::stable_partition(
+        policy.Riders, [&](const plans::TRider& rider) { return rider.RiderPremium <= 0 || !LacksRate(plan, policy, rider); });
+    const std::vector<plans::TRider> unrated(typed.begin(), typed.end());
+    policy.Riders.erase(typed.begin(), typed.end());
+    Money premium = plan.CalcPremiumWithWorking(policy, 0, working);
+    if (!HasRate(plan, policy)) return {};
+    for (const plans::TRider& rider : unrated) {
+        premium += rider.RiderPremium;
+        working.Add(RiderShortName(rider.RiderInternalNo), ", as typed : ", rider.RiderPremium);
+    }
+    if (!unrated.empty()) working.Add("Premium + Rider Premiums : ", premium);
+    return premium;
 }
 
 std::optional<Money> NextSold(const TDMPlan& plan, plans::TPolicyDetail policy, Money step)
@@ -260,7 +265,10 @@ QString NoPrice(const PlanLine& line)
 QStringList PremiumWorking(const PlanLine& line)
 {
     plans::Working working;
-    line.Plan()->CalcPremiumWithWorking(line, 0, working);
+    if (line.IsQuoted)
+        line.Plan()->CalcPremiumWithWorking(line, 0, working);
+    else
+        SuggestedPremium(*line.Plan(), line, working);
     return working.Lines();
 }
 

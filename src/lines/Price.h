@@ -41,6 +41,6 @@ void FindPurchasePrice(const plans::TDMPlan& plan, plans::BenefitArgs& pension, 
 // The tariff prices the plan itself, since accident cover and riders alone are no premium, and each of its riders, since none is free.
 bool HasRate(const plans::TDMPlan& plan, const plans::TPolicyDetail& policy);
 // What a policy or a proposal costs by the tariff. A rider without a rate costs what the user has typed for it. None: there is no rate.
-std::optional<Money> SuggestedPremium(const plans::TDMPlan& plan, plans::TPolicyDetail policy);
+std::optional<Money> SuggestedPremium(const plans::TDMPlan& plan, plans::TPolicyDetail policy, plans::Working& working = plans::NoWorking);
 
 }

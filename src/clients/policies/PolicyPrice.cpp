@@ -200,7 +200,7 @@ void ShowPremiumWorking(Row policy, Screens&)
     if (!plan) return;
     plans::Working working;
     const TPolicyDetail input = PricedInput(policy, *plan);
-    plan->CalcPremiumWithWorking(input, 0, working);
+    const std::optional<Money> suggested = SuggestedPremium(*plan, input, working);
     QStringList steps = working.Lines();
     if (plan->traits.unitLinked)
         steps << Tr("In this plan the client chooses the premium.");
@@ -208,7 +208,9 @@ void ShowPremiumWorking(Row policy, Screens&)
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
     else if (LacksOption(policyLine.Read(policy)))
         steps << Tr("Please choose the option of the plan under Riders first.");
-    else if (!SuggestedPremium(*plan, input))
+    else if (!suggested && plan->CalcPremiumWithoutRiders(input) > 0)
+        steps << Tr(NoRate({{{input}}}));    // It names the rider.
+    else if (!suggested)
         steps << Tr("The tariff has no rate for this plan, age and term. Please enter the premium from the policy.");
     ask->Show("Premium Calculation", steps);
 }

@@ -36,10 +36,8 @@ template<class Use> void TakeUpTo(QDate date, const std::vector<Flow>& flows, QD
 Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth) const
 {
     const Unit& rule = traits.unit;
-    const auto grown = [&](Money price, QDate from) {
-        const int years = std::max(WholeYears(from, growth.ToDate), rule.growthBeforeStart);
-        return Money(price.ToDouble() * std::pow(1 + growth.AnnualReturn.ToDouble() / 100, years));
-    };
+    const auto grown = [&](Money price, double years) { return Money(price.ToDouble() * std::pow(1 + growth.AnnualReturn.ToDouble() / 100, years)); };
+    const auto yearsFrom = [&](QDate day) { return std::max(WholeYears(day, growth.ToDate), rule.growthBeforeStart); };
     if (rule.price == Unit::Monthly) {
         Money price = args.NAV;
         for (int i = 1, months = WholeMonths(growth.FromDate, growth.ToDate); i <= months; ++i) {
@@ -52,9 +50,13 @@ Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth
         const Flow* last = nullptr;
         for (const Flow& price : args.NAVHistory)
             if (price.Date <= growth.ToDate && (!last || price.Date >= last->Date)) last = &price;
-        if (last) return grown(last->Amount, last->Date);
+        if (last) return grown(last->Amount, yearsFrom(last->Date));
     }
-    return grown(args.NAV, growth.FromDate);
+    // Years count on the policy's anniversaries. A fund that goes on from within one earns the rest of it by the next anniversary.
+    const QDate from = growth.FromDate, next = args.DOC.addYears(WholeYears(args.DOC, from) + 1);
+    const bool isWithinYear = from > args.DOC && from != args.DOC.addYears(WholeYears(args.DOC, from));
+    if (isWithinYear && next <= growth.ToDate) return grown(args.NAV, double(from.daysTo(next)) / 365 + WholeYears(next, growth.ToDate));
+    return grown(args.NAV, yearsFrom(from));
 }
 
 Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const

@@ -207,6 +207,10 @@ TEST_P(Options, AWaiverIsOfferedAndPricedForTheProposerChosenBesideIt)
         EXPECT_GT(young, 0);
         o["ProposerInternalNo"] = 14;
         EXPECT_GT(Rider(module, 13, plans::premiumWaiver).Amount("Premium"), young);
+        o["ProposerInternalNo"] = client;
+        Rider(module, 13, plans::premiumWaiver)["Selected"] = false;
+        Rider(module, 13, plans::premiumWaiver)["Selected"] = true;
+        EXPECT_EQ(Rider(module, 13, plans::premiumWaiver).Amount("Premium"), young) << "the other one was a slip";
         return true;
     };
     ASSERT_TRUE(EditPlanOptions(line, desk));
@@ -362,6 +366,23 @@ TEST_P(Options, APolicyTakesThemOver)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalRider where SumAssured = 100000"), 1);
     module.FormShowRecord(module.Key());
     EXPECT_FALSE(module.Changed());
+}
+
+TEST_P(Options, PremiumsPaidAheadBySlipAreNotStored)
+{
+    PlanLine line = Line(806);
+    line.IsQuoted = true;
+    line.PremiumPayingTerm = line.Term = 10;
+    line.Premium = 1'000;
+    line.Funds.resize(1);
+    line.Funds[0].FundInternalNo = 1;
+    desk.user = [](EntityModule& module) {
+        module.Set("Fund").At(0)["Selected"] = true;
+        for (const int slip : {3, 1}) module.Set("AdvanceInstallment").At(0)["NoOfInstallment"] = slip;
+        return true;
+    };
+    ASSERT_TRUE(EditPlanOptions(line, desk));
+    EXPECT_EQ(line.AdvanceInstallment, "1,1,1,1,1,1,1,1,1,1");
 }
 
 TEST_P(Options, PremiumsPaidAhead)

@@ -192,3 +192,14 @@ TEST_P(Entering, GoesBackPastARefusedSaveButNotPastAButton)
     Enter("Division", "Pune");
     EXPECT_EQ(Now(), "Pune   Pune 411001 P@Pune u@Pune n@Pune e@Pune") << "as the rules have it";
 }
+
+// Such as the layout of an import, which the form shows and its rules change.
+TEST_P(Entering, TellsWhatStandsToWhateverIsKeptOutsideAFormWithoutARecord)
+{
+    QString kept;
+    EntityModule form(
+        *db, {.name = "Form", .rules = {{{"Size"}, [&](Row row) { kept = row.Text("Size"); }}}, .pages = {{"Main", {{"Size :", "Size"}}}}});
+    form.FormRefresh();
+    for (const char* size : {"7", ""}) form.Set().Current()["Size"] = size;
+    EXPECT_EQ(kept, "");
+}

@@ -1,8 +1,10 @@
 #include "core/Amounts.h"
 #include "fixtures/SampleTest.h"
+#include "fixtures/Tariff.h"
 #include "illustration/Illustration.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "platform/data/NewDatabase.h"
 #include "presentations/family/PolicyDetail.h"
 
 using family::PolicyDetail;
@@ -57,7 +59,13 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
     for (const char* status : {"I", "R", "E", "F"}) EXPECT_GT(compared[status], 2) << status;
 }
 
-using PreviousFund = LedgerTest;
+struct PreviousFund : LedgerTest {
+    PreviousFund()
+    {
+        db->Transaction([&] { LoadRows(*db, "Mortality", sample::TariffLines("Mortality")); });
+        plans::ForgetTariff();
+    }
+};
 BOTH_ENGINES(PreviousFund);
 
 // Nobody has entered the units of the first premiums. The next one is paid five days early, and so has bought its own.
@@ -73,6 +81,43 @@ TEST_P(PreviousFund, GrowsOnFromItsUnits)
     EXPECT_NEAR(early / before, 1, 0.1);
     TodayIs(D("16.6.2024"));
     EXPECT_NEAR(early / maturity(), 1, 0.01);
+}
+
+// A fund without units on record holds what was paid, at the terms of each day, as on the home page.
+TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
+{
+    const Values other{{"Premium", 10'000}};
+    for (const int plan : {802, 805, 811, 835}) {
+        const int years = plan == 805 ? 7 : 10;
+        const int policy = Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
+        const auto maturity = [] { return PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble(); };
+        const auto announced = [&] { return Worth::OnPayday(policy, D("1.7.2020").addYears(years)).Payout()->ToDouble(); };
+        const double before = maturity();
+        EXPECT_NEAR(maturity() / announced(), 1, 0.02) << plan;
+        Deposit(policy, D("3.6.2024"), 0, {{"DepositType", "T"}, {"OtherAmount", 50'000}});
+        EXPECT_GE(maturity(), before + (plans::FindPlan(plan)->traits.topUp ? 45'000 : 0)) << plan;
+        EXPECT_NEAR(maturity() / announced(), 1, 0.02) << plan << ", topped up";
+        Convert(policy, D("1.7.2024"), other);
+        EXPECT_NEAR(maturity() / announced(), 1, 0.02) << plan << ", for less from now on";
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
+// What is left of the policy year in which a fund stands earns its share, too: two days more or less make no difference.
+TEST_P(PreviousFund, LosesNoPartOfAYear)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("5.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 12'000}});
+    const auto matures = [&](const char* today) {
+        TodayIs(D(today));
+        return std::pair(Worth::OnPayday(policy, D("8.6.2034")).Payout()->ToDouble(), PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble());
+    };
+    const auto [announced, shown] = matures("6.6.2024");
+    for (const char* day : {"10.6.2024", "8.9.2024"}) {
+        EXPECT_NEAR(matures(day).first / announced, 1, 0.01) << day;
+        EXPECT_NEAR(matures(day).second / shown, 1, 0.01) << day;
+    }
 }
 
 // Its years are those of the terms that held: before and after a second premium, a conversion, and a single premium for the rest.

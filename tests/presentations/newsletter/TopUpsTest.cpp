@@ -46,6 +46,25 @@ TEST_P(TopUps, WithdrawalsAreCutBackCopiedAndStoredForTheirLineOnly)
     EXPECT_THAT(Stored(), ElementsAre("03/2034 7000", "12/2039 20000", "12/2040 20000", "12/2036 9000"));
 }
 
+TEST_P(TopUps, AreStoredAsTheyStandAfterASlip)
+{
+    lines::PlanLine shown = UnitLinked();
+    shown.Withdrawals = {{{2035, 12, 26}, 8'000}};
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({shown}))}});
+    desk.user = [](EntityModule& dialog) {
+        RecordSet& rows = dialog.Set("tblTopup");
+        dialog.Set().Current()["chbCopyTopup"] = false;
+        for (const int slip : {20'000, 8'000}) rows.At(9)["WithDrawl"] = slip;
+        rows.At(12)["WithDrawl"] = 15'000;
+        rows.At(12)["WithDrawl"] = QVariant();
+        rows.At(14)["WithDrawl"] = 20'000;
+        return true;
+    };
+    open.Press("Topup && Withdrawal...", desk);
+    open.Make();
+    EXPECT_THAT(Stored(), ElementsAre("12/2035 8000", "12/2040 20000"));
+}
+
 TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
 {
     lines::PlanLine line = UnitLinked();

@@ -43,8 +43,9 @@ public:
     {
         const bool yearly = IsYearly(args);
         const Money earned = growth.AnnualReturn / (yearly ? 1 : 2), charged = yearly ? 1 : 0.5;
+        const auto steps = [&](QDate date) { return GetDueInstalmentCount(DueMode(args), args.DOC, date); };
         Money price = args.NAV;
-        for (int i = GetDueInstalmentCount(DueMode(args), args.DOC, growth.ToDate); i > 0; --i)
+        for (int i = steps(growth.ToDate) - (growth.FromDate > args.DOC ? steps(growth.FromDate) : 0); i > 0; --i)
             price = Percent(Percent(price, 100 + earned), 100 - charged);
         return price;
     }
@@ -62,7 +63,7 @@ public:
     {
         if (args.NAV == 0 && growth.AnnualReturn == 0) return {};
         BenefitArgs then = args;
-        Money units;
+        Money units = growth.FromDate > args.DOC ? args.Units : Money();
         const auto buy = [&](const FundPayment& payment) {
             then.NAV = ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, payment.date});
             units += CalcUnitsAllocated(then, payment);
