@@ -299,6 +299,18 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     EXPECT_EQ(Worth::Of(policy, Today()).SurrenderValue(), Figure()) << "nobody knows what its units are worth";
 }
 
+// No price was ever entered. What the units have come to is estimated, but how many there are is known.
+TEST_P(StoredWorth, OfAFundWithoutAPriceGoesByItsUnits)
+{
+    const auto value = [&](int units) {
+        const Values held{{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", units}, {"PolicyNo", QString::number(units)}};
+        return Worth::Of(Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), held), Today()).SurrenderValue()->ToDouble();
+    };
+    const double small = value(1'000);
+    EXPECT_GT(small, 0);
+    EXPECT_NEAR(value(3'000), 3 * small, 5);
+}
+
 TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnce)
 {
     const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}});

@@ -34,7 +34,8 @@ struct MissingUnits {
     static MissingUnits Of(int policy);
 };
 
-// The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. 0 without a price.
+// The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. Without
+// one it is what the plan's first price has come to since the policy began, or 0.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 
 // In percent a year, from one price to another. Less than a year gives what has been earned so far, since a few good weeks say nothing about
@@ -46,7 +47,7 @@ Money ReturnEarned(QDate from, Money price, QDate to, Money latest);
 Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice);
 
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
-// the plan proposes, and what the premiums paid have come to by the return that is expected of it. So have those whose fund has no price.
+// the plan proposes, and what the premiums paid have come to by the return that is expected of it.
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
 

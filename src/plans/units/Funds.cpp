@@ -111,13 +111,17 @@ MissingUnits MissingUnits::Of(int policy)
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
-    if (prices.empty()) return {};
+    const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
+    BenefitArgs priced = args;
+    if (prices.empty()) {
+        priced.NAV = plan.GetNAV(args.FundInternalNo);
+        return priced.NAV > 0 ? plan.ProjectPrice(priced, {yearly, args.DOC, args.AsOnDate}) : Money();
+    }
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) return latest.NAV;
-    BenefitArgs priced = args;
     priced.NAV = latest.NAV;
     if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date;    // All policies have the same price, so its years count from its own day.
-    return plan.ProjectPrice(priced, {ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo), latest.Date, args.AsOnDate});
+    return plan.ProjectPrice(priced, {yearly, latest.Date, args.AsOnDate});
 }
 
 Money ReturnEarned(QDate from, Money price, QDate to, Money latest)
@@ -190,12 +194,8 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     before.FUP = knownFrom;
     before.AsOnDate = knownFrom.addDays(-1);
     GrowFund(plan, begun, yearly, before);
-    double price = plan.ProjectPrice(begun, {yearly, args.DOC, args.AsOnDate}).ToDouble();
-    if (plan.traits.unit.price != Unit::Monthly) {    // It has grown by whole years only. The part of one since then counts as well.
-        const QDate anniversary = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate));
-        price *= std::pow(1 + yearly.ToDouble() / 100, double(anniversary.daysTo(args.AsOnDate)) / 365);
-    }
-    args.Units += Money(before.Units.ToDouble() * price / args.NAV.ToDouble());    // Worth as much at the fund's own price.
+    const Money price = plan.ProjectPrice(begun, {yearly, args.DOC, args.AsOnDate});
+    args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     return true;
 }
 

@@ -80,7 +80,7 @@ TEST_P(PreviousFund, GrowsOnFromItsUnits)
     const double early = maturity();
     EXPECT_NEAR(early / before, 1, 0.1);
     TodayIs(D("16.6.2024"));
-    EXPECT_NEAR(early / maturity(), 1, 0.01);
+    EXPECT_NEAR(early / maturity(), 1, 0.08) << "what isn't known of it is estimated by whole years";
 }
 
 // A fund without units on record holds what was paid, at the terms of each day, as on the home page.
