@@ -20,8 +20,16 @@ void FollowMembers(const LineTable& table, Row row)
     } else if (!line.HolderInternalNo) {
         std::erase_if(members, [](const auto& m) { return m.Relationship == "P"; });
     } else {
-        std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && m.Relationship != "P"; });
-        auto principal = std::ranges::find(members, "P", &plans::THolderDetail::Relationship);
+        const auto isPrincipal = [](const auto& m) { return m.Relationship == "P"; };
+        auto principal = std::ranges::find_if(members, isPrincipal);
+        // Whoever was insured beside the former life assured changes places with him. Typed back, all is as it was.
+        for (plans::THolderDetail& other : members)
+            if (principal != members.end() && !isPrincipal(other) && other.HolderInternalNo == line.HolderInternalNo) {
+                other.HolderInternalNo = principal->HolderInternalNo;
+                other.Relationship = other.Relationship == "C" ? "L" : other.Relationship == "L" ? "C" : "S";
+            }
+        std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && !isPrincipal(m); });
+        principal = std::ranges::find_if(members, isPrincipal);
         if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});
         principal->HolderInternalNo = line.HolderInternalNo;
         const Money ofOthers = line.Plan()->GetSAOfMembers(line) - principal->SumAssured;
@@ -30,15 +38,14 @@ void FollowMembers(const LineTable& table, Row row)
     table.Write(row, line);
 }
 
-// A rider goes with the plan that offers it and with the life that it covers. Those of a stored policy cover the right life once it is corrected.
+// A rider goes with the plan that offers it and, on an offer, with the life that it covers. On a paper it covers the right life once that is named.
 void FollowRiders(const LineTable& table, Row row)
 {
     if (table.riders.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo"})) return;
     PlanLine line = table.Read(row);
     if (line.Riders.empty() || (table.quoted && !line.PlanInternalNo)) return;    // The next plan may have them too.
     const std::vector<int> offered = RidersOfPlan(line.PlanInternalNo);
-    const bool isCorrected = &table == &policyLine && !row.IsNew() && line.Members.empty();
-    if (isCorrected)
+    if (!table.quoted && line.Members.empty())
         for (plans::TRider& rider : line.Riders) rider.HolderInternalNo = line.HolderInternalNo;
     std::erase_if(line.Riders, [&](const plans::TRider& rider) {
         const int life = rider.HolderInternalNo;

@@ -195,7 +195,7 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
-TEST_P(PolicyPlans, RidersFollowTheModeAndGoWithTheirLife)
+TEST_P(PolicyPlans, RidersFollowTheModeAndTheLifeAssured)
 {
     Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
                           "11\t814\t31\t20\t20\t3\t3\t1900-01-01\t9999-12-31"});
@@ -211,9 +211,11 @@ TEST_P(PolicyPlans, RidersFollowTheModeAndGoWithTheirLife)
     p["SumAssured"] = Money(3'00'000);
     EXPECT_EQ(p.Amount("AccidentAmount"), Money()) << "the rider covers accidents";
 
-    p["HolderInternalNo"] = wife;
-    EXPECT_EQ(riders.Count(), 0);
-    EXPECT_EQ(p.Text("OptionDetail"), "");
+    for (const int life : {wife, client}) {
+        p["HolderInternalNo"] = life;
+        ASSERT_EQ(riders.Count(), 1) << "the plan doesn't offer the other one";
+        EXPECT_EQ(riders.At(0).Int("HolderInternalNo"), life);
+    }
 }
 
 // By the date typed first, the life assured is a minor, who has no accident cover.
@@ -316,6 +318,19 @@ TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
     ASSERT_EQ(members.Count(), 1);
     EXPECT_EQ(members.At(0).Text("Relationship"), "P");
     EXPECT_EQ(members.At(0).Amount("SumAssured"), Money(2'00'000));
+
+    members.Add({{"HolderInternalNo", int(wife)}, {"Relationship", "S"}, {"SumAssured", QVariant::fromValue(Money(1'00'000))}});
+    const auto lives = [&] {
+        QStringList all;
+        for (const Row& m : members.Rows()) all << m.Text("Relationship") + m.Text("HolderInternalNo") + ' ' + m.Amount("SumAssured").ToText();
+        all.sort();
+        return all.join(", ");
+    };
+    const QString entered = lives();
+    p["HolderInternalNo"] = wife;
+    EXPECT_EQ(lives(), "P12 200000, S11 100000");
+    p["HolderInternalNo"] = client;
+    EXPECT_EQ(lives(), entered) << "it was a slip";
     p["PlanInternalNo"] = 814;
     EXPECT_EQ(members.Count(), 0);
 }
