@@ -231,6 +231,7 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
             [&]<class T>(T PlanLine::*member) { line.*member = (std::is_same_v<T, Money> ? Normal(Type::Money, value) : value).template value<T>(); },
             binding.member);
     }
+    if (name == "PolicyProposal") line.StoredKey = row.Int("PolicyPropInternalNo");
     line.IsQuoted = quoted;
     line.AsOnDate = quoted ? line.DOC : Today();
     NoteWhatIsLacking(*this, row, line);

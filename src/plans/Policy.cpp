@@ -40,13 +40,13 @@ void LoadLives(TPolicyDetail& policy)
     }
 }
 
-std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey)
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
 {
     if (policy.Held) return *policy.Held;
     if (policy.HolderInternalNo <= 0) return {};
     QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in ('M', 'L') then 0 else 1 end "
                              "from PolicyProposal where HolderInternalNo = :holder and PolicyPropInternalNo <> :key",
-                             {{"holder", policy.HolderInternalNo}, {"key", butKey}});
+                             {{"holder", policy.HolderInternalNo}, {"key", policy.StoredKey}});
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     std::vector<HeldPolicy> held;
     while (row.next()) held.push_back({row.value(0).toInt(), amount(1), amount(2), row.value(3).toBool()});
@@ -55,7 +55,8 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey)
 
 TPolicyDetail Bare(const TPolicyDetail& policy)
 {
-    return {.PlanInternalNo = policy.PlanInternalNo,
+    return {.StoredKey = policy.StoredKey,
+            .PlanInternalNo = policy.PlanInternalNo,
             .HolderInternalNo = policy.HolderInternalNo,
             .ProposerInternalNo = policy.ProposerInternalNo,
             .HolderBirthDate = policy.HolderBirthDate,

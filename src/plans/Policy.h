@@ -51,6 +51,7 @@ struct PaidAtOnce {    // by a single premium in place of all later ones
 };
 
 struct TPolicyDetail {
+    int StoredKey = 0;    // of a policy on record: a limit on all that a life has doesn't count it beside itself
     int PlanInternalNo = 0;
     int HolderInternalNo = 0, JointHolderInternalNo = 0, ProposerInternalNo = 0;
     QDate HolderBirthDate{}, JointHolderBirthDate{}, ProposerBirthDate{};
@@ -86,8 +87,8 @@ struct TPolicyDetail {
 };
 // Reads birth dates, sex and names of all lives of a policy from their Member rows.
 void LoadLives(TPolicyDetail& policy);
-// The holder's stored policies, but for the one of that key. A search over many plans reads them once, into `Held`.
-std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy, int butKey = 0);
+// The holder's other stored policies. A search over many plans reads them once, into `Held`.
+std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.

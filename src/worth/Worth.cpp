@@ -19,7 +19,8 @@ namespace {
 
 BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
 {
-    BenefitArgs args{{.PlanInternalNo = p.Int("PlanInternalNo"),
+    BenefitArgs args{{.StoredKey = p.Int("PolicyPropInternalNo"),
+                      .PlanInternalNo = p.Int("PlanInternalNo"),
                       .HolderInternalNo = p.Int("HolderInternalNo"),
                       .HolderBirthDate = p.Date("HolderBorn"),
                       .JointHolderBirthDate = p.Date("JointBorn"),

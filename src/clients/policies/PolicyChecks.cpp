@@ -145,9 +145,7 @@ void CheckPolicy(Row p)
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckFund(p, *plan);
     CheckUnitsHeld(p);
-    plans::TPolicyDetail besideOthers = policy;    // once stored, it must not count twice towards a limit
-    besideOthers.Held = plans::HeldPolicies(policy, p.Int("PolicyPropInternalNo"));
-    plans::Messages messages = plan->ValidatePolicy(besideOthers);
+    plans::Messages messages = plan->ValidatePolicy(policy);
     if (p.IsNew()) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");

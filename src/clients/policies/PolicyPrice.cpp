@@ -63,8 +63,7 @@ void FollowSum(Row p)
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
-    const Money own = p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>();    // among what the life has already
-    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) + own : Money(), usual = std::min(p.Amount("SumAssured"), most);
+    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = std::min(p.Amount("SumAssured"), most);
     if (anew)
         p["AccidentAmount"] = usual;
     else

@@ -20,20 +20,22 @@ Money BasicSum(const TPolicyDetail& policy, const TRider& rider)
     return member && member->SumAssured > 0 ? member->SumAssured : policy.SumAssured;
 }
 
-Money Cover(const RiderRow& row, int life)
+// What the life has in other policies.
+Money Cover(const RiderRow& row, int life, int butPolicy)
 {
     QVariantList riders, closed;
     for (const int no : row.counted) riders.append(no);
     for (const QChar status : row.closed) closed.append(QString(status));
     Money cover = Db().Amount(QString("select sum(r.SumAssured) from PolicyProposalRider r "
                                       "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                                      "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed)")
+                                      "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed) "
+                                      "and p.PolicyPropInternalNo <> :but")
                                   .arg(row.byPolicy ? "p" : "r"),
-                              {{"life", life}, {"riders", riders}, {"closed", closed}});
+                              {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}});
     if (row.countsAccident)
         cover += Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
-                             "and PolicyStatus not in (:closed)",
-                             {{"life", life}, {"closed", closed}});
+                             "and PolicyStatus not in (:closed) and PolicyPropInternalNo <> :but",
+                             {{"life", life}, {"closed", closed}, {"but", butPolicy}});
     return cover;
 }
 }
@@ -111,7 +113,7 @@ Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, c
     if (life <= 0 && row->countsAccident) return {};
     Money cover;
     if (life > 0) {
-        cover = Cover(*row, life);
+        cover = Cover(*row, life, policy.StoredKey);
         for (const auto& [no, sum] : inHand)
             if (row->byPolicy || std::ranges::find(row->counted, no) != row->counted.end()) cover += sum;
     }

@@ -123,7 +123,6 @@ std::optional<lines::PlanLine> Converted(Row c)
     const std::vector<lines::PlanLine> stored = lines::policyLine.Load(c.Int(policyKey));
     if (stored.empty() || !stored[0].Plan()) return {};
     lines::PlanLine line = stored[0];
-    line.Held = plans::HeldPolicies(line, c.Int(policyKey));
     if (c.Has("PlanInternalNo")) line.PlanInternalNo = c.Int("PlanInternalNo");
     if (c.Has("Term")) line.Term = c.Int("Term");
     if (c.Has("PremiumPayingTerm")) line.PremiumPayingTerm = c.Int("PremiumPayingTerm");

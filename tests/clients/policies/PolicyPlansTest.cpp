@@ -195,6 +195,21 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
+// The most that a life may have of a rider counts its other policies only.
+TEST_P(PolicyPlans, AStoredRiderStaysWhenTheModeIsCorrected)
+{
+    Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
+                          "11\t814\t31\t20\t20\t3\t3\t1900-01-01\t9999-12-31"});
+    Enter(module, "958999001", {2017, 6, 10});
+    module.Set().Current()["SumAssured"] = Money(25'00'000);
+    AddRider(module.Set().Current(), 11);
+    module.Set("PolicyProposalRider").At(0)["SumAssured"] = Money(15'00'000);
+    ASSERT_EQ(Save(), "");
+    module.FormShowRecord(QVariant(module.Key()));
+    module.Set().Current()["Mode"] = "H";
+    EXPECT_EQ(module.Set("PolicyProposalRider").At(0).Amount("SumAssured"), Money(15'00'000));
+}
+
 TEST_P(PolicyPlans, RidersFollowTheModeAndTheLifeAssured)
 {
     Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
