@@ -128,8 +128,10 @@ Entity OtherPolicy()
 {
     return {.name = "OtherPolicy",
             .caption = "Other Policy",
-            .tables = {{.name = "OtherPolicy", .figures = {{"IsOutsideAgent", Type::Bit}, {"DepositCount", Type::Int}, {"IsGeneral", Type::Bit}}},
-                       {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
+            .tables =
+                {{.name = "OtherPolicy",
+                  .figures = {{"IsOutsideAgent", Type::Bit}, {"IsNomineeClient", Type::Bit}, {"DepositCount", Type::Int}, {"IsGeneral", Type::Bit}}},
+                 {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},
             .check = CheckOtherPolicy,

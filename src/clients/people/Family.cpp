@@ -56,6 +56,19 @@ Entity FamilyTransfer()
                     {"To Family", "to", nobody, Pick{"Family"}, Wide},
                     {"Delete from Family after transfer", "deleteOld", Start{true}, Wide}}}}};
 }
+
+// A prospect who founds a family takes his address along. If he has shared that of another family, the new one begins with a copy.
+void TakeAddress(EntityModule& family, int address)
+{
+    const bool isOfAnother = Db().Int("select count(*) from Family where AddressInternalNo = :address", {{"address", address}});
+    if (!isOfAnother) return family.Share("Address", address);
+    RecordSet known(Db(), "select Add1, Add2, Add3, City, District, State, Zip from Address where AddressInternalNo = :address");
+    known.Open({{"address", address}});
+    RecordSet& own = family.Set("Address");
+    own.Quietly([&] {
+        for (int i = 0; known.Count() && i < known.columnCount(); ++i) own.Current()[known.ColumnName(i)] = known.At(0).Value(known.ColumnName(i));
+    });
+}
 }
 
 Pick ChooseFamily()
@@ -66,7 +79,7 @@ Pick ChooseFamily()
             .begin = [](Row member, EntityModule& family) {
                 const auto prospect =
                     member.In().ColumnIndex("MemberInternalNo") < 0 ? std::nullopt : GetProspectiveClientDetail(member.Int("MemberInternalNo"));
-                if (prospect && prospect->AddressInternalNo) family.Share("Address", prospect->AddressInternalNo);
+                if (prospect && prospect->AddressInternalNo) TakeAddress(family, prospect->AddressInternalNo);
             }};
 }
 

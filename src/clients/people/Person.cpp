@@ -31,19 +31,6 @@ Pick Person(const QString& question, bool clientsOnly)
             }};
 }
 
-MemberFound MemberNamed(const QString& name, int life)
-{
-    if (name.isEmpty()) return {};
-    QSqlQuery found = Db().Run("select m.MemberInternalNo, case when m.FamilyInternalNo = l.FamilyInternalNo then 1 else 0 end as IsOfFamily "
-                               "from Member as m left join Member as l on l.MemberInternalNo = :life where m.Name = :name "
-                               "order by IsOfFamily desc, case when m.MemberInternalNo in (select MemberInternalNo from Client) then 0 else 1 end, "
-                               "m.MemberInternalNo limit 2",
-                               {{"life", life}, {"name", name}});
-    if (!found.next()) return {};
-    const MemberFound first{found.value(0).toInt(), found.value(1).toBool()};
-    return {first.key, first.isCertain && !(found.next() && found.value(1).toBool())};
-}
-
 Press OpenMemberNamed(const char* column)
 {
     return {[column](Row p, Screens& screens) {

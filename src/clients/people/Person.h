@@ -1,4 +1,5 @@
 #pragma once
+#include "core/Namesakes.h"
 #include "core/People.h"
 #include "platform/entity/Entity.h"
 
@@ -11,15 +12,9 @@ inline const entity::Start nobody{QVariant(QMetaType::fromType<int>())};
 // The printed name follows the name, until the user has typed another one, and the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
 
-// Nominees and appointees are kept by name. These serve their fields.
+// These serve the fields of nominees and appointees.
 inline const entity::Names clientNames{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"},
     nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};
-// Whom a name means in a document on this life: somebody of his own family before a namesake elsewhere. Without a key there is nobody of that name.
-struct MemberFound {
-    int key = 0;
-    bool isCertain = false;    // He is the only one of that name in the family.
-};
-MemberFound MemberNamed(const QString& name, int life);
 // Opens the member who bears the name in this column, or a new one.
 entity::Press OpenMemberNamed(const char* column);
 bool NeedsAppointee(Row row);    // The nominee is a minor.

@@ -8,7 +8,6 @@
 #include "platform/system/Today.h"
 
 using entity::FillIn;
-using entity::IsTyped;
 using lines::WokeAny;
 
 namespace {
@@ -70,8 +69,9 @@ void DropOwnNominee(Row p)
 void FollowNominee(Row p)
 {
     if (p.Woke("Nominee")) {
-        const bool wasClient = p.IsNew() ? p.Has("AgeOfNominee") && !IsTyped(p, "AgeOfNominee") : BirthDateOf(p, p.Before("Nominee")).isValid();
+        const bool wasClient = p.IsNew() ? p.Bit("IsNomineeClient") : BirthDateOf(p, p.Before("Nominee")).isValid();
         const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
+        p["IsNomineeClient"] = birthDate.isValid();
         if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
         if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
     }

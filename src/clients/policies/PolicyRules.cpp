@@ -38,15 +38,15 @@ void FollowLifeAssured(Row p)
 
 QVariant ProposerOf(Row p) { return OwnProposer(p.Int("HolderInternalNo"), p.In("InsuranceTransaction").Date("Date")); }
 
+// With the appointee comes the relation of the nominee to the holder, as the holder's latest policy has it.
 void FollowAppointee(Row p)
 {
-    if (!p.Woke("Appointee") || !p.Has("HolderInternalNo") || !p.Has("Nominee") || !p.Has("Appointee")) return;
-    const QVariant relation =
-        Db().Value("select RelationWithNominee from PolicyProposal join InsuranceTransaction "
-                   "on TransactionInternalNo = PolicyPropInternalNo "
-                   "where Nominee = :nominee and Appointee = :appointee and RelationWithNominee <> '' order by Date desc limit 1",
-                   {{"nominee", p.Value("Nominee")}, {"appointee", p.Value("Appointee")}});
-    if (!relation.isNull()) p["RelationWithNominee"] = relation;
+    if (!WokeAny(p, {"Appointee", "HolderInternalNo"}) || !p.Has("Nominee") || !p.Has("Appointee")) return;
+    const QVariant relation = Db().Value("select RelationWithNominee from PolicyProposal join InsuranceTransaction "
+                                         "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder "
+                                         "and Nominee = :nominee and RelationWithNominee <> '' order by Date desc limit 1",
+                                         {{"holder", p.Int("HolderInternalNo")}, {"nominee", p.Value("Nominee")}});
+    if (!relation.isNull() || p.Woke("HolderInternalNo")) FillIn(p, "RelationWithNominee", relation);
 }
 
 // ---- funds
@@ -112,7 +112,7 @@ std::vector<Rule> PolicyRules()
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"HolderInternalNo"}, DropOwnNominee},
         {{"Nominee", "AgeOfNominee"}, FollowNominee},
-        {{"Appointee"}, FollowAppointee},
+        {{"Appointee", "HolderInternalNo"}, FollowAppointee},
         {{"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", lines::policyLine.lives},
          [](Row p) {
              if (p.IsNew()) p["Lives"] = LivesOf(p, lines::policyLine.lives);

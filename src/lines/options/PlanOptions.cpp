@@ -147,7 +147,10 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
         for (const Grid& grid : grids) {
             RecordSet& set = o.Lines(grid.field.column);
             grid.fill(o);
-            set.beforePost = grid.check;    // Only what the user changes is checked. What an old policy has may stay.
+            // Of the riders only what the user changes is checked. What an old policy has may stay.
+            if (grid.field.column == "Rider")
+                for (const Row& rider : set.Rows()) set.Post(rider);
+            set.beforePost = grid.check;
             set.beforeRemove = grid.checkRemove;
         }
     };

@@ -237,23 +237,12 @@ void EntityModule::FormDelete()
     }
 }
 
-namespace {
-void AddOwnNames(QStringList& names, const Fields& fields)
-{
-    for (const Field& field : fields) {
-        if (field.Is(OwnName)) names << EntityModule::ColumnOf(field.column);
-        AddOwnNames(names, field.fields);
-    }
-}
-}
-
 // Asks before another record takes the place of what the user has entered. Of a new record he may lose what he typed to find the other one:
-// its name, or its policy and date. Of a stored one, only what he typed in this field.
+// the name in this field, or the policy and date. Of a stored one, only what he typed in this field.
 bool EntityModule::MayLeave(const QString& field) const
 {
-    QStringList names;
+    QStringList names{ColumnOf(field)};
     for (const QString& name : entity.same) names << ColumnOf(name);
-    for (const Page& page : entity.pages) AddOwnNames(names, page.fields);
     const auto hasChangedRows = [&](const Part& part) {
         const std::vector<Row> rows = part.set->Rows();
         return std::ranges::any_of(rows, [&](const Row& row) {

@@ -6,6 +6,7 @@
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "reports/clients/Relatives.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -119,15 +120,9 @@ Block Accounts(const Rows& accounts)
                   {"Default", [](Row account) { return account.Bit("IsDefault") ? "Yes" : "No"; }}});
 }
 
-// The ages of relatives were noted on a day, and have grown since. A 0 is an age that nobody entered, but for children.
 Blocks Medical(Row m, const Rows& relatives)
 {
-    const auto age = [isNoted = m.Has("RelativeAgeAsOnDate"), years = GetAgeOnDate(false, m.Date("RelativeAgeAsOnDate"), Today())](Row relative) {
-        bool isNumber;
-        const int noted = relative.Text("Age").toInt(&isNumber);
-        const bool isChild = isNoted && relative.Text("Relationship").startsWith("Child", Qt::CaseInsensitive) && !relative.Int("DeathYear");
-        return !isNumber ? relative.Text("Age") : noted > 0 || isChild ? QString::number(noted + years) : QString();
-    };
+    const auto age = [notedOn = m.Date("RelativeAgeAsOnDate")](Row relative) { return AgeOfRelative(relative, notedOn, Today()); };
     std::vector<std::pair<QString, Cell>> measures;
     for (const char* name : {"Height", "Weight"}) measures.push_back({name, m.Has(name) ? m.Amount(name).ToText() : QString()});
     for (const char* name : {"Abdomen", "Chest", "Denture", "Teeth"}) measures.push_back({name, m.Value(name)});

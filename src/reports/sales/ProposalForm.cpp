@@ -2,9 +2,11 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/Namesakes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
+#include "reports/clients/Relatives.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
@@ -44,12 +46,16 @@ private:
     Blocks Work(Row p) const;
     Blocks EarlierInsurance(Row p) const;
     Blocks Health(Row p) const;
-    QString HomeOf(const QString& name) const { return FormatDataSetAddress(homes.value(name.toLower())).join(", "); }
+    QString HomeOf(Row p, const char* name) const
+    {
+        return FormatDataSetAddress(homes.value({p.Int("ProposalInternalNo"), p.Text(name).toLower()})).join(", ");
+    }
 
     Stationery stationery;
     Query query, details;
     QHash<int, Rows> applications, answers, policies, relatives;
-    QHash<QString, Row> homes;    // Of the nominees and appointees who are clients and get their letters at home.
+    // Of the nominees and appointees, by proposal and name. Who is no client or gets his letters elsewhere has no address.
+    QHash<std::pair<int, QString>, Row> homes;
 };
 
 Forms::Forms(Row settings) : query(settings)
@@ -57,7 +63,7 @@ Forms::Forms(Row settings) : query(settings)
     proposals = query.Only("p.ProposalInternalNo", "proposals")
                     .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate, )" +
                           BirthDateForAges("h") + R"( as HolderBorn,
-            c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, pa.PACode, w.LastDelivery, w.LastMenstruation,
+            c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
@@ -75,26 +81,34 @@ Forms::Forms(Row settings) : query(settings)
             chosen),
         "ProposalInternalNo");
     // A child's proposal has the questions about a child.
-    answers = RowsBy(details.Rows(R"(select p.ProposalInternalNo, q.Description, x.Remark from Proposal as p
+    answers = RowsBy(details.Rows(R"(select p.ProposalInternalNo, q.Description, x.Remark, x.PersonalHistoryInternalNo as Answered from Proposal as p
         join PersonalHistory as q on q.Type = case when p.RelationWithHolder = 'C' then 'O' else 'S' end
         left join ProposalPersonalHistory as x on x.ProposalInternalNo = p.ProposalInternalNo and x.PersonalHistoryInternalNo = q.PersonalHistoryInternalNo
         where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)",
                                   chosen),
                      "ProposalInternalNo");
-    policies =
-        RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, g.DOCode, i.NonMedicalGeneral, i.NonMedicalSpecial,
+    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, i.NonMedicalGeneral, i.NonMedicalSpecial,
+        case when g.AgencyName = 'Others' then p.DOCode else g.DOCode end as DOCode,
         case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
-                                FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
-                            lives),
-               "HolderInternalNo");
+                                       FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
+                                   lives),
+                      "HolderInternalNo");
     relatives = RowsBy(details.Rows("select * from FamilyHistory where MemberInternalNo in (:lives) order by FamilyHistoryInternalNo", lives),
                        "MemberInternalNo");
-    for (const Row& home :
-         details.Rows(R"(select m.Name, a.* from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo and c.CommunicateAt = 'R'
-        join Family as f on f.FamilyInternalNo = m.FamilyInternalNo join Address as a on a.AddressInternalNo = f.AddressInternalNo
-        where m.Name in (select Nominee from Proposal where ProposalInternalNo in (:proposals) union select Appointee from Proposal where ProposalInternalNo in (:proposals)))",
-                      chosen))
-        homes[home.Text("Name").toLower()] = home;
+    for (const Row& named : details.Rows("select p.ProposalInternalNo, m.Name, " + isOfFamily + R"( as IsOfFamily, a.*
+        from Proposal as p join Member as l on l.MemberInternalNo = p.HolderInternalNo join Member as m on m.Name in (p.Nominee, p.Appointee)
+        left join Client as c on c.MemberInternalNo = m.MemberInternalNo and c.CommunicateAt = 'R'
+        left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo and c.MemberInternalNo is not null
+        left join Address as a on a.AddressInternalNo = f.AddressInternalNo
+        where p.ProposalInternalNo in (:proposals) order by p.ProposalInternalNo, )" +
+                                             namesakesInOrder,
+                                         chosen)) {
+        const std::pair who{named.Int("ProposalInternalNo"), named.Text("Name").toLower()};
+        if (!homes.contains(who))
+            homes[who] = named;
+        else if (!homes[who].Bit("IsOfFamily"))
+            homes[who] = Row();    // Nobody knows which of several strangers it is.
+    }
 }
 
 Block Forms::Form(Row p) const
@@ -134,11 +148,11 @@ Blocks Forms::Person(Row p) const
                            {"Short Name", OrNa(ShortName(p.Text("Name")))},
                            {"Father's Full Name (Surname first)", of("FatherName")}}),
             Section("2A", {{"Nominee's Full Name (Surname first) and Address", of("Nominee")},
-                           {"", OrNa(HomeOf(p.Text("Nominee")))},
+                           {"", OrNa(HomeOf(p, "Nominee"))},
                            {"Age", of("NomineeAge")},
                            {"Relationship to yourself", of("NomineeRelationWithHolder")},
                            {"If Nominee is a Minor, Appointee's Full Name and Address", of("Appointee")},
-                           {"", HomeOf(p.Text("Appointee"))},
+                           {"", HomeOf(p, "Appointee")},
                            {"Age", of("ApointeeAge")},
                            {"Relationship to Nominee", of("AppointeeRelationWithNominee")}})};
 }
@@ -246,10 +260,17 @@ Blocks Forms::Health(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     const Rows family = relatives.value(p.Int("HolderInternalNo")), questions = answers.value(p.Int("ProposalInternalNo"));
+    const auto age = [&](Row relative) { return OrNa(AgeOfRelative(relative, p.Date("RelativeAgeAsOnDate"), p.Date("Date"))); };
+    const auto answer = [](Row question) {
+        return question.Has("Remark") || !question.Has("Answered") ? OrNa(question.Value("Remark")) : Cell("Yes");
+    };
     Block history = Listed("10.", family,
-                           {Filled("Family History :", "Relationship"), Filled("Living|Age", "Age"), Filled("Living|State of health", "HealthStage"),
-                            Filled("Dead|Age at death", "DeathAge"), Filled("Dead|Cause of Death", "DeathCause")});
-    Block personal = Listed("11.", questions, {Filled("Personal History", "Description"), Filled("If 'Yes', Please give full details.", "Remark")});
+                           {Filled("Family History :", "Relationship"),
+                            {"Living|Age", age},
+                            Filled("Living|State of health", "HealthStage"),
+                            Filled("Dead|Age at death", "DeathAge"),
+                            Filled("Dead|Cause of Death", "DeathCause")});
+    Block personal = Listed("11.", questions, {Filled("Personal History", "Description"), {"If 'Yes', Please give full details.", answer}});
     history.hidden = family.empty();
     personal.hidden = questions.empty();
     return {history,

@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -39,7 +40,7 @@ void TakeKnown(Row p, First& earlier, std::initializer_list<const char*> names)
 First Earlier(Row p, const QString& condition, Values values)
 {
     values.push_back({"own", p.Value("ProposalInternalNo")});
-    return {"select Proposal.* from Proposal join InsuranceTransaction on TransactionInternalNo = ProposalInternalNo "
+    return {"select Proposal.*, Date from Proposal join InsuranceTransaction on TransactionInternalNo = ProposalInternalNo "
             "where ProposalInternalNo <> :own and " +
                 condition + " order by Date desc, ProposalInternalNo desc",
             values};
@@ -103,6 +104,18 @@ void TakeCorrectedIncome(Row row, const QString& column, const QVariant& member)
     if (const Money income = IncomeOf(member); income != 0) TakeCorrected(row, column, QVariant::fromValue(income));
 }
 
+// What was true on the day of an earlier proposal has gone on since: a pregnancy grows older and ends, and a last menstruation is one for a month.
+void AgeAnswers(Row female, int days)
+{
+    constexpr int longestPregnancy = 42;
+    const bool wasPregnant = female.Has("WeekPregnant");
+    const int weeks = female.Int("WeekPregnant") + days / 7;
+    const bool isPregnant = wasPregnant && weeks > 0 && weeks <= longestPregnancy;
+    if (wasPregnant) female["WeekPregnant"] = isPregnant ? weeks : 0;
+    if (wasPregnant && weeks > longestPregnancy) female["LastDelivery"] = QVariant();    // There has been another one.
+    if (!isPregnant && days > 31) female["LastMenstruation"] = QVariant();
+}
+
 // The answers that don't change from one proposal to the next come from the holder's latest one.
 void FollowHolder(Row p)
 {
@@ -114,9 +127,12 @@ void FollowHolder(Row p)
     earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
                        "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
     TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
+    const QDate then = earlier["Date"].toDate(), now = DateOf(p);
+    if (p.Has("ServiceLength")) p["ServiceLength"] = p.Amount("ServiceLength") + CompletedYears(then, now);
     First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
         .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation",
                                          "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+    AgeAnswers(p.In("ProposalFemale"), int(then.daysTo(now)));
 }
 
 void FollowProposer(Row p)
@@ -146,6 +162,14 @@ MemberFound NamedIn(Row p, const QString& column) { return MemberNamed(p.Text(co
 // A nominee's age is today's, an appointee's that of the proposal.
 int AgeOf(Row p, const QString& column, int member) { return GetMemberAge(false, member, column == "Nominee" ? Today() : DateOf(p)); }
 
+// A relation is that to the holder, so only his own proposals tell it.
+QVariant KnownRelation(Row p)
+{
+    if (!p.Has(holderKey) || !p.Has("Nominee")) return {};
+    return Earlier(p, "HolderInternalNo = :holder and Nominee = :nominee and NomineeRelationWithHolder <> ''",
+                   {{"holder", p.Value(holderKey)}, {"nominee", p.Text("Nominee")}})["NomineeRelationWithHolder"];
+}
+
 void FollowNominee(Row p)
 {
     const MemberFound nominee = NamedIn(p, "Nominee");
@@ -153,21 +177,28 @@ void FollowNominee(Row p)
     p["IsNomineeMember"] = isMember;
     p["IsNomineeAgeKnown"] = isMember && nominee.isCertain;    // A namesake in another family may be another person, so his age can be typed over.
     if (p.Woke(holderKey) && isMember) FillIn(p, "NomineeAge", AgeOf(p, "Nominee", nominee.key));
-    if (!p.Woke("Nominee")) return;
-    p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", nominee.key)) : QVariant();
-    if (wasMember || !p.Has("Nominee")) p["NomineeRelationWithHolder"] = QVariant();    // That was another person's.
-    First earlier = Earlier(p, "Nominee = :nominee and NomineeRelationWithHolder <> ''", {{"nominee", p.Text("Nominee")}});
-    if (p.Has(holderKey)) TakeKnown(p, earlier, {"NomineeRelationWithHolder"});
+    if (p.Woke("Nominee")) {
+        p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", nominee.key)) : QVariant();
+        if (wasMember || !p.Has("Nominee"))    // Those were another person's.
+            p["NomineeRelationWithHolder"] = p["AppointeeRelationWithNominee"] = QVariant();
+    }
+    if (p.Woke("Nominee") || p.Woke(holderKey)) FillIn(p, "NomineeRelationWithHolder", KnownRelation(p));
 }
 
 void FollowAppointee(Row p)
 {
     if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
-    if (!p.Woke("Appointee") || !p.Has("Appointee")) return;
-    p["ApointeeAge"] = AgeOf(p, "Appointee", NamedIn(p, "Appointee").key);
+    const int appointee = NamedIn(p, "Appointee").key;
+    const bool wasMember = p.Bit("IsAppointeeMember");
+    p["IsAppointeeMember"] = appointee != 0;
+    if (!p.Has("Appointee") || !(p.Woke("Appointee") || p.Woke("Nominee"))) return;
+    if (p.Woke("Appointee")) {
+        p["ApointeeAge"] = AgeOf(p, "Appointee", appointee);
+        if (wasMember) p["AppointeeRelationWithNominee"] = QVariant();
+    }
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
                             {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
-    if (p.Has(holderKey)) TakeKnown(p, earlier, {"AppointeeRelationWithNominee"});
+    if (p.Has(holderKey)) FillIn(p, "AppointeeRelationWithNominee", earlier["AppointeeRelationWithNominee"]);
 }
 }
 
@@ -195,7 +226,7 @@ Rules PartyRules()
             {{"CompanyPACodeInternalNo"}, FollowPACode},
             {{holderKey}, DropOwnNominee},
             {{"Nominee", "NomineeAge", holderKey}, FollowNominee},
-            {{"NomineeAge", "Appointee"}, FollowAppointee}};
+            {{"Nominee", "NomineeAge", "Appointee"}, FollowAppointee}};
 }
 
 Press OpenParty(const QString& column)

@@ -23,6 +23,21 @@ TEST_P(Masters, ACompanyKeepsTheShortNameByWhichOthersKnowIt)
     EXPECT_EQ(db->Value(Company().list.sql).toString(), "GODA") << "companies stand in the order that the user gave them";
 }
 
+// The short name is that of a stored company, and the name was typed for a new one.
+TEST_P(Masters, ANewCompanysNameGoesOnlyAfterAQuestion)
+{
+    EntityModule company(*db, Company());
+    company.FormRefresh();
+    const Row row = company.Set().Current();
+    row["CompanyName"] = "Testco";
+    row["CompanyShortName"] = "lic";
+    answers.yes = false;
+    EXPECT_FALSE(company.ShowOther("LIC", "CompanyShortName"));
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to open the other record"));
+    row["CompanyName"] = QVariant();
+    EXPECT_TRUE(company.ShowOther("LIC", "CompanyShortName"));
+}
+
 TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
 {
     for (const int key : {5, 6}) Put(*db, "SubAgency", {{"SubAgencyInternalNo", key}, {"AgencyInternalNo", agency}, {"Name", "Ahire"}});

@@ -1,3 +1,4 @@
+#include "clients/people/Family.h"
 #include "clients/Masters.h"
 #include "platform/entity/EntityModule.h"
 #include "support/Refusal.h"
@@ -49,4 +50,29 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
     address["Zip"] = "411030";
     address["City"] = "Poona";
     EXPECT_EQ(address.Text("Zip"), "411030");
+}
+
+TEST_P(FamilyRecord, AProspectTakesHisAddressAlongButNotThatOfAnotherFamily)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}, {"Cellular", "5767"}});
+    Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Vijay More"}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 70}});
+    RecordSet prospects(*db, "select MemberInternalNo from Member");
+    prospects.Open();
+    for (const char* name : {"More", "Vijay More"}) {
+        module.FormRefresh();
+        ChooseFamily().begin(prospects.At(0), module);
+        const Row address = module.Set("Address").Current();
+        EXPECT_EQ(address.Text("Add1") + ", " + address.Text("City"), "12 Station Road, Satana");
+        family()["Name"] = name;
+        if (family().Text("Name") == "Vijay More") address["Add1"] = "Plot 9";
+        module.FormSave();
+    }
+    RecordSet stored(
+        *db, "select Name, Add1, City, Cellular from Family as f join Address as a on a.AddressInternalNo = f.AddressInternalNo order by Name");
+    stored.Open();
+    QStringList homes;
+    for (const Row& home : stored.Rows())
+        homes << home.Text("Name") + ": " + home.Text("Add1") + ", " + home.Text("City") + ' ' + home.Text("Cellular");
+    EXPECT_EQ(homes, QStringList({"More: 12 Station Road, Satana 5767", "Vijay More: Plot 9, Satana "}));
 }

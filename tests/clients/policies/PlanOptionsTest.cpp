@@ -106,6 +106,20 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
     }
 }
 
+TEST_P(Options, ARiderThatNobodyTouchesIsntChecked)
+{
+    PlanLine line = Line();
+    line.Riders = {{.HolderInternalNo = client, .RiderInternalNo = 1, .RiderTerm = 20, .RiderPremiumPayingTerm = 20, .RiderSumAssured = 1'234}};
+    for (const bool changes : {false, true}) {
+        desk.user = [&](EntityModule& module) {
+            if (changes) Rider(module, client, 1)["SumAssured"] = 1'235;
+            return true;
+        };
+        EXPECT_EQ(RefusalOf([&] { EditPlanOptions(line, desk); }).isEmpty() && answers.said.isEmpty(), !changes)
+            << answers.said.join('/').toStdString();
+    }
+}
+
 TEST_P(Options, ARiderThatIsNoLongerOfferedCanStillBeSeenAndDropped)
 {
     PlanLine line = Line(845);

@@ -263,7 +263,7 @@ TEST_P(PolicyEntry, ANewPolicyKnowsWhatThePeopleSaidOnTheLatestOne)
     for (const auto& [holder, year, code, nominee, relation] : {std::tuple(client, 2018, "E18", "Amit", "Son"),
                                                                 {client, 2016, "E16", "Amit", "Nephew"},
                                                                 {wife, 2019, "E19", "Anil", "Brother"},
-                                                                {wife, 2020, "E20", "Amit", ""}}) {
+                                                                {wife, 2020, "E20", "Amit", "Nephew"}}) {
         Enter(module, QString::number(++number), {year, 12, 26}, {2026, 12, 26});
         const Row p = module.Set().Current();
         for (const auto& [column, value] : Values{{"HolderInternalNo", holder},
@@ -284,6 +284,21 @@ TEST_P(PolicyEntry, ANewPolicyKnowsWhatThePeopleSaidOnTheLatestOne)
     p["Nominee"] = "Amit";
     p["Appointee"] = "Sunita Patil";
     EXPECT_EQ(p.Text("RelationWithNominee"), "Son");
+    p["RelationWithNominee"] = "Stepson";
+    p["Appointee"] = "Anil";
+    EXPECT_EQ(p.Text("RelationWithNominee"), "Stepson");
+}
+
+TEST_P(PolicyEntry, WhatWasSaidOfANomineeIsntTrueOfTheNext)
+{
+    AddMember(13, "Amit Patil", {2012, 1, 1});
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 12, 26});
+    const Row p = module.Set().Current();
+    for (const auto& [column, value] :
+         Values{{"Nominee", "Amit Patil"}, {"AgeOfNominee", 15}, {"RelationWithNominee", "Son"}, {"Nominee", "Sunita Patil"}})
+        p[column] = value;
+    EXPECT_EQ(p.Text("RelationWithNominee") + p.Text("AgeOfNominee"), "38");
 }
 
 TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)

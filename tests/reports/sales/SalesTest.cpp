@@ -154,7 +154,11 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
     Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
-    for (const auto& [question, answer] : {std::pair(1, "Yes"), {3, "A week in 2020"}})
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Others"}, {"DOCode", "0"}});
+    Add("57", "Y", "5.2.2023", 10, 1'000, "5.2.2025", {{"AgencyInternalNo", 2}, {"DOCode", "1672"}});
+    db->Run("update Client set RelativeAgeAsOnDate = :day", {{"day", D("1.8.2013")}});
+    Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", 1}, {"Relationship", "Father"}, {"Age", 60}});
+    for (const auto& [question, answer] : {std::pair(1, "Yes"), {3, "A week in 2020"}, {4, ""}})
         Put(*db, "ProposalPersonalHistory",
             {{"ProposalPersonalHistoryInternal", question},
              {"ProposalInternalNo", proposal},
@@ -175,7 +179,26 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
         return std::ranges::find_if(form.body[0].blocks,
                                     [&](const print::Block& item) { return !item.blocks.empty() && item.blocks[0].text == number; });
     };
-    EXPECT_EQ(Line(*numbered("11."), "If 'Yes', Please give full details."), "Yes NA A week in 2020 NA NA NA NA NA NA NA");
+    EXPECT_EQ(Line(*numbered("11."), "If 'Yes', Please give full details."), "Yes NA A week in 2020 Yes NA NA NA NA NA NA");
+    EXPECT_EQ(Line(*numbered("10."), "Living|Age"), "70") << "ten years after his age was noted";
     const auto held = numbered("9");
-    EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"), "55 05/02/2023");
+    EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"),
+              "55 57 05/02/2023 NA");
+    EXPECT_EQ(Line(*held, "Office of the Corporation|D. O."), "NA 1672") << "that of the policy, where an outside agent sold it";
+}
+
+TEST_P(SalesReports, TheFormHasTheHomeOfTheNomineeWhoIsMeant)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"Add1", "House 2"}, {"City", "Pune"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 2}, {"Name", "Joshi"}, {"PrintName", "Joshi"}, {"AddressInternalNo", 2}});
+    for (const auto& [key, name] : {std::pair(3, "Bela"), {4, "Dev"}, {5, "Esha"}, {6, "Esha"}}) {
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 2}});
+        Put(*db, "Client", {{"MemberInternalNo", key}, {"CommunicateAt", "R"}});
+    }
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"Bela", "House 1, Nashik", "of the holder's own family"}, {"Dev", "House 2, Pune", "the only one"}, {"Esha", "", "one of two strangers"}};
+    for (const auto& [name, home, who] : cases) {
+        const int proposal = Propose("7", "1.8.2023", {{"Nominee", name}, {"Appointee", name}});
+        EXPECT_EQ(After(Print(ProposalForm(), {{"record", proposal}}).body, ""), QStringList({*home ? home : "NA", home})) << who;
+    }
 }

@@ -206,6 +206,42 @@ TEST_P(Proposals, CarryAnswersForward)
     EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
 }
 
+// The husband has named his wife. To their son she is the mother.
+TEST_P(Proposals, ARelationIsThatToTheHolder)
+{
+    AddMember(14, "Rohan Patil", {2004, 1, 1});
+    Propose({{"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", 14}, {"Nominee", "Sunita Patil"}});
+    EXPECT_EQ(p.Text("NomineeRelationWithHolder"), "");
+    p["ProposerInternalNo"] = client;
+    EXPECT_EQ(p.Text("NomineeRelationWithHolder"), "Wife");
+    p["ProposerInternalNo"] = 14;
+    EXPECT_EQ(p.Text("NomineeRelationWithHolder"), "");
+
+    Fill(proposal,
+         {{"Nominee", "Amit Patil"}, {"Appointee", "Sunita Patil"}, {"AppointeeRelationWithNominee", "Mother"}, {"Appointee", "Ramesh Patil"}});
+    EXPECT_EQ(p.Text("AppointeeRelationWithNominee"), "") << "he is another person";
+}
+
+TEST_P(Proposals, TakeNothingForTrueThatWasSoOnAnEarlierDay)
+{
+    Begin(proposal, Usual(wife));
+    Fill(proposal, {{"ServiceLength", 7}});
+    const Row then = proposal.Set("ProposalFemale").Current();
+    then["IsPregnant"] = true;
+    then["WeekPregnant"] = 12;
+    then["LastDelivery"] = QDate(2020, 1, 1);
+    then["LastMenstruation"] = QDate(2021, 1, 1);
+    proposal.FormSave();
+    const QVariant earlier = proposal.Key();
+    for (const auto& [days, now] : {std::pair(0, "12 01/01/2020 01/01/2021 7"), {28, "16 01/01/2020 01/01/2021 7"}, {800, "0   9"}}) {
+        db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :earlier",
+                {{"day", Today().addDays(-days)}, {"earlier", earlier}});
+        const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}});
+        EXPECT_EQ(Texts(p.In("ProposalFemale"), {"WeekPregnant", "LastDelivery", "LastMenstruation"}) + ' ' + Texts(p, {"ServiceLength"}), now);
+    }
+}
+
 // Whichever window corrects them: the link of a party, the Go menu or another dialog.
 TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
 {
