@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
+#include "platform/data/SqlFunctions.h"
 
 namespace ledger {
 namespace {
@@ -13,13 +14,18 @@ bool ChangesTerms(Row conversion)
 }
 
 // Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
-// premiums keep to their days as near as they can, not to their numbers: a corrected year would else count as paid, or as open. Those that fell
-// due between the policy's anniversaries, as after a change of mode, stay there.
+// premiums stay near their days and don't keep their numbers: a corrected year would else count as paid, or as open. All skip the same number of
+// instalments, so that they come back when a slip is put right. Those that fell due between the policy's anniversaries, as after a change of mode,
+// stay there.
 QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
 {
-    const QString mode = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
-    const bool isRegular = std::abs(GetNearestDueDate(mode, before, due).daysTo(due)) <= 3;    // A February may have cut its day.
-    return GetNearestDueDate(isRegular ? mode : "M", now, due);
+    const QString own = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
+    const bool isRegular = std::abs(GetNearestDueDate(own, before, due).daysTo(due)) <= 3;    // A February may have cut its day.
+    const QString mode = isRegular ? own : "M";
+    const int months = GetModeMonths(mode);
+    if (!months) return due;
+    const int skipped = int(std::round(double(before.daysTo(now)) / (months * 365.25 / 12)));
+    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - skipped * months);
 }
 }
 
@@ -46,8 +52,11 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
     }
-    // The first premium falls due with the commencement, whichever year that is in.
-    const bool hasFirst = bool(lines.Find({{"DueDate", now}}));
+    // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium.
+    const bool hasFirst = std::ranges::any_of(lines.Rows(), [&](const Row& line) {
+        const QDate due = line.Date("DueDate");
+        return due != before && Moved(due, before, now, held) == now;
+    });
     for (RecordSet* set : {static_cast<RecordSet*>(&lines), static_cast<RecordSet*>(&recoveries)})
         for (const Row& row : set->Rows()) {
             if (row.Date("DueDate") == before && !hasFirst)

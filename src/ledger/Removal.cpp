@@ -29,14 +29,16 @@ const std::map<QString, QString> guarded{{"Member", "Member"},
                                          {"Branch", "Branch"},
                                          {"Company", "Company"},
                                          {"CompanyPACode", "Company P A Code"},
-                                         {"AgencyAdvance", "Agency Loan"}};
+                                         {"AgencyAdvance", "Agency Loan"},
+                                         {"PlanMix", "Combination Master"}};
 const std::vector<std::pair<QString, QStringList>> guards{{"Plan", {"InsurancePlan"}},
                                                           {"Agency", {"Agency"}},
                                                           {"Policy", {"PolicyProposal", "PolicyProposalHolder", "PolicyProposalRider"}},
                                                           {"Other Policy", {"OtherPolicy"}},
                                                           {"Proposal", {"Proposal", "ProposalHolder", "ProposalRider", "OtherProposalRevivalDetail"}},
                                                           {"Commission Receipt", {"Commission", "CommissionDeduction"}},
-                                                          {"Agency Loan", {"AgencyAdvance"}}};
+                                                          {"Agency Loan", {"AgencyAdvance"}},
+                                                          {"Optara", {"BestCombination"}}};
 
 QVariantList ValuesOf(RecordSet& rows, const QString& column)
 {

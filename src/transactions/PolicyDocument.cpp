@@ -95,6 +95,12 @@ void RefuseSettled(const TdmPolicy& policy)
         RefuseClosed(policy);
 }
 
+void RefuseBeforePolicy(Row d)
+{
+    const QDate began = TdmPolicy(d.Int(policyKey)).DOC;
+    Refuse(DateOf(d) < began, "This policy began only on " + FormatDate(began), date);
+}
+
 void AskOfDayAhead(QDate day)
 {
     if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};

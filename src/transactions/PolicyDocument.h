@@ -31,6 +31,8 @@ void RequirePolicyAndDate(Row document);
 void RefuseClosed(const TdmPolicy& policy);
 // The same, but one that has matured by date still takes documents until its maturity is claimed.
 void RefuseSettled(const TdmPolicy& policy);
+// Refuses a document that is dated before its policy began.
+void RefuseBeforePolicy(Row document);
 // Asks whether a document shall bear a date that lies ahead, which may be a slip.
 void AskOfDayAhead(QDate day);
 // Refuses an amount below 0 in any of these columns.

@@ -60,3 +60,19 @@ TEST_P(Commencement, TheFirstPremiumGoesWithItIntoAnotherYear)
     EXPECT_EQ(Billed(), QStringList("15.3.2021"));
     EXPECT_EQ(Standing(policy).section(' ', 0, 0), "15.3.2025") << "as the insurer's paper has it";
 }
+
+TEST_P(Commencement, ASlipOfAnyLengthMovesNoBilledPremiumForGood)
+{
+    for (const char* mode : {"Y", "H", "Q", "M"}) {
+        const int policy = Policy(mode, D("15.3.2022"), 20, 5'000, D("15.3.2025"));
+        for (const char* due : {"15.3.2022", "15.3.2023", "15.3.2024"}) Bill(policy, due);
+        const QStringList before = Billed(), dues = Dues(policy);
+        for (int months = -39; months <= 40; months += 3) {
+            BeginsOn(policy, qPrintable(D("15.3.2022").addMonths(months).addDays(months % 7).toString("d.M.yyyy")));
+            BeginsOn(policy, "15.3.2022");
+            ASSERT_EQ(Billed(), before) << mode << ' ' << months;
+            ASSERT_EQ(Dues(policy), dues) << mode << ' ' << months;
+        }
+        db->Run("delete from CommissionDetail");
+    }
+}

@@ -128,6 +128,7 @@ TEST_P(Deletes, LeaveNothingBehind)
                     ledger::spdAgencyLoan(*db, Key("AgencyAdvance"));
                     if (QString(c.table) == "Branch") ledger::spdAgency(*db, Key("Agency"));
                 }
+                if (QString(c.table) == "PlanMix") ledger::spdBestCombination(*db, Key("BestCombination"));
                 const QStringList before = Gone().split(' ');
                 const int addresses = unused();
                 c.run(*db, Key(c.table));
@@ -156,6 +157,7 @@ TEST_P(Deletes, AreRefusedWhileOthersNeedTheRecord)
         {"Branch", ledger::spdBranch, "Agency, Policy, Other Policy, Proposal Details exists for this Branch. Can't delete"},
         {"Company", ledger::spdCompany, "Plan, Agency, Other Policy Details exists for this Company. Can't delete"},
         {"AgencyAdvance", ledger::spdAgencyLoan, "Commission Receipt Details exists for this Agency Loan. Can't delete"},
+        {"PlanMix", ledger::spdPlanMix, "Optara Details exists for this Combination Master. Can't delete"},
         {"TargetGroup", ledger::spdTargetGroup, "Target Name  is being used in criteria date range 01/01/2020-01/01/2020"},
     };
     for (const auto& c : cases) {

@@ -36,14 +36,16 @@ void FollowCompany(Row p)
     p.Suggest("AgencyInternalNo", agencies);
 }
 
-// A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds.
+// A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under
+// deposits, also where the company was chosen by mistake.
 void FollowGeneralInsurance(Row p)
 {
-    const bool wasGeneral = p.Bit("IsGeneral"), isCorrected = p.Woke("CompanyShortName") && !p.Has("DepositCount");
+    const bool wasGeneral = p.Bit("IsGeneral");
     p["IsGeneral"] = IsGeneralInsurance(p);
+    if (p.Has("DepositCount")) return;
     if (!IsGeneralInsurance(p)) {
         for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium"})
-            if (wasGeneral && isCorrected) p[column] = QVariant();
+            if (wasGeneral && p.Woke("CompanyShortName")) p[column] = QVariant();
         return;
     }
     if (p.Woke("CompanyShortName")) {

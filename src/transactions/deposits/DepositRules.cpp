@@ -151,14 +151,17 @@ void AddUp(Row d)
     d["NetAmount"] = net;
 }
 
+// No dialog shows whose premiums they are while those of many policies are recorded as paid.
 void AskOfFutureDues(Row d)
 {
-    if (TdmPolicy(d.Int(policyKey)).CountUpTo(Today()) >= d.Int("NoOfInstallment")) return;
+    const TdmPolicy policy(d.Int(policyKey));
+    if (policy.CountUpTo(Today()) >= d.Int("NoOfInstallment")) return;
     const QDate next = Db().Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and DueDate > :date "
                                  "and PremiumAmount > AdjustAmount",
                                  {{"policy", d.Value(policyKey)}, {"date", DateOf(d)}});
-    if (next.isValid() && !ask->Yes("Deposits are being made for future due date(s)  starting from " + FormatDate(next) + ". Continue?"))
-        throw Abort{};
+    const QString whose = d.Bit("PaidWhenDue") ? "Policy No " + policy.PolicyNo + " : " : QString();
+    if (next.isValid() && !ask->Yes(whose + "Deposits are being made for future due date(s)  starting from " + FormatDate(next) + ". Continue?"))
+        throw NotAhead{};
 }
 }
 

@@ -1,7 +1,11 @@
 #pragma once
 #include "platform/entity/Entity.h"
+#include "platform/system/Errors.h"
 
 struct TdmPolicy;
+
+// The user doesn't want to deposit a premium that falls due later.
+struct NotAhead : Abort {};
 
 // What follows from the fields of a premium deposit, and what it must pass.
 namespace deposit {

@@ -2,13 +2,14 @@
 #include "clients/policies/TdmPolicy.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
+#include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
 int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
-    // False if the policy is not behind, or has a deposit of today already.
+    // False if the policy is not behind or has a deposit of today already, or if the user says No to it.
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
@@ -19,13 +20,16 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
         if (!deposit.IsNew()) return false;
         const Row paid = deposit.Set().Current();
         paid["PaidWhenDue"] = true;
-        paid["NoOfInstallment"] = count;
-        for (const char* fee : {"LateFee", "LateFeeServiceTax"}) paid[fee] = Money();
         try {
+            paid["NoOfInstallment"] = count;
+            for (const char* fee : {"LateFee", "LateFeeServiceTax"}) paid[fee] = Money();
             deposit.FormSave();
             return true;
-        } catch (const DatabaseError&) {
-            if (TdmPolicy(update.PolicyPropInternalNo).FUP == policy.FUP) throw;
+        } catch (const NotAhead&) {
+            return false;
+        } catch (const DatabaseError& refusal) {
+            if (TdmPolicy(update.PolicyPropInternalNo).FUP == policy.FUP)
+                throw DatabaseError{"Policy No " + policy.PolicyNo + " : " + refusal.message};
             return false;    // Another desk has just paid it.
         }
     };

@@ -7,7 +7,7 @@ struct NewFup {
     QDate NewFUPDate;
 };
 // Records what was paid meanwhile: one deposit of today for each policy that is behind and has none yet. Its premiums count as paid when they fell
-// due. A failure stops there; what was recorded before it stays. Tells how many policies were skipped.
+// due. A failure names the policy and stops there; what was recorded before it stays. Tells how many policies were skipped.
 int SaveFupUpdates(const std::vector<NewFup>& updates);
 
 // The dialog that lists the policies which are behind and records their new dates. `takeBackup` throws when it has written none.

@@ -116,8 +116,9 @@ void Recheck(Row d)
 Fields MainFields()
 {
     const Pick policies{"OtherPolicy", "",
-                        "select OtherPolicyInternalNo, coalesce(PolicyNo, PlanName) as PolicyNo, CompanyName from OtherPolicy p "
-                        "join Company c on c.CompanyShortName = p.CompanyShortName order by 2"};
+                        "select OtherPolicyInternalNo, coalesce(PolicyNo, PlanName) as PolicyNo, CompanyName || ', ' || m.Name as Beside "
+                        "from OtherPolicy p join Company c on c.CompanyShortName = p.CompanyShortName "
+                        "join Member m on m.MemberInternalNo = p.HolderInternalNo order by 2, 3"};
     return {{"Deposit Date :", date},
             {"Policy No. :", otherKey, policies, Link},
             {"", "",
@@ -145,8 +146,8 @@ List OtherPremiumDepositRegister()
 {
     return {.title = "View Premium Deposit Details : Deposit during Month",
             .sql = R"(
-                select d.OtherPremiumDepositInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date, m.Name, r.Name as ProposerName, a.AgencyName,
-                    d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
+                select d.OtherPremiumDepositInternalNo, m.MemberInternalNo, coalesce(p.PolicyNo, p.PlanName) as PolicyNo, t.Date, m.Name,
+                    r.Name as ProposerName, a.AgencyName, d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
                     )" +
                    MobileOfMember() + R"( as Mobile
                 from OtherPremiumDeposit d

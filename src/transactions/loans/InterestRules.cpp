@@ -19,31 +19,7 @@ const QString ownKey = "InterestPaymentInternalNo", detailKey = "InterestPayment
 RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
 PreviousLoan LoanBefore(Row payment) { return FindPreviousLoan(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
 
-// The dues of the loan that the deposit finds on its day: those that it has taken already and the unpaid ones. Once a later document has closed the
-// loan, the ledger keeps no unpaid ones: these have the amount here that the loan had agreed.
-using OpenDues = std::map<QDate, std::optional<Money>>;
-OpenDues FindOpenDues(Row payment, const PreviousLoan& loan)
-{
-    OpenDues dues;
-    std::set<QDate> paidMonths;
-    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day.
-    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo from LoanInterestDue d "
-                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy",
-                             {{"policy", payment.Int(policyKey)}});
-    while (due.next()) {
-        const QDate day = Normal(Type::Date, due.value(0)).toDate();
-        const int paidBy = due.value(1).toInt();
-        if (paidBy) paidMonths.insert(monthOf(day));
-        if (paidBy ? paidBy == payment.Int(ownKey) : due.value(2).toInt() == loan.key) dues[day];
-    }
-    if (!loan.isClosed || loan.amount <= 0 || !loan.firstDue.isValid()) return dues;
-    const TdmPolicy policy(payment.Int(policyKey));
-    const QDate end = ledger::LoanEnd(policy, policy.GetMaturityDate(), loan.date);
-    for (int months = 0; loan.firstDue.addMonths(months) <= end; months += 6)
-        if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
-            dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
-    return dues;
-}
+OpenDues DuesOn(Row payment, const PreviousLoan& loan) { return FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan); }
 int CountUpTo(QDate day, const OpenDues& dues) { return int(std::distance(dues.begin(), dues.upper_bound(day))); }
 
 int CountTicked(Row payment)
@@ -55,7 +31,7 @@ void RefreshPendingDues(Row payment)
 {
     const bool known = payment.Has(policyKey) && DateOf(payment).isValid();
     const PreviousLoan loan = LoanBefore(payment);
-    const OpenDues dues = FindOpenDues(payment, loan);
+    const OpenDues dues = DuesOn(payment, loan);
     ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)));
     payment["FULI"] = known && !dues.empty() ? dues.begin()->first : QDate();
     payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), dues)) : QVariant();
@@ -74,7 +50,7 @@ void LoadInterestDues(Row payment)
         "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.LoanInternalNo = :loan and d.DueDate <= :upTo)) "
         "order by d.DueDate",
         {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"loan", loan.key}, {"upTo", upTo}});
-    OpenDues dropped = FindOpenDues(payment, loan);
+    OpenDues dropped = DuesOn(payment, loan);
     std::erase_if(dropped, [&](const auto& due) { return !due.second || due.first > upTo; });
     int key = dropped.empty() ? 0 : Db().GetNextId("LoanInterestDue", int(dropped.size()));
     for (const auto& [day, amount] : dropped)
@@ -178,13 +154,14 @@ void ValidatePayment(Row payment)
     RequirePolicyAndDate(payment);
     const Money principal = payment.Amount("Principal"), loan = payment.Amount("LoanAmount");
     const int count = payment.Int("NoOfInstallment"), pending = payment.Int("InstallmentDue");
-    Refuse(loan <= 0 && GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)) != DateOf(payment), "This policy has no loan on the Deposit Date",
-           policyKey);
-    RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
-    Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
-    // A stored deposit whose amounts stay may be saved, although an earlier payment was deleted and its dues are open again.
+    // A stored deposit whose amounts stay may be saved, although an earlier payment was entered since, which has repaid the loan, or was deleted,
+    // which has opened its dues again.
     const bool isReckonedAnew = payment.Changed(policyKey) || payment.Changed("Principal") || payment.Changed("NoOfInstallment") ||
                                 payment.In("InsuranceTransaction").Changed("Date");
+    Refuse(isReckonedAnew && loan <= 0 && GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)) != DateOf(payment),
+           "This policy has no loan on the Deposit Date", policyKey);
+    RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
+    Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
     Refuse(isReckonedAnew && principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
            "NoOfInstallment");
     Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
@@ -200,7 +177,7 @@ void Recheck(Row payment)
 {
     const PreviousLoan loan = LoanBefore(payment);
     const bool isOutdated =
-        loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), FindOpenDues(payment, loan)) != payment.Int("InstallmentDue");
+        loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), DuesOn(payment, loan)) != payment.Int("InstallmentDue");
     RefuseOutdated(isOutdated && payment.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
 }

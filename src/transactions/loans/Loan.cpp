@@ -21,6 +21,27 @@ const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
 PreviousLoan LoanBefore(Row loan) { return FindPreviousLoan(loan.Int(policyKey), loan.Int("LoanInternalNo"), DateOf(loan)); }
 
+// What the loan before it owes on the day on which the new one repays it.
+Money InterestOwed(Row loan, const TdmPolicy& policy, QDate day)
+{
+    const int own = loan.Int("LoanInternalNo");
+    const PreviousLoan previous = FindPreviousLoan(policy.PolicyPropInternalNo, own, day);
+    if (!policy.plan || !day.isValid() || previous.amount <= 0) return {};
+    const OpenDues dues = FindOpenDues(policy.PolicyPropInternalNo, own, previous);
+    if (dues.empty()) return {};
+    return std::max(Money(), RoundAmount(policy.plan->CalcLoanInterest(policy.DOC, previous.date, dues.begin()->first, day, previous.amount)));
+}
+
+// A stored loan whose date is corrected keeps the interest that was typed from the insurer's paper.
+void FollowPreviousLoan(Row loan, const TdmPolicy& policy)
+{
+    const auto isProposed = [&] {
+        return loan.IsNew() || loan.Woke(policyKey) ||
+               loan.Amount("Interest") == InterestOwed(loan, policy, loan.In("InsuranceTransaction").Before("Date").toDate());
+    };
+    if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestOwed(loan, policy, DateOf(loan));
+}
+
 void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
@@ -32,12 +53,8 @@ void FollowPolicy(Row loan)
     loan["Lacking"] = !total.LacksRates() ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
-    if (loan.Woke(policyKey) || (loan.IsNew() && loan.Woke(date))) loan["Interest"] = Money();
+    FollowPreviousLoan(loan, policy);
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
-    if (policy.plan && previous.amount > 0 && previous.firstUnpaid.isValid()) {
-        const Money owed = policy.plan->CalcLoanInterest(policy.DOC, previous.date, previous.firstUnpaid, day, previous.amount);
-        if (owed > 0) loan["Interest"] = RoundAmount(owed);
-    }
     if (!loan.IsNew() && !loan.Woke(policyKey)) return;
     loan[firstDue] = FirstInterestDate(policy.DOC, day);
     loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
@@ -92,6 +109,7 @@ void Check(Row loan)
     Refuse(loan.Amount("FirstInstallment") <= 0, "Invalid 1st Installment", "FirstInstallment");
     Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
+    if (loan.Changed(policyKey) || loan.In("InsuranceTransaction").Changed("Date")) RefuseBeforePolicy(loan);
     // The loan before it is closed at once, and its interest is asked for no more.
     if (DateOf(loan) > Today() && loan.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(loan));
     // The amount granted includes the loan before, which the new one closes.
@@ -166,9 +184,7 @@ List LoanRegister()
 
 PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
 {
-    RecordSet found(Db(), "select l.*, t.Date, (select min(DueDate) from LoanInterestDue d "
-                          "where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null) as DueDate "
-                          "from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
+    RecordSet found(Db(), "select l.*, t.Date from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
                           "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :document "
                           "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :document)) "
                           "order by t.Date desc, l.LoanInternalNo desc limit 1");
@@ -178,11 +194,33 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
     return {.key = loan.Int("LoanInternalNo"),
             .amount = loan.Amount("Amount"),
             .date = loan.Date("Date"),
-            .firstUnpaid = loan.Date("DueDate"),
             .firstDue = loan.Date(firstDue),
             .firstInstallment = loan.Amount("FirstInstallment"),
             .remainingInstallment = loan.Amount("RemainingInstallment"),
             .isClosed = loan.Has("InterestPaymentInternalNo")};
+}
+
+OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan)
+{
+    OpenDues dues;
+    std::set<QDate> paidMonths;
+    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day.
+    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo from LoanInterestDue d "
+                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy",
+                             {{"policy", policyPropInternalNo}});
+    while (due.next()) {
+        const QDate day = Normal(Type::Date, due.value(0)).toDate();
+        const int paidBy = due.value(1).toInt();
+        if (paidBy) paidMonths.insert(monthOf(day));
+        if (paidBy ? paidBy == document : due.value(2).toInt() == loan.key) dues[day];
+    }
+    if (!loan.isClosed || loan.amount <= 0 || !loan.firstDue.isValid()) return dues;
+    const TdmPolicy policy(policyPropInternalNo);
+    const QDate end = ledger::LoanEnd(policy, policy.GetMaturityDate(), loan.date);
+    for (int months = 0; loan.firstDue.addMonths(months) <= end; months += 6)
+        if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
+            dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
+    return dues;
 }
 
 QDate FirstInterestDate(QDate commencement, QDate day)

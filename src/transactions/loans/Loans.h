@@ -13,13 +13,18 @@ Entity AgencyLoan();
 struct PreviousLoan {
     int key = 0;
     Money amount{};
-    QDate date{}, firstUnpaid{};
+    QDate date{};
     // The terms of its interest.
     QDate firstDue{};
     Money firstInstallment{}, remainingInstallment{};
     bool isClosed = false;
 };
 PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day);
+
+// The dues of that loan that the document finds on its day: those that it has taken already and the unpaid ones. Once a later document has closed the
+// loan, the ledger keeps no unpaid ones: these have the amount here that the loan had agreed.
+using OpenDues = std::map<QDate, std::optional<Money>>;
+OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan);
 
 // When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it.
 QDate FirstInterestDate(QDate commencement, QDate day);

@@ -141,6 +141,7 @@ TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
               "Premium Deposit 01/04/2026,\nConversion 15/03/2027, Details exists for this Policy No  .Claim can't be Saved.");
     EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})),
               "Conversion 15/03/2027, Details exists for this Policy No  .Claim can't be Saved.");
+    EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2015, 3, 20})), "This policy began only on 15/03/2016");
     db->Run("delete from Conversion where SumAssured > 0");
     // The interest for the time up to it was paid later.
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Type", "PLD"}, {"Date", QDate(2026, 4, 10)}, {"No", "1"}});

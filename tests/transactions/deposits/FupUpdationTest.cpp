@@ -67,7 +67,7 @@ TEST_P(BulkUpdate, GoesOnAfterAPolicyThatAnotherDeskPaysMeanwhile)
     struct PaysAtTheQuestion : Answers {
         bool Yes(const QString& question) override
         {
-            if (question.startsWith("Deposits are being made for future")) std::exchange(pay, [] {})();
+            if (question.contains("Deposits are being made for future")) std::exchange(pay, [] {})();
             return true;
         }
         std::function<void()> pay;
@@ -91,4 +91,31 @@ TEST_P(BulkUpdate, PaysNoFutureDueOfAPolicyFromAMonthsEnd)
     EXPECT_EQ(db->Date("select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}),
               QDate(2027, 1, 28));
     EXPECT_EQ(answers.said.size(), 3) << "the two questions and the result";
+}
+
+// With hundreds of policies ticked, nobody knows whose premium a question or a refusal is about.
+TEST_P(BulkUpdate, ANoSkipsThatPolicyOnly)
+{
+    struct SaysNo : Answers {
+        bool Yes(const QString& question) override
+        {
+            said << question;
+            return !question.contains("Deposits are being made for future");
+        }
+    } user;
+    AddPolicy({2020, 1, 10}, {2026, 11, 10}, "E");
+    AddPolicy({2020, 1, 10}, {2026, 12, 10}, "E");
+    const auto update = [&](QDate newFup) {
+        Fill(tool, {{"Modes", ""}, {"Modes", "E,S"}, {"AllPolicies", true}});
+        RecordSet& policies = tool.Set("Policies");
+        policies.Find({{"PolicyNo", "958999005"}})["NewFUPDate"] = newFup;
+        return Save(tool);
+    };
+    EXPECT_EQ(update({2027, 2, 10}), "");
+    EXPECT_TRUE(user.said.contains("Policy No 958999005 : Deposits are being made for future due date(s)  starting from 10/01/2027. Continue?"))
+        << qPrintable(user.said.join('|'));
+    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 2") << "the other one has a deposit of today";
+    EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal where PolicyNo in ('958999001', '958999005', '958999006') order by PolicyNo"),
+              QStringList({"10/01/2027", "10/11/2026", "10/01/2027"}));
+    EXPECT_EQ(update({2027, 12, 10}), "Policy No 958999005 : This Plan does not allow payment of advance Isntallment");
 }

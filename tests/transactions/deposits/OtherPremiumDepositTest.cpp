@@ -84,6 +84,23 @@ TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
     EXPECT_EQ(Texts(Fill(policy, {{"Date", QDate(2024, 10, 2)}}), {"Term", "PremiumPayiTerm", "LastUnPaidPremium"}), "5 5 02/10/2025");
 }
 
+// Neither a general insurer's year nor a company chosen by mistake touches the dues of a policy that has deposits.
+TEST_P(OtherInsurers, TheScheduleStaysUnderDeposits)
+{
+    const int key = AddQuarterly();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 7, 20)}, {otherKey, key}});
+    const QStringList dues = Stored("select DueDate, OtherPremiumDepositInternalNo from OtherPolicyPremium order by DueDate");
+    const QString terms = "select Term, PremiumPayiTerm, Mode, LastUnPaidPremium from OtherPolicy";
+    for (const auto& [column, value] : std::initializer_list<std::pair<QString, QVariant>>{
+             {"CompanyShortName", "GIC"}, {"Date", QDate(2024, 10, 16)}, {"CompanyShortName", "PST"}}) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{column, value}});
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored("select DueDate, OtherPremiumDepositInternalNo from OtherPolicyPremium order by DueDate"), dues) << qPrintable(column);
+        EXPECT_EQ(Stored(terms), QStringList("2 2 Q 15/10/2025")) << qPrintable(column);
+    }
+}
+
 // The user's own agency is the life insurer's.
 TEST_P(OtherInsurers, ANewBookHasAnAgencyForThem)
 {

@@ -48,7 +48,28 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
 
     loan.FormShowRecord(loan.Key());
     EXPECT_FALSE(loan.Changed());
-    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2850 1425") << "its own dues are no arrears";
+    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1425") << "up to the corrected day";
+}
+
+// The ledger keeps no unpaid interest of a loan that a later one has closed.
+TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
+{
+    const auto proposed = [&](QDate day) { return Begin(loan, {{policyKey, policy}, {"Date", day}, {"Amount", 60'000}}).Amount("Interest"); };
+    Lend({2025, 3, 15}, 40'000);
+    const QDate forgotten(2025, 12, 15), last(2026, 6, 15);
+    const Money owed = proposed(forgotten), owedLater = proposed(last);
+    ASSERT_EQ(owed, 2'850);
+    loan.FormSave();
+    const QVariant key = loan.Key();
+    EXPECT_EQ(proposed(forgotten), owed) << "between two stored loans";
+
+    loan.FormShowRecord(key);
+    EXPECT_EQ(Fill(loan, {{"Date", forgotten}}).Amount("Interest"), owed);
+    EXPECT_EQ(Fill(loan, {{"Date", last}}).Amount("Interest"), owedLater);
+    Fill(loan, {{"Interest", 4'700}});
+    loan.FormSave();
+    loan.FormShowRecord(key);
+    EXPECT_EQ(Fill(loan, {{"Date", forgotten}}).Amount("Interest"), 4'700) << "from the insurer's paper";
 }
 
 TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
@@ -79,6 +100,7 @@ TEST_P(PolicyLoans, AreRefusedWhenIncomplete)
         {{{"RemainingInstallment", 0}}, "Invalid Remaining Installment"},
         {{{"xCharge", -1}}, "Other Charges can't be less than 0"},
         {{{"Date", QVariant()}}, "Loan Date must have a value"},
+        {{{"Date", QDate(2015, 6, 15)}}, "This policy began only on 15/03/2016"},
     };
     for (const auto& [typed, message] : cases) {
         Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}});
@@ -259,6 +281,20 @@ TEST_P(PolicyLoans, AWrongFirstDateOfTheBalanceCanBePutRight)
         EXPECT_EQ(Save(payment), "");
     }
     EXPECT_EQ(Running(), right);
+}
+
+// The earlier day leaves no loan for the deposit that is stored already.
+TEST_P(PolicyLoans, ADepositKeepsItsAmountsWhenAnEarlierRepaymentIsEntered)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int interest = Pay({2025, 9, 25}, 1);
+    Pay({2025, 9, 10}, 0, 40'000);
+    payment.FormShowRecord(interest);
+    payment.Set("InsuranceTransaction").Current()["Remark"] = "By cheque";
+    EXPECT_EQ(Save(payment), "");
+    payment.FormShowRecord(interest);
+    Fill(payment, {{"NoOfInstallment", 0}, {"LateFee", 10}});
+    EXPECT_EQ(Save(payment), "This policy has no loan on the Deposit Date");
 }
 
 // Its due has gone with the loan that the later document closed.
