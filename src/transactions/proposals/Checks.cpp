@@ -39,6 +39,13 @@ void CheckDates(Row p)
     refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");
 }
 
+// Only the weeks are stored, so without them she would sign that she isn't pregnant.
+void CheckPregnancy(Row p)
+{
+    const Row female = p.In("ProposalFemale");
+    Refuse(p.Text("HolderSex") == "F" && female.Bit("IsPregnant") && !female.Has("WeekPregnant"), "No Of Weeks must have a value", "WeekPregnant");
+}
+
 void CheckPrice(Row p, const PlanLine& line)
 {
     for (const char* column : {"Term", "PremiumPayingTerm", "Mode", "SumAssured"})
@@ -79,6 +86,7 @@ void Check(Row p)
     Refuse(HasMinorNominee(p) && !(p.Has("Appointee") && p.Has("AppointeeRelationWithNominee") && p.Has("ApointeeAge")),
            "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");
     CheckDates(p);
+    CheckPregnancy(p);
     CheckPrice(p, line);
     CheckModeAndTerm(p);
     Refuse(p.Value("ServiceLength").isNull(), "Service Length cannot be blank", "ServiceLength");

@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "ledger/Schedule.h"
 #include "lines/Riders.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -119,7 +120,7 @@ void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
     policy["ECS"] = ledger::IsCollected(proposal.Text("Mode"));
-    if (proposal.Has("BackDating") && policy.IsNew()) policy.In("InsuranceTransaction")["Date"] = proposal.Value("BackDating");
+    if (proposal.Has("BackDating") && policy.IsNew()) FillIn(policy.In("InsuranceTransaction"), "Date", proposal.Value("BackDating"));
     const int key = proposal.Int("ProposalInternalNo");
     CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
              {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);

@@ -111,6 +111,7 @@ void AgeAnswers(Row female, int days)
     const bool wasPregnant = female.Has("WeekPregnant");
     const int weeks = female.Int("WeekPregnant") + days / 7;
     const bool isPregnant = wasPregnant && weeks > 0 && weeks <= longestPregnancy;
+    female["IsPregnant"] = isPregnant;
     if (wasPregnant) female["WeekPregnant"] = isPregnant ? weeks : 0;
     if (wasPregnant && weeks > longestPregnancy) female["LastDelivery"] = QVariant();    // There has been another one.
     if (!isPregnant && days > 31) female["LastMenstruation"] = QVariant();
@@ -144,7 +145,10 @@ void FollowProposer(Row p)
 
 void FollowHusband(Row female)
 {
-    if (female.Woke("HusbandInternalNo")) female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
+    if (!female.Woke("HusbandInternalNo")) return;
+    female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
+    if (female.In("Proposal").Woke(holderKey)) return;    // What comes from her earlier proposal is said of this husband.
+    FillIn(female, "HusbandNatureOfDuty", {});
 }
 
 void FollowPACode(Row p)

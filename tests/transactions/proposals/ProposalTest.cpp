@@ -223,6 +223,21 @@ TEST_P(Proposals, ARelationIsThatToTheHolder)
     EXPECT_EQ(p.Text("AppointeeRelationWithNominee"), "") << "he is another person";
 }
 
+TEST_P(Proposals, AnotherHusbandHasAnotherOccupation)
+{
+    Begin(proposal, Usual(wife));
+    const Row earlier = proposal.Set("ProposalFemale").Current();
+    earlier["HusbandInternalNo"] = client;
+    earlier["HusbandNatureOfDuty"] = "Army officer";
+    proposal.FormSave();
+    AddMember(14, "Kiran Joshi", {1980, 1, 1});
+    Begin(proposal, Usual(wife));
+    const Row female = proposal.Set("ProposalFemale").Current();
+    EXPECT_EQ(female.Text("HusbandNatureOfDuty"), "Army officer");
+    female["HusbandInternalNo"] = 14;
+    EXPECT_EQ(female.Text("HusbandNatureOfDuty"), "");
+}
+
 TEST_P(Proposals, TakeNothingForTrueThatWasSoOnAnEarlierDay)
 {
     Begin(proposal, Usual(wife));
@@ -520,6 +535,7 @@ TEST_P(Proposals, OfAWifeKnowHerHusbandsPolicies)
     female["HusbandInternalNo"] = client;
     EXPECT_EQ(Texts(proposal.Set("HusbandPolicies"), {"PolicyNo"}), QStringList("958999001"));
     female["IsPregnant"] = true;
+    EXPECT_EQ(Save(proposal), "No Of Weeks must have a value") << "it would be stored as No";
     female["WeekPregnant"] = 20;
     female["IsPregnant"] = false;
     EXPECT_EQ(female.Int("WeekPregnant"), 0);
@@ -561,6 +577,18 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
     confirmation.FormSave();
     EXPECT_EQ(Stored("select SumAssured from PolicyProposalRider") + Stored("select min(DueDate) as DueDate from PremiumDue"),
               QStringList({"150000", "20/05/2027"}));
+}
+
+TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
+{
+    const int first = Propose({{"BackDating", QDate(2026, 11, 15)}}), second = Propose({{"BackDating", QDate(2026, 11, 20)}}, wife);
+    Begin(confirmation, {{"FirstProposal", first}});
+    const auto begun = [&] { return confirmation.Set("InsuranceTransaction").Current().Date("Date"); };
+    EXPECT_EQ(begun(), QDate(2026, 11, 15));
+    Fill(confirmation, {{"FirstProposal", second}});
+    EXPECT_EQ(begun(), QDate(2026, 11, 20));
+    Fill(confirmation, {{"Date", QDate(2026, 12, 5)}, {"FirstProposal", first}});
+    EXPECT_EQ(begun(), QDate(2026, 12, 5));
 }
 
 TEST_P(Proposals, CollectedPremiumsAreMarked)
