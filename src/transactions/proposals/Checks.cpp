@@ -31,12 +31,19 @@ void CheckDates(Row p)
 {
     Refuse(!document::DateOf(p).isValid(), "Proposal Date must have a value", document::date);
     Refuse(!p.Has("BackDating"), "Back Dating must have a value", "BackDating");
-    const auto refuseLater = [&](Row row, const char* column, const char* message) {
-        Refuse(row.Date(column) > p.Date("BackDating"), message, column);
-    };
+    // What has happened until the proposal is answered truly, also if the policy is to begin earlier.
+    const QDate answered = std::max(document::DateOf(p), p.Date("BackDating"));
+    const auto refuseLater = [&](Row row, const char* column, const char* message) { Refuse(row.Date(column) > answered, message, column); };
     refuseLater(p, "LastMedical", "Date of Last Medical Report can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastDelivery", "Holder Last Delivery date can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");
+}
+
+// Only the weeks are stored, so without them she would sign that she isn't pregnant.
+void CheckPregnancy(Row p)
+{
+    const Row female = p.In("ProposalFemale");
+    Refuse(p.Text("HolderSex") == "F" && female.Bit("IsPregnant") && !female.Has("WeekPregnant"), "No Of Weeks must have a value", "WeekPregnant");
 }
 
 void CheckPrice(Row p, const PlanLine& line)
@@ -79,6 +86,7 @@ void Check(Row p)
     Refuse(HasMinorNominee(p) && !(p.Has("Appointee") && p.Has("AppointeeRelationWithNominee") && p.Has("ApointeeAge")),
            "Appointee Name, Age and Relation with the Nominee should be entered for an minor Nominee", "Appointee");
     CheckDates(p);
+    CheckPregnancy(p);
     CheckPrice(p, line);
     CheckModeAndTerm(p);
     Refuse(p.Value("ServiceLength").isNull(), "Service Length cannot be blank", "ServiceLength");
