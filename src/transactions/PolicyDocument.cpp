@@ -97,6 +97,7 @@ void RefuseSettled(const TdmPolicy& policy)
 
 void RefuseBeforePolicy(Row d)
 {
+    if (!d.Changed(policyKey) && !d.In("InsuranceTransaction").Changed("Date")) return;
     const QDate began = TdmPolicy(d.Int(policyKey)).DOC;
     Refuse(DateOf(d) < began, "This policy began only on " + FormatDate(began), date);
 }

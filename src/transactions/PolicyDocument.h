@@ -31,7 +31,7 @@ void RequirePolicyAndDate(Row document);
 void RefuseClosed(const TdmPolicy& policy);
 // The same, but one that has matured by date still takes documents until its maturity is claimed.
 void RefuseSettled(const TdmPolicy& policy);
-// Refuses a document that is dated before its policy began.
+// Refuses to date a document before its policy began. A stored one that has such a date can still have its remark corrected.
 void RefuseBeforePolicy(Row document);
 // Asks whether a document shall bear a date that lies ahead, which may be a slip.
 void AskOfDayAhead(QDate day);

@@ -73,11 +73,10 @@ void Check(Row claim)
     Refuse(IsDeathOfOne(claim) && died != claim.Value("HolderInternalNo") && died != claim.Value("JointHolderInternalNo"), "Please choose who died",
            "DiedInternalNo");
     if (!IsDeathOfOne(claim)) claim["DiedInternalNo"] = QVariant();
+    RefuseBeforePolicy(claim);
     // A slip in the date would close the policy, and nobody would be reminded of its premiums.
     const QDate day = DateOf(claim);
-    if (!IsMoved(claim)) return;
-    RefuseBeforePolicy(claim);
-    if (day <= Today()) return;
+    if (day <= Today() || !IsMoved(claim)) return;
     if (LeavesPolicyRunning(claim)) return AskOfDayAhead(day);
     if (!ask->MayLose(IsOfType(claim, "MA") ? "This policy matures only on " + FormatDate(day) + ". Do you want to close it now?"
                                             : "The date " + FormatDate(day) + " lies ahead. Do you want to close the policy now?"))

@@ -216,6 +216,7 @@ std::vector<Rule> Rules()
 void Check(Row c)
 {
     RequirePolicyAndDate(c);
+    RefuseBeforePolicy(c);
     RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
     const TdmPolicy policy(c.Int(policyKey));
     for (const char* years : {"Term", "PremiumPayingTerm"})

@@ -109,7 +109,7 @@ void Check(Row loan)
     Refuse(loan.Amount("FirstInstallment") <= 0, "Invalid 1st Installment", "FirstInstallment");
     Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
-    if (loan.Changed(policyKey) || loan.In("InsuranceTransaction").Changed("Date")) RefuseBeforePolicy(loan);
+    RefuseBeforePolicy(loan);
     // The loan before it is closed at once, and its interest is asked for no more.
     if (DateOf(loan) > Today() && loan.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(loan));
     // The amount granted includes the loan before, which the new one closes.
