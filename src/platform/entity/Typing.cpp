@@ -130,6 +130,14 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     const Entry former = entries.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
+    // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import, the top-ups of a presentation.
+    if (isBack && !entity.HasRecord()) {
+        try {
+            Follow(entry);
+        } catch (const DatabaseError&) {    // The form goes back all the same.
+        } catch (const Abort&) {
+        }
+    }
     if (isTried) {    // What the new value empties now was entered for the former one, and stays away.
         if (!Follow(entry)) return;
         std::erase_if(later, [](const Entry& e) { return e.IsLost(); });
