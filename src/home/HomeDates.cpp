@@ -1,5 +1,6 @@
 #include "core/MemberAddresses.h"
 #include "core/People.h"
+#include "core/SubAgents.h"
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/system/Today.h"
@@ -112,10 +113,10 @@ HomeList WishingList()
 
 HomeList AppointmentList()
 {
+    const QString subAgents =
+        "select " + subAgentName + ", s.SubAgencyInternalNo from SubAgency as s where s.Name <> 'Others' order by s.Name, s.SubAgencyInternalNo";
     HomeList list{.name = "Appointment", .caption = "Appointment", .icon = "date"};
-    list.choices = {
-        HomeWindow("Appointment", windows),
-        HomeNames("AppointmentSelAgent", "Sub Agency", 0, "select Name, SubAgencyInternalNo from SubAgency where Name <> 'Others' order by Name")};
+    list.choices = {HomeWindow("Appointment", windows), HomeNames("AppointmentSelAgent", "Sub Agency", 0, subAgents)};
     list.title = [](const HomeChosen& chosen) {
         const int days = chosen["Appointment"].toInt();
         return days ? "Appointment of Next " + QString::number(days) + " Days" : QString("Today's Appointments");

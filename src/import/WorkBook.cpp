@@ -55,6 +55,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                                              .commencement = date(11),
                                              .firstUnpaid = number(14) ? QDate() : date(12),
                                              .hasHistory = number(13) == 1,
+                                             .hasEnded = number(14) > 0,
                                              .lastDeposit = deposits.value(number(1)),
                                              .family = number(15),
                                              .holder = number(16),

@@ -58,6 +58,7 @@ struct StoredPolicy {
     QDate commencement{};
     QDate firstUnpaid{};        // None when all is paid.
     bool hasHistory = false;    // It has a deposit or a conversion.
+    bool hasEnded = false;      // A claim has closed it.
     struct Deposit {
         int key = 0, detail = 0, instalments = 0;
         bool operator==(const Deposit&) const = default;
@@ -92,8 +93,9 @@ struct PolicyChange {
     bool HasNewNominee() const;
     bool ReplacesNominee() const { return HasNewNominee() && !stored.nominee.isEmpty(); }
     bool ChangesNominee() const { return HasNewNominee() && (TakeNominee || !ReplacesNominee()); }
+    bool Ends() const { return !record.closingClaim.isEmpty() && !stored.hasEnded; }
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
-    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() > 0 || MovesBack() || HasNewNominee() || HasNewMember(); }
+    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() > 0 || MovesBack() || HasNewNominee() || HasNewMember() || Ends(); }
 };
 
 struct WorkBook {

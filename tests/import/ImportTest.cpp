@@ -228,6 +228,23 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     EXPECT_EQ(RowsOf(*db, "select distinct PremiumAmount from PremiumDue"), QStringList("6000"));
 }
 
+TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
+{
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines;
+    for (const int status : {21, 71, 72, 81})
+        lines.push_back({.policyNo = QString::number(status), .holder = "RAMESH PATIL", .fup = {2020, 3, 15}, .status = status});
+    const auto ended = [&] {
+        SaveImport(Analyse(TextOf(lines), Layout::BuiltIn()));
+        return RowsOf(*db, "select PolicyNo, PolicyStatus, MaturityType, h.Date from PolicyProposal p join Maturity c on c.PolicyPropInternalNo = "
+                           "p.PolicyPropInternalNo join InsuranceTransaction h on TransactionInternalNo = MaturityInternalNo order by 1")
+            .join(' ');
+    };
+    EXPECT_EQ(ended(), "71|C|DT|2020-03-15 81|S|SU|2020-03-15");
+    lines[0].status = 81;
+    EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
+}
+
 // Files write 00 for the whole life, as the term or as both terms.
 TEST_P(Imports, AWholeLifePolicyWithoutATermRunsToTheAgeOf100)
 {

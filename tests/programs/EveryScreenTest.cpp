@@ -56,16 +56,29 @@ std::vector<Values> Variants(const Entity& report)
     return variants;
 }
 
+// How many lines the grids of its settings have.
+int LinesIn(const Entity& report, Row settings)
+{
+    int lines = 0;
+    for (const Page& page : report.pages)
+        EachField(page.fields, [&](const Field& field) { lines += field.fields.empty() ? 0 : settings.Lines(field.column).Count(); });
+    return lines;
+}
+
 void MakeReports(const Entity& report, Screens& screens)
 {
     const bool isEmptyBook = !Db().Int("select count(*) from PolicyProposal");
     for (const Values& variant : Variants(report))
         Try([&] {
-            const ReportSettings settings(Db(), report, screens);
+            ReportSettings settings(Db(), report, screens);
             for (const auto* tree : settings.findChildren<QTreeWidget*>())
                 EXPECT_TRUE(tree->topLevelItemCount() || isEmptyBook) << "there is nothing to tick";
             ChooseRecords(report, settings.Chosen(), screens);
             for (const auto& [field, code] : variant) settings.Chosen().Set(field, code);
+            const int lines = LinesIn(report, settings.Chosen());
+            settings.showReport = [] { return true; };
+            settings.Confirm();
+            EXPECT_EQ(LinesIn(report, settings.Chosen()), lines) << "OK has changed the settings";
             const auto made = std::make_shared<const print::Report>(settings.Make());
             if (!Db().IsServer()) print::LayOut(made);    // The pages don't depend on the engine.
         });

@@ -86,6 +86,8 @@ TEST_F(ImportRoad, FromADataFileToItsPoliciesAndLaterChanges)
     EXPECT_EQ(Next(), "New agency(s) that");
     PressKey(Qt::Key_Return);
     EnterText("meena joshi");
+    for (int i = 0; i < 2; ++i) PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+    for (int i = 0; i < 2; ++i) PressKey(Qt::Key_Space);    // unticked by mistake
     EXPECT_EQ(Next(), "Click the Next");
 
     auto* tree = window.findChild<QTreeWidget*>("trvFamily");

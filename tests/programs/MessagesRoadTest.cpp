@@ -5,12 +5,16 @@
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
 #include "platform/data/Show.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/grid/GridCells.h"
 #include "platform/forms/register/Register.h"
 #include "platform/system/Settings.h"
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
+#include "support/Keys.h"
 #include "support/Refusal.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include <QLabel>
 #include <QTest>
 #include <QTimer>
 
@@ -119,6 +123,23 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
     EXPECT_FALSE(plain->Bit("Selected"));
     SmsAction("Due").runAll({{*ecs}}, screens, sms::dueSummaryTemplate);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 2) << "nor does a summary ask him to pay";
+}
+
+TEST_P(SmsButtons, TheDialogTellsHowManyItsFilterLeaves)
+{
+    EntityDialog dialog(screens, *screens.Find("ImmediateSMS"));
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    const Row form = dialog.Module().Set().Current();
+    form["list"] = 2;
+    form["EnableFilter"] = true;
+    Lines& shown = dialog.findChild<GridCells*>()->Shown();
+    auto choice = shown.Chosen();
+    for (size_t i = 0; i < choice.filters.size(); ++i)
+        if (shown.Columns()[i].column == "Name") choice.filters[i] = shown.RowAt(0).Text("Name");
+    shown.Choose(choice);
+    ASSERT_GT(dialog.Module().Set("Recipients").Count(), shown.Count());
+    EXPECT_EQ(dialog.findChild<QLabel*>("count")->text(), QString("%1 Person(s) selected").arg(shown.Count()));
 }
 
 TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)

@@ -9,6 +9,7 @@
 #include "programs/MainScreens.h"
 #include "reports/Settings.h"
 #include "reports/clients/Reports.h"
+#include "reports/premiums/Reports.h"
 #include "support/Cells.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
@@ -103,6 +104,28 @@ TEST_P(WhoHasDied, IsTheOneWhomTheClaimNames)
 {
     Dies(wife);
     EXPECT_EQ(Everywhere(), QStringList({"birthdays H H H H", "weddings    ", "greetings H H H"}));
+}
+
+TEST_P(WhoHasDied, IsAskedForNoPremium)
+{
+    const auto reminded = [&] {
+        const auto before = server.Delivered().size();
+        QVariantList dues;
+        for (const int member : {husband, wife})
+            dues << QVariantMap{{"MemberInternalNo", member}, {"HolderName", NameOf(member)}, {"MobileNo", "9800000001"}, {"PolicyNo", member}};
+        EntityModule form(db, sms::Compose(dues));
+        form.FormRefresh();
+        form.Set().Current()["message"] = "Policy {PolicyNo}";
+        form.Set().Current()["signature"] = false;
+        form.FormSave();
+        const QStringList sent = server.Delivered().mid(before);
+        return Both([&](int member) { return sent.contains(QString("919800000001 Policy %1").arg(member)); }) + ' ' +
+               Both([&](int member) { return RefusalOf([&] { reports::MemberReminder(member); }) != "The client has died"; });
+    };
+    EXPECT_EQ(reminded(), "HW HW");
+    db.Run("delete from SMSQueue");
+    Dies({});
+    EXPECT_EQ(reminded(), "W W");
 }
 
 TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)

@@ -166,6 +166,20 @@ TEST_P(Filters, EachTickLetsInWhatIsTickedAndNothingElse)
     }
 }
 
+TEST_P(Filters, AnEmptiedDateIsAskedForOrLeavesNothingOut)
+{
+    for (const Entity& report : {PremiumDue(), PremiumOutstanding(), PremiumDepositRegister(), LoanReminder(), PremiumReminder(), PolicyRegister(),
+                                 MaturityRegister(), MaturityIntimation(), SurvivalBenefitRegister(), SurvivalBenefitIntimation(),
+                                 CommissionCalendar(), CommissionOutstanding(), ShortCommission(), GapCommission()}) {
+        const QStringList all = Listed(Widest(report, {}));
+        for (const char* date : {"from", "to"}) {
+            QStringList listed;
+            const QString refusal = Refused([&] { listed = Listed(Widest(report, {{date, QVariant()}})); });
+            EXPECT_TRUE(refusal.contains("date", Qt::CaseInsensitive) || listed == all) << qPrintable(report.name + ", " + date + ": " + refusal);
+        }
+    }
+}
+
 TEST_P(Filters, WhatLiesBesideTheRowsOfAReportStaysOut)
 {
     const int policy = policies["950001"], other = policies["950002"];

@@ -169,6 +169,8 @@ Entity ObjectProperties(Row row, const QString& name)
             changed.place = {mm("left"), mm("top"), mm("width"), mm("height")};
             changed.align = Qt::Alignment(form.Int("align"));
             if (!form.Woke("sample")) return;
+            changed.picture = object.picture;
+            if (!form.Has("sample")) return;
             const QString sql = "select Sample from LetterHeadStyleObject where LetterHeadStyleObjectInternalNo = :key";
             changed.picture.loadFromData(Db().Value(sql, {{"key", form.Int("sample")}}).toByteArray());
         });

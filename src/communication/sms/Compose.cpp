@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/SmsRequest.h"
 #include "platform/system/Ask.h"
 #include "platform/system/TextFile.h"
@@ -44,6 +45,7 @@ void ChooseList(Row form)
         leftOut << found.value(0).toInt();
     FillRecipients(form.Lines(grid), chosen.Current(), leftOut);
     form["all"] = leftOut.isEmpty();
+    form["areFamilies"] = chosen.Current().Text("Name") == allFamilies;    // The lines stay when the box is emptied.
 }
 
 // Where several members bear the name, the user chooses among their numbers.
@@ -91,10 +93,13 @@ void ImportRecipients(Row form, Screens&)
 void ShowDues(Row form, const QVariantList& dues)
 {
     if (form.Has("count")) return;    // They are there already.
+    const QVariantList dead = KeysIn(Db(), peopleWhoDied);
     std::vector<QVariantList> rows;
-    for (const QVariant& due : dues) {
+    for (int number = 1; const QVariant& due : dues) {
         const NamedValues row(due.toMap());
-        rows.push_back({row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), int(rows.size()) + 1});
+        if (!dead.contains(row.Int("MemberInternalNo")))
+            rows.push_back({row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});
+        ++number;
     }
     form.Lines(grid).Append({"Name", "PolicyNo", "Cellular", "MemberInternalNo", "due"}, rows);
 }
@@ -102,15 +107,13 @@ void ShowDues(Row form, const QVariantList& dues)
 // The ticked lines that have a number, with all that a message may say of them.
 std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
 {
-    const bool areFamilies =
-        Db().Value("select Name from EmailSMSQuery where EmailSMSInternalNo = :list", {{"list", form.Int("list")}}) == allFamilies;
     std::vector<NamedValues> rows;
     for (const Row& line : TickedLines(form)) {
         if (!line.Has("Cellular")) continue;
         NamedValues& row = rows.emplace_back(dues.value(line.Int("due") - 1).toMap());
         for (const char* column : {"Name", "MemberName"}) row.Set(column, line.Value("Name"));
         row.Set("Cellular", line.Value("Cellular"));
-        row.Set(areFamilies ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
+        row.Set(form.Bit("areFamilies") ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
@@ -220,6 +223,7 @@ Entity Compose(const QVariantList& dues)
                         {"Add Signature", "signature", Start{true}},
                         {"Recipient Group :", "list", Translated, Pick{"EmailSMSMember", "The Recipient List "}, Start{0},
                          If{[plain = dues.isEmpty()](Row) { return plain; }}},
+                        {"", "areFamilies", Hidden, Start{false}},
                         {"Import From Text File...", "", Press{ImportRecipients}},
                         {"Select All", "all", Start{true}},
                         {"Enable Filter", "EnableFilter", Start{false}},

@@ -98,6 +98,7 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (is("Add3")) r.address.Add3 = text;
     if (is("PinCode")) r.address.Zip = text;
     if (is("Nominee")) r.nominee = text;
+    if (is("Status")) r.closingClaim = text == "71" ? "DT" : text == "81" ? "SU" : "";
     if (is("AccidentBenefit")) r.accidentBenefit = text.toUpper() == "Y";
     if (is("Term")) r.term = WholeNumber(whole());
     if (is("PPT")) r.payingTerm = WholeNumber(whole());

@@ -31,6 +31,7 @@ struct TPolicyRecord {
     QString mode{};
     Money sumAssured{}, premium{};
     bool accidentBenefit = true;
+    QString closingClaim{};                // How the policy has ended, as a MaturityType: by a death or a surrender.
     QString familyCode{}, personCode{};    // Another program's.
 };
 

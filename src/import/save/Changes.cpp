@@ -93,7 +93,8 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (!paid && !change.Converts() && !change.ChangesNominee() && corrected.empty()) return false;
+    if (!paid && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
+    if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (change.Converts() && hasHistory) WriteConversion(change, batch);
     if (change.Converts() && !hasHistory) {
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));

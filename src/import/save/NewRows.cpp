@@ -216,6 +216,7 @@ private:
                    {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(r.accidentBenefit ? r.sumAssured : Money())},
                    {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
+        if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
         for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
         return key;
@@ -235,6 +236,15 @@ private:
     std::vector<QVariantList> dues;
     std::map<int, PlanTariff> tariffs;
 };
+}
+
+void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch)
+{
+    const QDate day = record.FUP.isValid() ? std::min(record.FUP, Today()) : Today();
+    batch.Add("Maturity", {{"MaturityInternalNo", batch.AddDocument("CLA", day)},
+                           {"PolicyPropInternalNo", policy},
+                           {"Amount", Of({})},
+                           {"MaturityType", record.closingClaim}});
 }
 
 std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch)

@@ -26,7 +26,7 @@ bool SavesAnything(const WorkBook& book, bool mayMoveBack)
     const auto changes = [&](const PolicyChange& change) {
         const auto comes = [&](int member) { return member != none && book.members[size_t(member)].IsSaved(); };
         return change.InstalmentsPaid() > 0 || comes(change.proposer) || comes(change.jointHolder) || change.Converts() || change.ChangesNominee() ||
-               (mayMoveBack && change.MovesBack());
+               change.Ends() || (mayMoveBack && change.MovesBack());
     };
     return std::ranges::any_of(book.policies, &WorkPolicy::IsSaved) || std::ranges::any_of(book.families, isNew) ||
            std::ranges::any_of(book.members, moves) || std::ranges::any_of(book.changes, changes);

@@ -9,5 +9,7 @@ namespace importing {
 std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 // Conversions, deposits and bounced cheques of stored policies, and the proposers that they lacked.
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, bool mayMoveBack, Batch& batch);
+// The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, with 0.
+void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch);
 
 }

@@ -21,7 +21,9 @@ const struct {
     {"Please specify the Type & location of the file to be imported",
      "The wizard reads your policies from a data file of LIC or from the database of another program. Nothing is saved before the last page."},
     {"Please specify the data format", "Choose the format under which every value of the preview stands in its own column."},
-    {"Other Settings", "With these settings as they are, all policies are imported."},
+    {"Other Settings",
+     "With these settings as they are, all policies are imported. Those that ended by a death or a surrender are closed by a claim without an "
+     "amount."},
     {"Following Errors occured while verifying data...",
      "These rows will be left out. If nearly all are listed, please go back and choose another format."},
     {"New agency(s) that will be created from this text file",

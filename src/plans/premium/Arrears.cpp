@@ -1,8 +1,10 @@
 #include "plans/premium/Arrears.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
+#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
@@ -11,6 +13,17 @@
 namespace plans {
 namespace {
 constexpr int yearsToRevive = 6;
+
+// The condition that the premiums of a policy were waived: it has the rider that insures its proposer for them, and he has died.
+QString IsWaived(const QString& policy)
+{
+    return QString(" exists (select 1 from PolicyProposalRider as waiver join PolicyProposal as own on own.PolicyPropInternalNo = "
+                   "waiver.PolicyPropInternalNo where waiver.PolicyPropInternalNo = %1 and waiver.RiderInternalNo = %2 "
+                   "and own.ProposerInternalNo in %3) ")
+        .arg(policy)
+        .arg(premiumWaiver)
+        .arg(peopleWhoDied);
+}
 
 // The fee of these premiums may rise before the day that follows from the FUP, since the grace of the later ones ends on days of their own.
 QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& policy)
@@ -43,7 +56,8 @@ int UnpaidPolicy::CountUpTo(QDate day) const
 
 QString OwesPremiums(const QString& firstUnpaid)
 {
-    return IsRunning() + QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
+    return IsRunning() + QString("and %1 > AddMonths(:today, %2) and not").arg(firstUnpaid).arg(-12 * yearsToRevive) +
+           IsWaived("p.PolicyPropInternalNo");
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
@@ -106,7 +120,8 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
                    "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                    "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
         dues(Db(), "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo in (:policies) "
-                   "and PremiumAmount > AdjustAmount and DueDate <= :upTo order by PolicyPropInternalNo, DueDate");
+                   "and PremiumAmount > AdjustAmount and DueDate <= :upTo and not" +
+                       IsWaived("PremiumDue.PolicyPropInternalNo") + "order by PolicyPropInternalNo, DueDate");
     rows.Open({{"policies", keys}});
     for (const Row& row : rows.Rows()) {
         UnpaidPolicy& policy = policies[row.Int("PolicyPropInternalNo")];

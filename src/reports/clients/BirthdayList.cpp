@@ -183,7 +183,7 @@ Entity BirthdayList()
                       {"Labels",
                        {{"No of Labels in a Row :", "across", Start{3}},
                         {"Label Height (Inches) :", "height", inches},
-                        {"", "places", Fields{{"Label No", "label", ReadOnly}, {"Starting Pos", "position", inches, Format{"0.0000"}}}}},
+                        {"", "places", Ticks, Fields{{"Label No", "label", ReadOnly}, {"Starting Pos", "position", inches, Format{"0.0000"}}}}},
                        If{IsLabels}}},
             .report = Make};
 }

@@ -2,6 +2,7 @@
 #include "core/People.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Today.h"
+#include "reports/common/Criteria.h"
 
 namespace reports {
 
@@ -26,6 +27,7 @@ Query& Query::NotOlder(const QString& column)
 
 Query& Query::Between(const QString& column)
 {
+    RequireDates(settings);
     return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
 }
 

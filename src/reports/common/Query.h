@@ -15,7 +15,7 @@ public:
     Query& Only(const QString& column, const QString& field);
     // Nothing that is unpaid for more than five years, if so chosen.
     Query& NotOlder(const QString& column);
-    // The dates `from` and `to` of the settings, both included. Without one of them no row passes.
+    // The dates `from` and `to` of the settings, both included. Without one of them the report stops.
     Query& Between(const QString& column);
     // The agencies, modes and statuses that are ticked, of the policy p.
     Query& TickedPolicies();

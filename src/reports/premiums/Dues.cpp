@@ -30,6 +30,7 @@ QString Sql(const DueChoice& choice)
 
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 {
+    Refuse(!choice.to.isValid(), "Please enter both dates", "to");
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
     const std::vector<Row> found = query.Rows(Sql(choice), range);
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));

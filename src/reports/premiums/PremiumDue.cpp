@@ -63,8 +63,8 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query = ChosenForDues(settings).TickedPolicies().NotOlder("u.FUP");
     const QDate from = settings.Date("from"), to = settings.Date("to");
-    const std::vector<DueRow> rows =
-        FindDues(query, {.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to, .listsEnded = true});
+    const DueChoice choice{.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to, .listsEnded = true};
+    const std::vector<DueRow> rows = FindDues(query, choice);
 
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, Order (*)(Row)> orders{{"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};
@@ -72,7 +72,14 @@ Report Make(Row settings)
     const Block list =
         MakeTable<DueRow>(rows, saving ? order.saving : order.detailed, DueGroups<DueRow>(settings, !saving), "Grand Total", policyKey);
     Report report = saving ? NarrowList(order.title, settings, list) : ListReport(order.title + Period(settings), Landscape, {list});
-    report.recipients = [holders = HolderList(rows)] { return holders; };
+    // The list may stand there for long. Nobody is reminded of what he has paid since.
+    report.recipients = [choice, listed = KeysOf({rows.begin(), rows.end()}, "PolicyPropInternalNo")] {
+        DueChoice now = choice;
+        now.asOn = Today();
+        Query unpaid;
+        unpaid.Where("p.PolicyPropInternalNo in (:listed)", {{"listed", listed}});
+        return HolderList(FindDues(unpaid, now));
+    };
     return report;
 }
 

@@ -1,3 +1,4 @@
+#include "core/People.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -101,6 +102,7 @@ Report Make(Row settings)
 
 Report Reminder(int member, QDate from, QDate to)
 {
+    Refuse(KeysIn(Db(), peopleWhoDied).contains(member), "The client has died");
     const InLanguage english("ENG");
     Query query;
     query.Where("p.HolderInternalNo = :member", {{"member", member}});
@@ -110,6 +112,14 @@ Report Reminder(int member, QDate from, QDate to)
     Refuse(dues.empty() && from.isValid(), "No unpaid premium of this client falls due on " + FormatDate(from));
     Refuse(dues.empty(), "No premium of this client is unpaid");
     return Letters().Written(dues);
+}
+
+// Nothing is owed on a policy that has ended.
+Field StatusesThatMayOwe()
+{
+    Field field = Statuses("Types of Policies :");
+    std::erase_if(field.codes, [](const auto& status) { return QStringList{"M", "C", "S"}.contains(status.second.toString()); });
+    return field;
 }
 
 }
@@ -123,7 +133,7 @@ Entity PremiumReminder()
                        {Dates("Due Date Range"),
                         Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}),
                         Modes("Mode of Payment :"),
-                        Statuses("Types of Policies :"),
+                        StatusesThatMayOwe(),
                         Agencies(),
                         {"", ""},
                         {"Print two letters in one page", "two", Start{false}},

@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/SubAgents.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
@@ -40,7 +41,8 @@ Report Make(Row settings)
     const bool byWeek = settings.Text("order") == "W";
     Query query(settings);
     query.In("s.SubAgencyInternalNo", "subAgencies").Where("c.Date >= :first and c.Date < :next", {{"first", first}, {"next", first.addMonths(1)}});
-    const auto completed = query.Rows(R"(select s.SubAgencyInternalNo, s.Name, c.Date, y.Title, y.Point from DailyTaskCompletedDetail as d
+    const auto completed = query.Rows("select s.SubAgencyInternalNo, " + subAgentName +
+                                      R"( as Name, c.Date, y.Title, y.Point from DailyTaskCompletedDetail as d
         join DailyTaskCompleted as c on c.DailyTaskCompletedInternalNo = d.DailyTaskCompletedInternalNo
         join TaskType as y on y.TaskTypeInternalNo = d.TaskTypeInternalNo
         join SubAgency as s on s.SubAgencyInternalNo = c.SubAgencyInternalNo {where} order by s.Name, s.SubAgencyInternalNo, )" +
@@ -78,6 +80,7 @@ Entity ActivitiesSummary()
         settings["year"] = Today().year();
         settings["month"] = Today().month();
     };
+    const QString subAgents = "select s.SubAgencyInternalNo, " + subAgentName + " as Name from SubAgency as s order by s.Name, s.SubAgencyInternalNo";
     return {.name = "Activities Summary",
             .caption = "Activities Summary",
             .newRow = thisMonth,
@@ -85,7 +88,7 @@ Entity ActivitiesSummary()
                        {{"Option", "order", Codes{{"Week wise", "W"}, {"Day wise", "D"}}, Radio, Start{"W"}},
                         {"Year :", "year", Start{0}},
                         {"Month :", "month", months, Start{0}},
-                        {"Select All Agency", "subAgencies", Tree{{"select SubAgencyInternalNo, Name from SubAgency order by Name"}, "Others"}}}}},
+                        {"Select All Agency", "subAgencies", Tree{{subAgents}, "Others"}}}}},
             .report = Make};
 }
 

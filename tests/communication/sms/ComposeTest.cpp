@@ -66,6 +66,7 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
     SetSetting("Signature", "Ravi");
     const Row form = Open(Compose());
     form["list"] = 4;
+    form["list"] = QVariant();    // Its lines stay.
     form["message"] = "Dear {name}.";
     module->FormSave();
     EXPECT_GT(db.Int("select count(*) from SMSQueue"), 10);

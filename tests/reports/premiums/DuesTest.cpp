@@ -135,6 +135,11 @@ TEST_P(Dues, RemindersBySmsGoOutOnceForEachPolicy)
     QSet<QString> mobiles;
     for (const QVariant& holder : Report("P").recipients()) mobiles << holder.toMap()["MobileNo"].toString();
     EXPECT_EQ(mobiles, (QSet<QString>{"5822000002", "5822000003", "5822000009"})) << "who has none at the office is reached at home";
+
+    const print::Report printed = Report("H");
+    db->Run("update PremiumDue set AdjustAmount = PremiumAmount where PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal "
+            "where PolicyNo = '102')");
+    EXPECT_EQ(printed.recipients().size(), 3) << "one has paid since the list was made";
 }
 
 TEST_P(Dues, LettersTaxAllThatTheyAskFor)

@@ -82,6 +82,11 @@ TEST_P(SalesReports, ActivitiesByWeekAndDay)
     EXPECT_EQ(Column(weeks, "Week 4|Point") + ", " + Column(weeks, "Week 5|Point") + ", " + Column(weeks, "Sum|Task"), "6 6, 3 3, 3");
     EXPECT_EQ(Column(days, "Sum|Task"), "2 1");
     EXPECT_EQ(Column(days, "Tuesday|Point").section(' ', 0, 0) + ' ' + Column(days, "Wednsday|Point").simplified(), "6 3 3");
+
+    const auto name = [] { return ListIn(Print(ActivitiesSummary(), {{"month", 5}}).body.at(0)).groups.at(0).name; };
+    EXPECT_EQ(name(), "Ahire");
+    Put(*db, "SubAgency", {{"SubAgencyInternalNo", 2}, {"Name", "Ahire"}});
+    EXPECT_EQ(name(), "Ahire   Kulkarni 0417") << "another agency has a sub-agent of his name";
 }
 
 TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)

@@ -330,8 +330,15 @@ void FollowFilters(Grid& grid, EntityModule& module, RecordSet& set)
     const auto mark = [&] {
         std::vector<bool> hidden(size_t(set.Count()), true);
         for (const int row : grid.Shown().Rows()) hidden[size_t(row)] = false;
-        const QSignalBlocker noRepaintPerRow(module);
-        for (int row = 0; row < set.Count(); ++row) set.At(row)["IsFilteredOut"] = bool(hidden[size_t(row)]);
+        bool hasChanged = false;
+        {
+            const QSignalBlocker noRepaintPerRow(module);
+            for (int row = 0; row < set.Count(); ++row) {
+                hasChanged |= set.At(row).Bit("IsFilteredOut") != hidden[size_t(row)];
+                set.At(row)["IsFilteredOut"] = bool(hidden[size_t(row)]);
+            }
+        }
+        if (hasChanged) emit module.Waved();    // Rules may have counted the lines that are left.
     };
     QObject::connect(&grid.Shown(), &QAbstractItemModel::modelReset, &grid, mark);
 }

@@ -302,6 +302,18 @@ void Composer::LayPicture(const Block& block, int source, Place place, int left,
 }
 
 // Blocks beside each other in rows, or down one column of the page and on in the next.
+void Composer::Shrink(Strip& label, int height)
+{
+    const double part = double(height) / label.height;
+    for (Item& item : label.items) {
+        Style style = pages.styles[item.style];
+        style.font.setPixelSize(std::max(1, int(style.font.pixelSize() * part)));
+        item.style = ruler.Add(style);
+        item.box = {item.box.left(), int(item.box.top() * part), item.box.width(), int(item.box.height() * part)};
+    }
+    label.height = height;
+}
+
 void Composer::LayTracks(const Block& block, Place place, int left, int width)
 {
     std::vector<int> starts;
@@ -324,6 +336,7 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
         for (size_t i = first; i < std::min(shown.size(), first + size_t(count)); ++i) {
             entry = ++entries;
             Strip one = Joined([&] { Lay(*shown[i], qHashMulti(place, shown[i]->name), left + starts[i - first], share); });
+            if (const int height = Units(shown[i]->height); height && one.height > height) Shrink(one, height);
             row.items.insert(row.items.end(), std::make_move_iterator(one.items.begin()), std::make_move_iterator(one.items.end()));
             row.height = std::max(row.height, one.height);
         }

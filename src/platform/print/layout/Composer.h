@@ -62,6 +62,7 @@ private:
     void LayRich(const Block& block, int source, Place place, int left, int width);
     void LayFields(const Block& block, int source, Place place, int left, int width);
     void LayPicture(const Block& block, int source, Place place, int left, int width);
+    void Shrink(Strip& label, int height);    // The labels of a sheet stand at fixed distances: the print of one that is too high gets smaller.
     void LayTracks(const Block& block, Place place, int left, int width);
     void LayPlaced(const Block& block, Place place, int left, int width);
 

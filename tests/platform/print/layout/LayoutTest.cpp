@@ -341,6 +341,23 @@ TEST(Layout, LabelsRunInRowsAndColumns)
     }
 }
 
+TEST(Layout, ALongAddressKeepsToItsLabel)
+{
+    Blocks people;
+    for (int i = 0; i < 12; ++i) people.push_back({.blocks = {{.text = QString("line\n").repeated(i < 3 ? 12 : 2) + "end"}}, .height = 20});
+    const Pages pages = LayOut({{.blocks = people, .tracks = {0, 60, 120}, .rowByRow = true}});
+    std::set<int> tops, ends;
+    QString before = "end";
+    for (const Item& item : pages.pages.at(0).items) {
+        if (item.text == "end") ends.insert(item.box.bottom());
+        if (std::exchange(before, item.text) == "end") tops.insert(item.box.top());
+    }
+    ASSERT_EQ(tops.size(), 4u);
+    const int first = *tops.begin(), height = qRound(20 * unitsPerMm);
+    EXPECT_THAT(tops, ElementsAre(first, first + height, first + 2 * height, first + 3 * height));
+    EXPECT_LE(*ends.begin(), first + height);
+}
+
 TEST(Layout, WhatBelongsTogetherStaysInOneColumn)
 {
     Blocks entries;
