@@ -33,10 +33,16 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::Nothing: return {};
     case Death::PaidUpValue: return CalcPaidUpValue(args);
     case Death::PaidUpCover: return PaidUpBeforePayouts(args);
-    case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
+    case Death::PaidUpAndLoyalty: {
+        then.Years = t.years;
+        const Money paidUp = CalcPaidUpValue(args);
+        return paidUp > 0 ? paidUp + CalcLoyaltyAddition(then) : Money();
+    }
     case Death::SurrenderValue:
-        then.Premium = 0;
-        return t.years < 3 ? Money() : riskStart > t.fup ? CalcGuaranteedSurrenderValue(then) : CalcPaidUpValue(args);
+        if (t.years < 3) return {};
+        if (riskStart <= t.fup) return CalcPaidUpValue(args);
+        then.Premium = CalcBasicInstalment(args);
+        return CalcGuaranteedSurrenderValue(then);
     case Death::ProRata:
     case Death::Full: break;
     }
