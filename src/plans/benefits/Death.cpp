@@ -33,11 +33,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::Nothing: return {};
     case Death::PaidUpValue: return CalcPaidUpValue(args);
     case Death::PaidUpCover: return PaidUpBeforePayouts(args);
-    case Death::PaidUpAndLoyalty: {
-        then.Years = t.years;
-        const Money paidUp = CalcPaidUpValue(args);
-        return paidUp > 0 ? paidUp + CalcLoyaltyAddition(then) : Money();
-    }
+    case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
     case Death::SurrenderValue:
         if (t.years < 3) return {};
         if (riskStart <= t.fup) return CalcPaidUpValue(args);

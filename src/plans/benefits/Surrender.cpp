@@ -107,7 +107,7 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
 
     const bool byRates = HasGSVRates(), full = gsv.lines == GuaranteedValue::Full;
     Facts repaid = facts;
-    repaid.yearsPaid = std::min(t.yearsPaid, t.years + 1);    // Premiums paid further ahead bring no payout forward.
+    repaid.yearsPaid = std::min(t.yearsPaid, t.years);    // A payout that isn't due yet has paid nothing back.
     const int leftOut = byRates ? 0 : Answer(gsv.leftOut, repaid);
     if (leftOut > 1) paid -= GetInstalmentsInYears(args.Mode, leftOut);
     Money total = premium * paid - (leftOut == 1 ? annual : Money());

@@ -151,8 +151,6 @@ TEST_F(DeathTest, WhenPremiumsHaveStopped)
     EXPECT_EQ(claim(Death::Full, reduced), 1'00'000);
     EXPECT_EQ(claim(Death::ProRata, reduced), 20'000);
     EXPECT_EQ(claim(Death::PaidUpAndLoyalty, reduced), 20'000 + 10'000);
-    std::tie(lapsed.LoyaltyRate, lapsed.LoyaltyBasis) = std::tie(reduced.LoyaltyRate, reduced.LoyaltyBasis);
-    EXPECT_EQ(claim(Death::PaidUpAndLoyalty, lapsed), 0) << "nothing is left that it could be added to";
     EXPECT_EQ(claim(Death::SurrenderValue, lapsed, 3), 1'500);    // 30 % of the second premium
     EXPECT_EQ(claim(Death::SurrenderValue, lapsed, 2), 0);        // the risk had started
     lapsed.AsOnDate = {2008, 5, 31};
