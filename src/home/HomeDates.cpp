@@ -53,12 +53,11 @@ const QString claims = WithHolders(R"(
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
-        AddMonths(s.Date, b.Month), 'Survival Benefit'
-    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
-    join SurvivalBenefit b on b.PlanInternalNo = p.PlanInternalNo and b.Term in (0, p.Term)
-        and coalesce(b.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
-        and b.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
-    where p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, b.Month) between :from and :to)",
+        AddMonths(s.Date, benefit.Month), 'Survival Benefit'
+    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo)" +
+                                       ledger::joinBenefits + R"(
+    where benefit.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
+        and p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, benefit.Month) between :from and :to)",
                                    "order by d.MaturityDate, d.PolicyNo");
 
 // What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.

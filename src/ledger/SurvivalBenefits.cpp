@@ -37,10 +37,9 @@ const SurvivalBenefit* BenefitToClaim(const std::vector<SurvivalBenefit>& benefi
 
 QHash<int, std::vector<SurvivalBenefit>> ReadSurvivalBenefits(Database& db, const QVariantList& policies, const QVariant& exceptClaim)
 {
-    RecordSet due(db, "select distinct p.PolicyPropInternalNo, AddMonths(t.Date, s.Month) as DueDate from PolicyProposal p "
-                      "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                      "join SurvivalBenefit s on s.PlanInternalNo = p.PlanInternalNo and coalesce(s.Term, 0) in (0, p.Term) "
-                      "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) where p.PolicyPropInternalNo in (:policies) order by 2"),
+    RecordSet due(db, "select distinct p.PolicyPropInternalNo, AddMonths(t.Date, benefit.Month) as DueDate from PolicyProposal p "
+                      "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo" +
+                          joinBenefits + "where p.PolicyPropInternalNo in (:policies) order by 2"),
         paid(db, "select c.PolicyPropInternalNo, t.Date, c.Amount from Maturity c join InsuranceTransaction t "
                  "on t.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType = 'SB' and t.Date is not null and c.PolicyPropInternalNo in "
                  "(:policies) "

@@ -4,6 +4,12 @@
 
 namespace ledger {
 
+// For a query on the policies p: joins the months in which their plans pay, as `benefit`. Some plans have the same months for every term; they end
+// with the policy.
+inline const QString joinBenefits = R"( join SurvivalBenefit as benefit on benefit.PlanInternalNo = p.PlanInternalNo
+    and benefit.Term in (0, p.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
+    and (benefit.Term > 0 or coalesce(p.Term, 0) = 0 or benefit.Month < 12 * p.Term) )";
+
 // A part of the sum that a policy pays back during its term, and what settled it.
 struct SurvivalBenefit {
     QDate due;

@@ -61,7 +61,7 @@ Answers AskFamily(int policy)
                     {"bonus", Whole(d.vestedBonus)},
                     {"maturity date", FormatDate(d.maturityDate)},
                     {note, family::PlansLackingRates(details).empty() ? "" : "yes"}};
-    if (!d.policy.IsAnnuity() && d.policy.status != "L") answers["maturity amount"] = Whole(d.maturityAmount);
+    if (!d.policy.IsAnnuity()) answers["maturity amount"] = Whole(d.maturityAmount);
     return answers;
 }
 

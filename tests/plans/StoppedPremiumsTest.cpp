@@ -117,5 +117,44 @@ TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
     }
 }
 
+// Whatever becomes of a pension when it vests stays so: the holder has his cash, or an annuity and for his heirs the price.
+TEST_F(StoppedPremiums, APensionVestsInCashOrAsAnAnnuity)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    std::set<int> tried;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->traits.vesting.form != Vesting::EndOfTerm) continue;
+        const std::vector<int> terms = sample::TermsFor(*plan, doc, 40);
+        if (terms.empty()) continue;
+        for (BenefitArgs sold : sample::ProposalsFor(*plan, doc, 40, terms[terms.size() / 2])) {
+            if (sold.Mode != "H" || sold.PremiumPayingTerm < 8 || !tried.insert(plan->traits.planNo).second) continue;
+            sold.Premium = plan->CalcPremiumWithWorking(sold);
+            sold.Units = 10'000;
+            sold.NAV = 20;
+            for (const auto& [option, name] : plan->FillAnnuityOptionList(sold.MaturityAge))
+                if (Among(plan->traits.priceBack, option)) sold.AnnuityOptionInternalNo = option;
+            for (const bool wantsCash : {false, true})
+                for (const int missed : {0, 1, 2, 8, 2 * sold.PremiumPayingTerm - 2}) {
+                    if (missed && plan->traits.planNo == 803) continue;    // A fund that is held for years buys an annuity of its own.
+                    BenefitArgs then = sold;
+                    then.CashOption = wantsCash;
+                    then.FUP = doc.addMonths(12 * sold.PremiumPayingTerm - 6 * missed);
+                    then.AsOnDate = doc.addYears(sold.Term);
+                    const Money cash = plan->CalcMaturityValue(then);
+                    then.AsOnDate = doc.addYears(sold.Term + 2);
+                    const Money annuity = plan->CalcMaturityValue(then), onDeath = plan->CalcDeathClaimValue(then);
+                    const std::string trial = "plan " + std::to_string(plan->traits.planNo) + ", " + std::to_string(missed) + " premiums missed" +
+                                              (wantsCash ? ", cash option" : "");
+                    EXPECT_FALSE(cash > 0 && (annuity > 0 || onDeath > 0)) << trial << ": " << cash << ", " << annuity << ", " << onDeath;
+                    EXPECT_TRUE(cash > 0 || annuity > 0 || missed > 8) << trial << ": nothing";
+                    EXPECT_TRUE(annuity > 0 || onDeath == 0) << trial << ": " << onDeath << " for the heirs";
+                    const bool isInForce = !missed || (missed == 1 && sold.PremiumPayingTerm == sold.Term);
+                    EXPECT_TRUE(!isInForce || (cash > 0) == wantsCash) << trial << ": " << cash;
+                }
+        }
+    }
+    EXPECT_GT(tried.size(), 10u);
+}
+
 }
 }

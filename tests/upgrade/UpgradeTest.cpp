@@ -107,10 +107,14 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
 {
     sample::FillSampleBook(*db, 10);
     db->Run("delete from QuotationDetail");
-    const QStringList changed{"Setting", "IdGenerator",    "InsurancePlan",      "PlanDescription", "RiderDescription", "CombinationPlan",
-                              "Mode",    "CommissionRate", "InsurancePlanRider", "BasicPremium",    "Underwritting",    "DatabaseUser"};
+    const QStringList changed{"Setting",         "IdGenerator",  "InsurancePlan",  "PlanDescription",    "RiderDescription",
+                              "CombinationPlan", "Mode",         "CommissionRate", "InsurancePlanRider", "BasicPremium",
+                              "Underwritting",   "DatabaseUser", "SurvivalBenefit"};
     const QStringList book = AllCells(*db, changed);
     const int rates = db->Int("select max(BasicPremiumInternalNo) from BasicPremium");
+    const QString payouts = "select PlanInternalNo, Term, PremiumPayingTerm, Month, Installment from SurvivalBenefit order by 1, 2, 3, 4";
+    const QStringList paid = RowsOf(*db, payouts);
+    db->Run("delete from SurvivalBenefit where PlanInternalNo = 109 or (PlanInternalNo = 178 and Installment > 1)");
     AddUser(*db, "upgraded", "secret");
     db->Run("update IdGenerator set Id = 900000 where TableName = 'Member'");
     db->Run("update IdGenerator set Id = 1 where TableName = 'Family'");
@@ -140,6 +144,7 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     {
         Database desk(place);
         EXPECT_EQ(Difference(AllCells(desk, changed), book), "");
+        EXPECT_EQ(RowsOf(desk, payouts), paid);
         EXPECT_EQ(desk.Int("select count(*) from Later"), 0);
         EXPECT_TRUE(IsDataProper());
         EXPECT_EQ(desk.GetNextId("Member"), 900'001);

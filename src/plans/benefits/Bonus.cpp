@@ -198,9 +198,11 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
 
 Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
 {
+    const Timeline t(args, plan.traits);
+    if (args.AsOnDate > t.maturity && plan.GetExtendedCoverYears(args) > 0) return {};    // It was paid at maturity, or has become the pension.
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
-    if (Timeline(args, plan.traits).status == "L" && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
+    if (t.status == "L" && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
     return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 

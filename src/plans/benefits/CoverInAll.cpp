@@ -6,10 +6,24 @@
 namespace plans {
 namespace {
 
+// What the policy pays from the next anniversary on to one whose premiums are all paid.
+Money PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Timeline& t)
+{
+    Money total;
+    args.FUP = t.premiumsEnd;
+    for (int year = t.years + 1; year <= args.Term; ++year) {
+        args.AsOnDate = args.DOC.addYears(year);
+        total += plan.CalcMaturityValue(args);
+    }
+    return total;
+}
+
 // What follows the claim: an income in some plans, and the maturity value.
 Money PaidLater(const TDMPlan& plan, const BenefitArgs& args)
 {
     const Timeline t(args, plan.traits);
+    // Plan 168 pays the sum on death, and all else as if the holder were alive.
+    if (plan.traits.planNo == 168) return t.IsInForce() && args.AsOnDate >= args.DOC ? PaidToItsEnd(plan, args, t) : Money();
     const Death& rule = plan.traits.death;
     const bool goesOn = rule.sumPercent == 0 && rule.reduced == Death::Full;    // It pays nothing of the sum on death.
     if (!goesOn || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};

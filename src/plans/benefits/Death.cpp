@@ -35,8 +35,10 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::PaidUpCover: return PaidUpBeforePayouts(args);
     case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
     case Death::SurrenderValue:
-        then.Premium = 0;
-        return t.years < 3 ? Money() : riskStart > t.fup ? CalcGuaranteedSurrenderValue(then) : CalcPaidUpValue(args);
+        if (t.years < 3) return {};
+        if (riskStart <= t.fup) return CalcPaidUpValue(args);
+        then.Premium = CalcBasicInstalment(args);
+        return CalcGuaranteedSurrenderValue(then);
     case Death::ProRata:
     case Death::Full: break;
     }

@@ -103,9 +103,10 @@ Money TDMPlan::CalcSurvivalBenefit(const BenefitArgs& args) const
 std::set<int> TDMPlan::FillSurvivalBenefitMonths(const TPolicyDetail& policy) const
 {
     const auto fits = [](int rows, int own) { return rows == 0 || rows == own; };    // Rows of 0 hold for every policy.
+    const auto endsBefore = [&](const auto& row) { return row.Term == 0 && policy.Term && row.Month >= 12 * policy.Term; };
     std::set<int> months;
     for (const auto& row : Rows<tariff::SurvivalBenefit>(traits.planNo))
-        if (fits(row.Term, policy.Term) && fits(row.PremiumPayingTerm, policy.PremiumPayingTerm)) months.insert(row.Month);
+        if (!endsBefore(row) && fits(row.Term, policy.Term) && fits(row.PremiumPayingTerm, policy.PremiumPayingTerm)) months.insert(row.Month);
     return months;
 }
 

@@ -17,13 +17,20 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
 {
     const PaidUp& rule = traits.paidUp;
     const Timeline t(args, traits);
-    const Money sum = args.SumAssured;
+    // A plan that is sold by the sum at maturity pays the other one on death alone.
+    const Money sum = traits.maturitySum.term ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     Facts facts = FactsOf(args, 0);
     facts.yearsPaid = t.yearsPaid;
     Money left;
     if (rule.form == PaidUp::Shares) {
-        const PaidUpShare share = Answer(rule.shares, facts);
-        left = Percent(sum, args.DOC.addYears(t.yearsPaid) <= args.AsOnDate ? share.due : share.notDue);
+        // The table takes off the payouts of all years that are paid for. Where these are paid ahead, the last ones aren't due yet.
+        Money percent = Answer(rule.shares, facts).due;
+        for (; facts.yearsPaid > 0 && args.DOC.addYears(facts.yearsPaid) > args.AsOnDate; --facts.yearsPaid) {
+            const PaidUpShare share = Answer(rule.shares, facts);
+            percent += share.notDue - share.due;
+        }
+        facts.yearsPaid = t.yearsPaid;
+        left = Percent(sum, percent);
     } else {
         left = PaidShare(args, sum);
     }

@@ -106,7 +106,9 @@ Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t
     }
 
     const bool byRates = HasGSVRates(), full = gsv.lines == GuaranteedValue::Full;
-    const int leftOut = byRates ? 0 : Answer(gsv.leftOut, facts);
+    Facts repaid = facts;
+    repaid.yearsPaid = std::min(t.yearsPaid, t.years);    // A payout that isn't due yet has paid nothing back.
+    const int leftOut = byRates ? 0 : Answer(gsv.leftOut, repaid);
     if (leftOut > 1) paid -= GetInstalmentsInYears(args.Mode, leftOut);
     Money total = premium * paid - (leftOut == 1 ? annual : Money());
     Money rate = byRates ? GetGSVRate(args) : Answer(single ? gsv.single : gsv.percent, facts);

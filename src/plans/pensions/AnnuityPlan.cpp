@@ -6,6 +6,11 @@
 
 namespace plans {
 
+bool VestsInCash(const TDMPlan& plan, const BenefitArgs& args)
+{
+    return (args.CashOption && plan.Row().CashOption) || !Timeline(args, plan.traits).IsInForce();
+}
+
 Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
 {
     working.Clear();
@@ -40,11 +45,8 @@ Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int ye
 
 Money TdmAnnuityPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
-    const Timeline t(args, traits);
-    if (t.status == "E") return {};
-    // Who stopped paying gets the paid-up value and no annuity.
-    if (args.AsOnDate == t.maturity && (args.CashOption || !t.IsInForce())) return TDMPlan::CalcMaturityValue(args);
-    return t.IsInForce() ? CalcAnnuityDue(args) : Money();
+    if (!VestsInCash(*this, args)) return CalcAnnuityDue(args);
+    return args.AsOnDate == args.DOC.addYears(args.Term) ? TDMPlan::CalcMaturityValue(args) : Money();
 }
 
 Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
@@ -79,7 +81,7 @@ Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Work
 Money TdmAnnuityPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC) return {};
-    if (args.AsOnDate >= args.DOC.addYears(args.Term)) return CalcPriceBack(args);
+    if (args.AsOnDate >= args.DOC.addYears(args.Term)) return VestsInCash(*this, args) ? Money() : CalcPriceBack(args);
     if (!traits.insured) return CalcPriceSoFar(args);
     BenefitArgs priced = args;
     if (!traits.hasSum) priced.SumAssured = PurchasePrice(args);

@@ -3,6 +3,9 @@
 
 namespace plans {
 
+// At vesting the holder takes cash, or gets it because he had stopped paying. He has no annuity then, and nothing comes back on his death.
+bool VestsInCash(const TDMPlan& plan, const BenefitArgs& args);
+
 // A pension: premiums build up a purchase price, which buys an annuity at the vesting age. Its traits start from Annuity(n).
 class TdmAnnuityPlan : public TDMPlan {
 public:

@@ -1,6 +1,6 @@
 #include "plans/pensions/LinkedPensionPlan.h"
 #include "core/Amounts.h"
-#include "plans/Timeline.h"
+#include "plans/pensions/AnnuityPlan.h"
 
 namespace plans {
 
@@ -13,9 +13,7 @@ Money LinkedPensionPlan::CalcAnnuityAmount(const BenefitArgs& args, Working& wor
 // The fund in cash in the year of vesting, or an instalment of the annuity that it buys.
 Money LinkedPensionPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
-    const Timeline t(args, traits);
-    const bool cash = t.status == "L" || t.status == "R" || (t.years == args.Term && args.CashOption);
-    return cash ? UnitLinkedPlan::CalcMaturityValue(args) : AnnuityFrom(GetVestingDate(args), args);
+    return VestsInCash(*this, args) ? UnitLinkedPlan::CalcMaturityValue(args) : AnnuityFrom(GetVestingDate(args), args);
 }
 
 Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) const
@@ -30,7 +28,8 @@ Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) con
 Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < GetVestingDate(args)) return UnitLinkedPlan::CalcDeathClaimValue(args);
-    return Among(traits.priceBack, args.AnnuityOptionInternalNo) ? CalcAnnuityAmount(args, NoWorking) : Money();
+    const bool comesBack = Among(traits.priceBack, args.AnnuityOptionInternalNo) && !VestsInCash(*this, args);
+    return comesBack ? CalcAnnuityAmount(args, NoWorking) : Money();
 }
 
 }

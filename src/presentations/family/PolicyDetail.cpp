@@ -75,14 +75,17 @@ void AddMaturity(PolicyDetail& detail)
     const TDMPlan& plan = *policy.plan;
     const RateWatch rates;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    const bool paysNothing = policy.status == "L" && !plan.traits.unitLinked;    // A fund is paid whatever became of the premiums.
-    detail.maturityAmount = paysNothing ? Money() : policy.PaysOn(detail.maturityDate);
+    detail.maturityAmount = policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
+    if (!policy.GetsPension()) {
+        detail.annuity = 0;
+        return;
+    }
     if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
         before.NCO =

@@ -31,7 +31,7 @@ public:
         if (policy.plan) AddSurvivalBenefits();
         if (policy.settled)
             Add(policy.claimDate, ClaimText(policy.claimType), policy.claimAmount);
-        else if (policy.IsAnnuity() && !policy.HasStopped())
+        else if (policy.GetsPension())
             AddPension();
         else if (policy.plan)
             AddMaturity();

@@ -1,6 +1,7 @@
 #include "presentations/family/StoredPolicy.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/RateWatch.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -99,6 +100,15 @@ QString Selection::Condition() const
 int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
+
+bool StoredPolicy::GetsPension() const
+{
+    if (!IsAnnuity()) return false;
+    BenefitArgs vested = args;
+    vested.AsOnDate = args.DOC.addYears(args.Term);
+    if (!HadStoppedPaying(vested, status)) vested.FUP = vested.AsOnDate;
+    return !VestsInCash(*plan, vested);
+}
 
 bool StoredPolicy::PaysPriceBack() const
 {

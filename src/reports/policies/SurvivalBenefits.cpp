@@ -11,7 +11,7 @@ struct BenefitRow : Row {
     Figure amount;
 };
 
-const QString benefitDate = "AddMonths(t.Date, s.Month)";
+const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 
 BenefitRow WithAmount(Row benefit) { return {benefit, Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout()}; }
 
@@ -22,11 +22,8 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUn
     query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
                 "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType <> 'SB' and claim.Date < " +
                 benefitDate + ')');
-    std::vector<Row> rows = query.Rows("select s.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
-                                       PolicyAddresses() + FromPolicy() + Worth::Joins() +
-                                       "join SurvivalBenefit as s on s.PlanInternalNo = p.PlanInternalNo and s.Term in (0, p.Term) "
-                                       "and coalesce(s.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm) {where}" +
-                                       order);
+    std::vector<Row> rows = query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() +
+                                       ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::joinBenefits + "{where}" + order);
     if (onlyUnclaimed) {
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
         std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
@@ -82,7 +79,7 @@ Report Letters(Row settings)
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
     if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
-    return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", s.Month", true),
+    return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,
                                                    {&BenefitRow::amount});

@@ -94,6 +94,7 @@ Actions ActionsOnData(const QString& name, Arguments a, const Toolkit& step)
     if (name == "tables") return {{{}, &Toolkit::AddMissingTables}};
     if (name == "newplans") return {{{}, &Toolkit::AddNewPlans}};
     if (name == "newrows") return Each(a, [](const QString& table) { return Action{{}, [table](Kit kit) { kit.AddNewRows(table); }}; });
+    if (name == "renewplans") return {{{}, [a](Kit kit) { kit.RenewPlanRows(a[0], a.mid(1)); }}};
     if (name == "renew") return Each(a, [](const QString& table) { return Action{table + ".tsv", [table](Kit kit) { kit.RenewSupplied(table); }}; });
     if (name == "grant") return {{{}, &Toolkit::GrantAll}, Note("Successfully execute grantall")};
     if (name == "doctors") return {{"OffAdd.tsv", {}}, {"ResAdd.tsv", {}}, {"Doctor.tsv", &Toolkit::ImportShippedDoctors}};

@@ -133,6 +133,18 @@ void Toolkit::AddNewRows(const QString& table)
     });
 }
 
+void Toolkit::RenewPlanRows(const QString& table, const QStringList& plans)
+{
+    log.Logged("Renew what " + table + " holds of the plans " + plans.join(", "), [&] {
+        TableFile rows = CarriedRows("data/" + table + ".tsv");
+        const qsizetype plan = rows.IndexOf("PlanInternalNo");
+        std::erase_if(rows.rows, [&](const QVariantList& row) { return !plans.contains(row[plan].toString()); });
+        for (const QString& number : plans) db.Run("delete from " + table + " where PlanInternalNo = :plan", {{"plan", number.toInt()}});
+        rows.Renumber(NextInternalNo(table, rows.CountedKey()));
+        rows.Insert(db);
+    });
+}
+
 void Toolkit::RenewSupplied(const QString& table)
 {
     const QString file = table + ".tsv";

@@ -32,6 +32,8 @@ public:
     void AddNewPlans();
     // Adds the rows of resources/data whose keys the table lacks, such as a new report.
     void AddNewRows(const QString& table);
+    // Replaces what the table holds of these plans by their rows in resources/data.
+    void RenewPlanRows(const QString& table, const QStringList& plans);
     // The step's file holds keys and texts that an earlier version supplied. A stored cell that still reads so gets what
     // resources/data has there today; one that the user has changed stays.
     void RenewSupplied(const QString& table);

@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/benefits/VestedBonus.h"
 
 namespace plans {
 namespace {
@@ -227,11 +228,16 @@ TEST_F(PensionTest, Plan812PaysWhenItFallsDue)
         int option, months, paid;
         bool cash;
         Money value, onDeath;
-    } cases[] = {
-        {141, 239, 240, true, 0, 5'55'000}, {141, 240, 240, true, 5'55'000, 0},       {141, 240, 240, false, 0, 0},
-        {141, 252, 240, false, 46'620, 0},  {149, 252, 240, false, 46'620, 5'55'000}, {149, 732, 240, false, 0, 5'55'000},    // at the age of 101
-        {141, 240, 120, true, 2'85'000, 0},    // paid up: 1,50,000, additions and five years of bonus
-        {141, 252, 120, false, 0, 0}};
+    } cases[] = {{141, 239, 240, true, 0, 5'55'000},
+                 {141, 240, 240, true, 5'55'000, 0},
+                 {141, 240, 240, false, 0, 0},
+                 {141, 252, 240, false, 46'620, 0},
+                 {149, 252, 240, false, 46'620, 5'55'000},
+                 {149, 732, 240, false, 0, 5'55'000},    // at the age of 101
+                 {141, 240, 120, true, 2'85'000, 0},     // paid up: 1,50,000, additions and five years of bonus
+                 {149, 252, 120, false, 0, 0},
+                 {149, 252, 240, true, 0, 0},
+                 {149, 252, 234, false, 46'620, 5'55'000}};    // It was in force when it vested.
     for (const auto& c : cases) {
         BenefitArgs args = Deferred();
         args.AnnuityOptionInternalNo = c.option;
@@ -240,6 +246,7 @@ TEST_F(PensionTest, Plan812PaysWhenItFallsDue)
         args.CashOption = c.cash;
         EXPECT_EQ(plan812->CalcMaturityValue(args), c.value) << c.option << ' ' << c.months << ' ' << c.paid;
         EXPECT_EQ(plan812->CalcDeathClaimValue(args), c.onDeath) << c.option << ' ' << c.months << ' ' << c.paid;
+        EXPECT_EQ(CalcEarned(*plan812, args) > 0, c.months <= 240) << "afterwards its bonus is a part of what was paid";
     }
 }
 

@@ -107,12 +107,37 @@ TEST_P(Figures, TheMaturityGoesByTheStatus)
     EXPECT_EQ(DetailOf(Add({.plan = 2, .term = 0, .ppt = 45})).maturityDate, QDate(2086, 6, 15)) << "a whole life from the age of 35";
 }
 
-// Plan 830 is worth something after two years already, though the policy counts as lapsed. That stands among the returns alone.
-TEST_P(Figures, ALapsedPolicyHasNoMaturityAmountButReturnsWhatItIsWorth)
+// Plan 830 is worth something after two years already, though the policy counts as lapsed.
+TEST_P(Figures, ALapsedPolicyMaturesForWhatItIsWorth)
 {
-    const int policy = Add({.plan = 830, .term = 16, .ppt = 9, .status = "L", .fup = {2023, 6, 15}});
-    EXPECT_EQ(DetailOf(policy).maturityAmount, 0);
-    EXPECT_EQ(ReturnsOf(policy), QStringList{"15/06/2037 Maturity 51"});
+    const PolicyDetail detail = DetailOf(Add({.plan = 830, .term = 16, .ppt = 9, .status = "L", .fup = {2023, 6, 15}}));
+    EXPECT_GT(detail.maturityAmount, 0);
+    EXPECT_EQ(BuildReturns({detail.policy}, {detail}).rows.at(0).amount, detail.maturityAmount);
+}
+
+// The tariff of a new book has no rates of these plans.
+TEST_P(Figures, AChildsPolicyThatLapsedEarlyCoversNothing)
+{
+    db->Run("update Member set BirthDate = '2016-06-12' where MemberInternalNo = :child", {{"child", client}});
+    for (const int plan : {101, 102, 109, 113, 159})
+        for (const int paid : {1, 2}) {
+            const PolicyDetail detail =
+                DetailOf(Add({.plan = plan, .doc = {2019, 6, 15}, .term = 25, .ppt = 15, .status = "L", .fup = {2019 + paid, 6, 15}}));
+            EXPECT_TRUE(detail.riskCover && detail.accidentCover && detail.vestedBonus) << plan << ", paid for " << paid;
+        }
+}
+
+// Plan 109 pays its sum with the last premium, plan 152 a tenth of it every fifth year for life.
+TEST_P(Figures, WhatAPolicyPaysBeforeItsEndIsListedWhateverItsTerm)
+{
+    for (const int ppt : {12, 17})
+        EXPECT_EQ(ReturnsOf(Add({.plan = 109, .doc = {2011, 12, 5}, .term = 48, .ppt = ppt, .fup = {2027, 12, 5}})).value(0).section(' ', 0, 2),
+                  QString("05/12/%1 Survival Benefit").arg(2011 + ppt));
+    for (const auto& [term, benefits] : {std::pair(0, 14), {40, 7}, {55, 10}, {70, 13}}) {
+        const int policy = Add({.plan = 152, .doc = {2011, 12, 5}, .term = term, .ppt = 20, .fup = {2027, 12, 5}});
+        EXPECT_EQ(ReturnsOf(policy).filter("Survival Benefit").size(), benefits) << term;
+        EXPECT_EQ(DetailOf(policy).survivalAmount, 10'000 * benefits) << term;
+    }
 }
 
 TEST_P(Figures, TheRegisterNamesTheSameMaturity)
@@ -290,6 +315,32 @@ TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
 
     const int running = Add({.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = pension});
     EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
+}
+
+TEST_P(Figures, APensionTakenInCashIsPaidOnce)
+{
+    const Values pension{{"Annuity", 1'000}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", 149}, {"CashOption", true}};
+    for (const int plan : {147, 812}) {
+        EXPECT_EQ(ReturnsOf(Add({.plan = plan, .more = pension})), QStringList{"15/06/2041 Maturity 55"}) << plan;
+        const PolicyDetail begun =
+            DetailOf(Add({.plan = plan, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = pension}));
+        EXPECT_GT(begun.maturityAmount, 0) << plan;
+        EXPECT_EQ(begun.riskCover, 0) << plan;
+    }
+}
+
+// It was in force when it vested. One whose premiums stopped earlier pays its share in cash.
+TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
+{
+    const Values pension{{"Annuity", 1'000}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", 149}};
+    Held missed{.plan = 812, .doc = {2011, 6, 15}, .term = 15, .ppt = 15, .mode = "H", .status = "R", .fup = {2025, 12, 15}, .more = pension};
+    const int policy = Add(missed);
+    EXPECT_EQ(ReturnsOf(policy).value(0), "15/06/2027 Pension 41 1000");
+    EXPECT_GE(DetailOf(policy).riskCover, 1'00'000);
+    missed.fup = {2024, 6, 15};
+    const int reduced = Add(missed);
+    EXPECT_EQ(ReturnsOf(reduced), QStringList{"15/06/2026 Maturity 40"});
+    EXPECT_EQ(DetailOf(reduced).riskCover, 0);
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)

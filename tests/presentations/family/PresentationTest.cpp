@@ -217,9 +217,7 @@ TEST_P(EveryFamily, TheReturnsOfALivePolicyAddUpToItsMaturityAndSurvivalAmounts)
         }
         // At the age of 100, a few plans pay the sum assured once more.
         Money sum, later;
-        for (const Return& one : returns.rows)
-            // What a lapsed policy is worth in the end stands among the returns alone.
-            if (policies[0].status != "L" || one.type != "Maturity") (one.date <= details.at(0).maturityDate ? sum : later) += *one.amount;
+        for (const Return& one : returns.rows) (one.date <= details.at(0).maturityDate ? sum : later) += *one.amount;
         EXPECT_EQ(sum, *details[0].maturityAmount + *details[0].survivalAmount);
         const bool paysAgain = !policies[0].HasStopped() && QStringList{"149", "815"}.contains(policies[0].planNo);
         EXPECT_EQ(later, paysAgain ? details[0].sumAssured : Money());

@@ -57,7 +57,7 @@ public:
         const bool isOld = latest != all.end() && args.DOC < latest->ValuationOn.addMonths(3);
         const Money assumed = GetIllustrationRate(args), projected = assumed != 0 || !rates.Latest() ? assumed : rates.Latest()->Rate;
         const Premiums premiums = PremiumsOf(args);
-        const QDate end = args.DOC.addYears(args.PremiumPayingTerm);
+        const QDate end = PaidTo(args);
 
         const int months = std::max(0, WholeMonths(args.DOC, bonusDate)), years = months / 12;
         Money total, rate;

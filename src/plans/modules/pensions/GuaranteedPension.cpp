@@ -67,7 +67,8 @@ public:
     {
         const int years = WholeYears(args.DOC, args.AsOnDate);
         const QDate end = EndOfLockIn(args);
-        if (!end.isValid()) return years == args.Term && args.CashOption ? CalcVestedAmount(args) : AnnuityFrom(GetVestingDate(args), args);
+        if (!end.isValid() && args.CashOption) return years == args.Term ? CalcVestedAmount(args) : Money();
+        if (!end.isValid()) return AnnuityFrom(GetVestingDate(args), args);
         if (years < traits.unit.lockInYears) return {};
         if (args.AsOnDate < AddModeMonths(args.AnnuityMode, end)) return CalcVestedAmount(args);
         BenefitArgs then = args;

@@ -219,17 +219,6 @@ PlanTraits Plan145()
     t.gsv.percent = {{{}, 95}};
     return t;
 }
-
-// Cash can be taken at vesting though the last premiums weren't paid.
-class TDMPlan145 : public TdmAnnuityPlan {
-public:
-    TDMPlan145() : TdmAnnuityPlan(Plan145()) {}
-    Money CalcMaturityValue(const BenefitArgs& args) const override
-    {
-        const bool takesCash = args.CashOption && args.AsOnDate == GetVestingDate(args);
-        return takesCash ? TDMPlan::CalcMaturityValue(args) : TdmAnnuityPlan::CalcMaturityValue(args);
-    }
-};
 }
 
 Modules PensionPlans()
@@ -238,7 +227,7 @@ Modules PensionPlans()
             {96, Data<Plan96, TdmAnnuityPlan>},
             {122, New<TDMPlan122>},
             {136, Data<Plan136, TdmAnnuityPlan>},
-            {145, New<TDMPlan145>},
+            {145, Data<Plan145, TdmAnnuityPlan>},
             {1221, New<TDMPlan1221>},
             {1222, New<TDMPlan1222>}};
 }

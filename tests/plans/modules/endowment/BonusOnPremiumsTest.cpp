@@ -54,6 +54,7 @@ TEST_F(BonusOnPremiums, Values)
     EXPECT_EQ(plan->CalcVestedBonus(At(36, 35)), 0);
     EXPECT_EQ(plan->CalcMaturityValue(At(36, 120)), 48'050 + 16'514);
     EXPECT_EQ(plan->CalcMaturityValue(At(36, 119)), 0);
+    EXPECT_EQ(plan->CalcMaturityValue(At(24, 120)), 25'500 + 9'298) << "no bonus on the third premium, which wasn't paid";
     EXPECT_EQ(plan->CalcPaidUpValue(At(24, 30)), 25'500);
     EXPECT_EQ(plan->CalcPaidUpValue(At(15, 30, 40, "M")), 0);
     EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(At(24, 24)), 7'650);

@@ -28,6 +28,7 @@ TEST_F(MaturitySumTest, Plan826KeepsBothSumsInStep)
     for (const auto& [sum, maturity] : {std::pair(10'00'000, 2'00'000), {5'12'745, 1'00'000}, {5'12'750, 1'05'000}, {0, 0}})
         EXPECT_EQ(plan->CalcMaturitySA(After(0), sum), maturity) << sum;
     EXPECT_EQ(plan->CalcSAOfMaturitySA(After(0), 2'00'000), 10'00'000);
+    EXPECT_EQ(plan->CalcPaidUpValue(After(36)), 2'00'000) << "not what death would pay";
     EXPECT_EQ(plan->CheckSumAssured(After(0, 2'75'000)), 268);
     EXPECT_EQ(plan->CheckSumAssured(After(0, 3'00'000)), 0);
     EXPECT_EQ(plan->GetBenefitSATotal(After(0)), 9'00'000);

@@ -186,9 +186,11 @@ TEST_F(OlderUnitLinked, Pensions)
         int plan, option, months;
         bool cash;
         Money due, onDeath;
-    } cases[] = {{172, 149, 131, true, 1'00'000, 1'00'000},                                      // in cash throughout the year of vesting
-                 {172, 149, 131, false, 0, 1'00'000},       {172, 158, 132, false, 7'000, 0},    // of the fund, not of the price on record
-                 {181, 158, 132, true, 7'000, 1'00'000},    {181, 158, 840, false, 7'000, 1'00'000},
+    } cases[] = {{172, 149, 131, true, 1'00'000, 0},    // in cash throughout the year of vesting
+                 {172, 149, 131, false, 0, 1'00'000},
+                 {172, 158, 132, false, 7'000, 0},    // of the fund, not of the price on record
+                 {181, 158, 132, true, 0, 0},
+                 {181, 158, 840, false, 7'000, 1'00'000},
                  {191, 158, 840, false, 95'000, 0},    // that price comes back at 100
                  {191, 149, 852, false, 7'000, 1'00'000}};
     for (const auto& c : cases) {

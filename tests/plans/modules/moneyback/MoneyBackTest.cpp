@@ -30,6 +30,24 @@ protected:
     const QString line = QString(42, '_');
 };
 
+// The payouts that its years will bring are still to come.
+TEST_F(MoneyBack, APremiumPaidAheadLowersNoValue)
+{
+    for (const int plan : {73, 74, 75, 76, 93, 106, 107, 108, 123, 124, 125, 126, 131, 154, 155, 156, 157, 160}) {
+        const auto module = MakePlan(plan);
+        const auto values = [&](int paid, int gone) {
+            return std::pair(module->CalcPaidUpValue(At(plan, paid, gone)), module->CalcGuaranteedSurrenderValue(At(plan, paid, gone)));
+        };
+        for (int gone = 42; gone < 12 * TermOf(plan); gone += 12)
+            for (int paid = gone + 6; paid < 12 * TermOf(plan); paid += 12) {
+                const auto [paidUp, guaranteed] = values(paid, gone);
+                const auto [later, guaranteedLater] = values(paid + 12, gone);
+                EXPECT_GE(later, paidUp) << plan << ", paid for " << paid << " months and a year more, after " << gone;
+                EXPECT_GE(guaranteedLater, guaranteed) << plan << ", paid for " << paid << " months and a year more, after " << gone;
+            }
+    }
+}
+
 TEST_F(MoneyBack, PremiumInEachMode)
 {
     AddRates(156, {.ages = {30}, .terms = {20}});

@@ -1,4 +1,6 @@
+#include "core/Amounts.h"
 #include "plans/PlanTest.h"
+#include "plans/benefits/CoverInAll.h"
 #include "platform/system/Today.h"
 
 namespace plans {
@@ -43,6 +45,13 @@ TEST_F(SurvivalBenefits, DeathClaims)
     args.AsOnDate = args.DOC.addYears(2);
     for (const auto& [plan, claim] : {std::pair(106, 2'00'000), {108, 2'00'000}, {103, 1'50'000}})
         EXPECT_EQ(MakePlan(plan)->CalcDeathClaimValue(args), claim) << plan;
+}
+
+// Its note promises that: three payouts of 20,000 and 40,000 at the end follow the sum.
+TEST_F(SurvivalBenefits, TheCoverOfPlan168HoldsWhatIsPaidAfterADeath)
+{
+    for (const auto& [paid, gone, cover] : {std::tuple(180, 60, 2'00'000), {180, 144, 1'80'000}, {180, 170, 1'40'000}, {60, 120, 33'333}})
+        EXPECT_EQ(RoundAmount(CalcCoverInAll(*FindPlan(168), At(15, paid, gone))), cover) << gone;
 }
 
 TEST_F(SurvivalBenefits, Plan152PaysEveryFifthYearOfAnyTerm)

@@ -69,6 +69,8 @@ TEST_F(GuaranteedPensionTest, GuaranteesThePremiums)
     EXPECT_EQ(plan->CalcMaturityValue(args), 1'18'078);
     args.Units = 20'000;
     EXPECT_EQ(plan->CalcMaturityValue(args), 2'00'000) << "the fund is worth more";
+    args.AsOnDate = args.DOC.addMonths(132);
+    EXPECT_EQ(plan->CalcMaturityValue(args), 0) << "no annuity for who took the cash";
     BenefitArgs single = Args(120, 0, "P", 1'00'000);
     EXPECT_EQ(plan->CalcAnnuityAmount(single), 1'34'392);
 }

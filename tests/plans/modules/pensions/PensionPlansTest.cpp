@@ -444,6 +444,7 @@ TEST_F(PensionPlans, Plan169KeepsToDeclaredBonus)
                                             "Cash Option : 370000.00", "Annuity Basic Rate + Annuity LargeSum Rebate: 83.75",
                                             "Annuity : 83.75/ 1000 * 370000.00", "Annuity Mode : Y", "Annuity Mode : 30988.00"}));
     args.AsOnDate = doc.addYears(61);
+    args.FUP = doc.addYears(20);
     for (const auto& [option, claim] : {std::pair(149, 3'70'000), {141, 0}}) {
         args.AnnuityOptionInternalNo = option;
         EXPECT_EQ(plan->CalcDeathClaimValue(args), claim) << "at 101, option " << option;
