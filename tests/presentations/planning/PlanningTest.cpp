@@ -271,6 +271,12 @@ TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
         const QString refusal = RefusalOf([&] { mix.FormSave(); });
         EXPECT_EQ(message.isEmpty() ? refusal : refusal.left(message.size()), message) << number;
     }
+    EntityModule mix(*db, planning::PlanMix());
+    mix.FormRefresh();
+    EXPECT_THAT(RefusalOf([&] {
+                    AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, {percent, -50}});
+                }).toStdString(),
+                testing::EndsWith("can't be less than 0"));
 }
 
 TEST_P(Planning, AMixFollowsItsTypeAndOffersThePlansThatServeAGoal)
