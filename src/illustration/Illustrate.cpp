@@ -140,8 +140,7 @@ void AddNotes(const LineRow& line, Illustration& result)
     // The notes of a plan name its rates of tax.
     if (std::ranges::any_of(line.Years, [](const YearRow& year) { return year.ServiceTax > 0; })) plan.AddPlanNotes(notes);
     plan.AddLoyaltyNote(line, notes);
-    if (plan.traits.unitLinked && !plan.IsAnnuity() && plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty())
-        notes << Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
+    notes << lines::NoCharges(plan);
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;

@@ -50,7 +50,7 @@ public:
         now.TopUps = UpTo(now.AsOnDate, line.TopUps);
         now.Withdrawals = UpTo(now.AsOnDate, line.Withdrawals);
         if (plan.traits.switches.FWithdrawalsReduceSA) ReduceCover();
-        if (isSurrendered) return false;
+        if (isSurrendered || HasOutlivedPension()) return false;
         if (plan.traits.unitLinked && !FollowFund()) {
             PayOutFund();
             return false;
@@ -74,6 +74,9 @@ public:
     Money SpreadMaturity() const { return spread; }
 
 private:
+    // The tables of a group go on as long as its youngest is covered.
+    bool HasOutlivedPension() const { return plan.IsAnnuity() && IsLifelong(line) && plan.GetAge(line.HolderBirthDate, now.AsOnDate) > 100; }
+
     // A withdrawal is the surrender of a part of the sum assured; cover and premium shrink with it.
     void ReduceCover()
     {

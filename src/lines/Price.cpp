@@ -9,6 +9,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
+#include "platform/system/Tr.h"
 
 namespace lines {
 namespace {
@@ -260,6 +261,12 @@ QString NoPrice(const PlanLine& line)
 {
     const int objection = line.SumAssured > 0 ? line.Plan()->CheckSumAssured(line) : 0;
     return objection ? GetUnderwritingRemark(objection) : NoRate(line);
+}
+
+QString NoCharges(const TDMPlan& plan)
+{
+    if (!plan.traits.unitLinked || plan.IsAnnuity() || !plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty()) return {};
+    return Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
 }
 
 QStringList PremiumWorking(const PlanLine& line)

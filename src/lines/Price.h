@@ -17,6 +17,8 @@ std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
 PlanLine Priced(const PlanLine& line, Given given = Given::Sum);
 QString NoRate(const PlanLine& line);     // The message, which names plan, age and term.
 QString NoPrice(const PlanLine& line);    // The same, or what the plan has against the sum assured.
+// Explains a fund that is too large, since the tariff lacks the plan's mortality rates. Empty if it has them.
+QString NoCharges(const plans::TDMPlan& plan);
 // The steps by which the line's premium comes about.
 QStringList PremiumWorking(const PlanLine& line);
 

@@ -152,7 +152,7 @@ Entity Keyman()
             .check = Check,
             .rules = Rules(),
             .remove = ledger::spdKeymanQuotation,
-            .saved = SayNumber,
+            .saved = SayNumber(keymanLine),
             .beginAt = "HolderInternalNo",
             .pages = {MainPage(), {"Address", {PostalFields("Address")}}, {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}},
             .list = Register(),

@@ -2,8 +2,10 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/People.h"
+#include "lines/Price.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -35,7 +37,26 @@ void TakeNumber(Row document)
     document["QuotationNo"] = document.IsNew() ? document.In("InsuranceTransaction").Text("No").toInt() : document.Before("QuotationNo").toInt();
 }
 
-void SayNumber(Row document) { ask->Say("Presentation saved as No. " + document.Text("QuotationNo")); }
+std::function<void(Row)> SayNumber(const lines::LineTable& table)
+{
+    return [&table](Row document) {
+        QStringList told{Tr("Presentation saved as No. " + document.Text("QuotationNo"))};
+        for (const Row& row : table.key.isEmpty() ? std::vector{document} : document.Lines(table.name).Rows()) {
+            const lines::PlanLine line = table.Read(row);
+            if (!line.Plan() || line.Plan()->IsAnnuity()) continue;
+            const QString note = NoteOnMaturity(line, Rated([&] { return lines::MaturityOf(line); }));
+            if (!note.isEmpty() && !told.contains(note)) told << note;
+        }
+        ask->Say(told.join('\n'));
+    };
+}
+
+QString NoteOnMaturity(const lines::PlanLine& line, const Figure& maturity)
+{
+    if (const QString charges = lines::NoCharges(*line.Plan()); !charges.isEmpty()) return charges;
+    const bool hasBonus = !maturity && line.BonusRate > 0;    // A rate that was typed is as good as the tariff's.
+    return maturity.LacksRates() && !hasBonus ? Tr(MissingRates({line.Plan()->Row().PlanNo})) : QString();
+}
 
 QString ModeAndPhones()
 {

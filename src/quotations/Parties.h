@@ -1,5 +1,7 @@
 #pragma once
 #include "clients/people/Lives.h"
+#include "lines/LineTable.h"
+#include "worth/Worth.h"
 
 // What quotations and keyman quotations have in common.
 
@@ -12,7 +14,10 @@ QVariant ShownAge(int member, QDate date, int adultFrom);
 Field NumberField(const QString& table);
 // The rule for that field: a typed number that no document has gives way to the document's own.
 void TakeNumber(Row document);
-void SayNumber(Row document);
+// Tells the number of a document that was saved, and what its maturity amounts lack.
+std::function<void(Row)> SayNumber(const lines::LineTable& table);
+// Explains a line's maturity amount where the tariff lacks rates for it. Empty where it has them all.
+QString NoteOnMaturity(const lines::PlanLine& line, const Figure& maturity);
 
 // For registers that list the lines d with their holder m and his addresses: the columns Mode, Mobile, Phone1 and Phone2.
 QString ModeAndPhones();

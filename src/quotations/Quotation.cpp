@@ -7,6 +7,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SharedRows.h"
 #include "platform/system/Settings.h"
@@ -43,7 +44,7 @@ void FollowHolder(Row q)
 {
     if (!q.Woke("HolderInternalNo")) return;
     if (!LinesWithPlan(q).empty() && !ask->MayLose("Changing Holder name will remove already existing plan details. Do you still want to continue"))
-        throw Abort{};
+        throw Declined{};
     for (const Row& line : q.Lines(quotationLines.name).Rows()) quotationLines.Remove(line);
 }
 
@@ -232,7 +233,7 @@ Entity Quotation()
             .check = Check,
             .rules = Rules(),
             .remove = ledger::spdQuotation,
-            .saved = SayNumber,
+            .saved = SayNumber(quotationLines),
             .leadsOn = OfferPreview,
             .beginAt = "HolderInternalNo",
             .pages = {GeneralPage()},

@@ -41,6 +41,25 @@ TEST_F(EveryPlan, ItsTablesAgreeWithEachOtherAndWithTheQuotation)
     }
 }
 
+// The tables of a group go on as long as its youngest is covered. That pays no older one a pension at 130.
+TEST_F(EveryPlan, PaysNobodyBeyondHisLife)
+{
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        const Line line{*sample::LineOf(*plan, start)};
+        const auto figures = [&](int years) {
+            Money returns;
+            int lastAge = 0;
+            for (const LineYear& year : Illustrate({line}, {.ReportUpto = start.addYears(years)}).Lines[0].Years) {
+                returns += year.LicReturn;
+                if (year.LicReturn > 0 || year.NormalRiskCover > 0) lastAge = year.Age;
+            }
+            return std::pair(returns, lastAge);
+        };
+        const int life = 100 - line.Age();
+        EXPECT_EQ(figures(life + 30), figures(life)) << plan->traits.planNo;
+    }
+}
+
 TEST_F(EveryPlan, BreakupNamesWhatThePlanPays)
 {
     const std::pair<int, QString> cases[] = {{814, "S.A Bonus F.A.B"},

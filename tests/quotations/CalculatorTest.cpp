@@ -191,6 +191,54 @@ TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)
     EXPECT_EQ(page.Amount("TotalDue"), 0);
 }
 
+TEST_P(Calculators, AnEmptiedPremiumFollowsFromThePurchasePriceAgain)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 50}, {"PlanInternalNo", 189}, {"SumAssured", 5'00'000}});
+    const Money premium = page.Amount("Premium"), annuity = page.Amount("Annuity");
+    ASSERT_TRUE(premium > 0 && annuity > 0) << page.Text("Note").toStdString();
+    for (const char* emptied : {"Premium", "Annuity"}) {
+        page[emptied] = QVariant();
+        EXPECT_EQ(std::tuple(page.Amount("Premium"), page.Amount("Annuity"), page.Text("Note")), std::tuple(premium, annuity, QString())) << emptied;
+    }
+}
+
+// A new book lacks the rates of bonus and of mortality.
+TEST_P(Calculators, AMaturityAmountThatLacksRatesSaysSo)
+{
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 5}, {"PlanInternalNo", 834}, {"Term", 20}, {"PremiumPayiTerm", 15}, {"SumAssured", 5'00'000}});
+    EXPECT_GT(page.Amount("Premium"), 0);
+    EXPECT_FALSE(page.Has("MaturityAmount"));
+    EXPECT_TRUE(page.Text("Note").startsWith("The tariff lacks rates of plan 834"));
+    Enter(page, {{"Age", 45}, {"PlanInternalNo", 835}, {"Term", 15}, {"PremiumPayiTerm", 15}, {"Premium", 50'000}});
+    EXPECT_GT(page.Amount("MaturityAmount"), 7'50'000);
+    EXPECT_TRUE(page.Text("Note").startsWith("The tariff has no mortality rates for plan 835")) << page.Text("Note").toStdString();
+}
+
+TEST_P(Calculators, NoPremiumIsOwedAfterTheLastOne)
+{
+    const struct {
+        const char* mode;
+        int ppt;
+        QDate fup;
+        int due;
+    } cases[]{{"Y", 10, {2021, 6, 1}, 1}, {"Q", 10, {2021, 12, 1}, 2}, {"M", 10, {2022, 4, 1}, 2},
+              {"Y", 10, {2022, 6, 1}, 0}, {"Y", 20, {2021, 6, 1}, 6},  {"P", 1, {2013, 6, 1}, 0}};
+    for (const auto& c : cases) {
+        const Row page = Page("tsLateFee");
+        Enter(page, {{"CommencementDate", QDate(2012, 6, 1)},
+                     {"PlanInternalNo", 814},
+                     {"PremiumPayiTerm", c.ppt},
+                     {"Mode", c.mode},
+                     {"Premium", 10'000},
+                     {"FUP", c.fup},
+                     {"CalculationDate", QDate(2026, 12, 26)}});
+        EXPECT_EQ(page.Int("InstallmentsDue"), c.due) << c.mode << ' ' << c.ppt << ' ' << c.fup.toString(Qt::ISODate).toStdString();
+    }
+}
+
 TEST_P(Calculators, BackDatingComparesBothPremiums)
 {
     LoadRates();

@@ -7,6 +7,7 @@
 #include "quotations/ui/TfrmCalculator.h"
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "support/Keys.h"
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTreeWidget>
@@ -61,6 +62,43 @@ TEST_P(ByKeys, AQuotationOfThreePlansWithARider)
     EXPECT_EQ(saved[1].Mode, "H");
     EXPECT_GE(saved[2].SumAssured, 25'00'000);
     EXPECT_EQ(Focused(), "HolderInternalNo") << "the next quotation begins";
+}
+
+TEST_P(ByKeys, WhoKeepsHisPlansGetsTheFormerHolderBack)
+{
+    EntityDialog dialog(screens, Quotation());
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    EnterAll({"Ramesh", "", "", "", "814", "20", "", "500000", ""});
+    auto* holder = dialog.findChild<QLineEdit*>("HolderInternalNo");
+    holder->setFocus(Qt::TabFocusReason);
+    answers.yes = false;
+    EnterText("Sunita");
+    ASSERT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(holder->text(), "Ramesh Patil");
+    answers.said.clear();
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(answers.said.value(0), "Presentation saved as No. 1");
+}
+
+// As where a record is entered on the way to another one.
+TEST_P(ByKeys, EscapeAsksBeforeItDropsWhatWasTyped)
+{
+    EntityDialog dialog(screens, Quotation());
+    dialog.closeOnSave = true;
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    PressKey(Qt::Key_Escape);
+    EXPECT_FALSE(dialog.isVisible());
+    ShowOnTop(dialog);
+    EnterAll({"Ramesh"});
+    answers.yes = false;
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to close"));
+    EXPECT_TRUE(dialog.isVisible());
+    PressButton(Qt::Key_C);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(answers.said.size(), 1) << "Cancel says it clearly";
 }
 
 TEST_P(ByKeys, WithoutAPlanTheWayLeadsIntoTheGrid)

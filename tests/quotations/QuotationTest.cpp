@@ -57,6 +57,21 @@ protected:
 };
 BOTH_ENGINES(Quotations);
 
+// A new book lacks the bonus rates of plan 834.
+TEST_P(Quotations, TheSaveTellsWhatAMaturityAmountLacks)
+{
+    Start(child);
+    module.Set().Current()["ProposerInternalNo"] = client;
+    const Row line = module.Set("QuotationDetail").Add();
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 834}, {"Term", 20}, {"PremiumPayiTerm", 15}, {"SumAssured", 5'00'000}})
+        line[column] = value;
+    ASSERT_GT(line.Amount("Premium"), 0);
+    module.FormSave();
+    answers.said.clear();
+    module.entity.saved(module.Set().Current());
+    EXPECT_EQ(answers.said, QStringList("Presentation saved as No. 1\nThe tariff lacks rates of plan 834. Its values are missing or too low."));
+}
+
 TEST_P(Quotations, EachTermOfTheListNamesTheAgeAtMaturity)
 {
     LoadRates();

@@ -44,14 +44,15 @@ void Check(const PlanLine& line, Row m)
     const auto count = [&](const char* column, const QVariant& value) {
         return std::ranges::count_if(all, [&](Row r) { return r.Value(column) == value; });
     };
-    Refuse(!m.Has("HolderInternalNo"), "Holder Name must have a value", "HolderInternalNo");
-    Refuse(!count("HolderInternalNo", line.HolderInternalNo), "Principal Holder can't be changed", "HolderInternalNo");
-    Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "HolderInternalNo");
-    Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Relationship");
+    // Both grids of the dialog have some of these columns.
+    Refuse(!m.Has("HolderInternalNo"), "Holder Name must have a value", "Member.HolderInternalNo");
+    Refuse(!count("HolderInternalNo", line.HolderInternalNo), "Principal Holder can't be changed", "Member.HolderInternalNo");
+    Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
+    Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
     QStringList objections;
     for (const int message : line.Plan()->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();
-    Refuse(!objections.isEmpty(), objections.join('\n'), "SumAssured");
+    Refuse(!objections.isEmpty(), objections.join('\n'), "Member.SumAssured");
 }
 }
 

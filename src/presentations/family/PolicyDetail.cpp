@@ -185,6 +185,17 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
     Sort(details);
 }
 
+void ListUnderJointHolder(std::vector<PolicyDetail>& details)
+{
+    for (PolicyDetail& detail : details) {
+        if (!detail.policy.heldJointly) continue;
+        detail.holder = detail.policy.jointHolder;
+        detail.holderKey = detail.policy.args.JointHolderInternalNo;
+        detail.born = detail.policy.args.JointHolderBirthDate;
+    }
+    Sort(details);
+}
+
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
 {
     std::set<QString> plans;
@@ -252,8 +263,9 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;
             if (day < start) continue;
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
-            YearCover& cover =
-                known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.AgeOn(day)});
+            YearCover& cover = known != covers.end()
+                                   ? *known
+                                   : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.plan->GetAge(detail.born, day)});
             const RateWatch charges;
             BenefitArgs args = InYear(policy, term, year, day);
             const bool fundLacksCharges = charges.lacks;

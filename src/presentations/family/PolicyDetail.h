@@ -26,6 +26,8 @@ struct PolicyDetail {
 std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& policies);
 // Lists each joint-life policy under its joint holder as well, there with its covers alone.
 void AddJointHolderRows(std::vector<PolicyDetail>& details);
+// For the paper of one member: the policies of which he is only the joint holder stand under his own name, too.
+void ListUnderJointHolder(std::vector<PolicyDetail>& details);
 std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details);    // By their numbers.
 
 struct HolderSummary {

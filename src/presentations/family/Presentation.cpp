@@ -67,7 +67,7 @@ public:
         std::vector<StoredPolicy> policies = ReadPolicies(selection);
         UseFundValues(policies, funds);
         details = BuildPolicyDetail(policies);
-        if (byFamily) AddJointHolderRows(details);
+        byFamily ? AddJointHolderRows(details) : ListUnderJointHolder(details);
         isTaxed = std::ranges::any_of(details, IsTaxed);
         // The premiums of a joint holder's policies are listed here, so what they pay back is as well.
         for (StoredPolicy& policy : policies) policy.heldJointly = false;

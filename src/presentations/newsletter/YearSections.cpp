@@ -53,10 +53,12 @@ std::vector<Column<Y>> OptionalColumns(const Content& content)
     return columns;
 }
 
-// Years in which nothing is paid, received or covered aren't shown at the end.
+// Years in which nothing is paid, received or covered aren't shown at the end, unless the agent has written a remark there.
 std::vector<Y> ShownYears(std::vector<Y> years)
 {
-    const auto isOver = [](const Y& year) { return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0; };
+    const auto isOver = [](const Y& year) {
+        return year.AnnualPremium == 0 && year.LicReturn == 0 && year.NormalRiskCover == 0 && year.ShortRemark.isEmpty();
+    };
     while (years.size() > 1 && isOver(years.back())) years.pop_back();
     return years;
 }

@@ -98,7 +98,7 @@ Entity GroupPresentation()
             .check = Check,
             .rules = rules,
             .remove = ledger::Delete{"GroupPresentation"},
-            .saved = SayNumber,
+            .saved = SayNumber(groupLines),
             .beginAt = "InsuranceTransaction.Date",
             .pages = {{"Main",
                        {NumberField("GroupPresentation"),

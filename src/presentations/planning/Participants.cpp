@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
 
 using namespace entity;
@@ -17,7 +18,7 @@ void AskToDrop(const Participants& of, int member)
 {
     if (member && !ask->MayLose("Deleting Member " + GetMemberName(member) + " will delete all the member related " + of.loses +
                                 " do you really want to delete this record"))
-        throw Abort{};
+        throw Declined{};
 }
 
 void DropRecords(const Participants& of, Row row)

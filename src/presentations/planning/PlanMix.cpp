@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "lines/Checks.h"
 #include "plans/Plan.h"
 #include "presentations/planning/Planning.h"
 
@@ -121,6 +122,12 @@ void CheckLine(Row line)
            "If you are entering Sum Assured, premium percentage should not be entered in any plan and vice versa");
 }
 
+void CheckNumbers(Row line)
+{
+    lines::CheckTypedNumbers(line, {"Term", "MaturityAge", "MaxTerm", "PPT"},
+                             {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"});
+}
+
 void RemovePairsOf(Row need)
 {
     for (const Row& pair : need.Lines("PlanMixNeedDetail").Rows())
@@ -223,6 +230,11 @@ Entity PlanMix()
             .check = Check,
             .rules = {{{"BasedOn", "AllPlan"}, FollowType},
                       {{"RiskCoverPlanInternalNo"}, OfferRiskCoverPlans},
+                      {{"NoOfChild", "Variance"},
+                       [](Row mix) {
+                           lines::CheckTypedNumbers(mix, {}, {"NoOfChild", "Variance"});
+                       }},
+                      {{"PlanMixDetail"}, CheckNumbers},
                       {{"PlanMixDetail"}, FollowLine},
                       {{"GivePlanTo", "AllowWife", "AllowChild", "PlanMixDetail", "PlanMixNeed", "PlanMixNeedDetail"}, OfferChoices}},
             .remove = Remove,

@@ -203,12 +203,13 @@ List PlannerRegister()
 
 }
 
-const LineTable plannerLines{.name = "PlannerPolicy",
-                             .columns = {{"PremiumPayiTerm", "PremiumPayingTerm"}, {"QuotedOn", "InsuranceTransaction.Date"}},
-                             .key = "PlannerPolicyInternalNo",
-                             .riders = "PlannerPolicyRider",
-                             .quoted = true,
-                             .people = [](Row line) { return members.People(line); }};
+const LineTable plannerLines{
+    .name = "PlannerPolicy",
+    .columns = {{"PremiumPayiTerm", "PremiumPayingTerm"}, {"AnnualReturn", "Growth"}, {"QuotedOn", "InsuranceTransaction.Date"}},
+    .key = "PlannerPolicyInternalNo",
+    .riders = "PlannerPolicyRider",
+    .quoted = true,
+    .people = [](Row line) { return members.People(line); }};
 
 Entity Planner()
 {
@@ -228,7 +229,7 @@ Entity Planner()
             .check = Check,
             .rules = Rules(),
             .remove = ledger::Delete{"Planner"},
-            .saved = SayNumber,
+            .saved = SayNumber(plannerLines),
             .beginAt = "InsuranceTransaction.Date",
             .pages = {MainPage(), GoalsPage(), AssetsPage(), PoliciesPage()},
             .list = PlannerRegister()};

@@ -24,6 +24,9 @@ plans::UnpaidPolicy PolicyOf(Row page, const lines::PlanLine& line)
         policy = {line};
         policy.IsTaxed = true;
         policy.Dues = plans::EqualDues(line, GetInstalmentsInYears(line.Mode, line.PremiumPayingTerm));
+        std::erase_if(policy.Dues, [&](const plans::Flow& due) {
+            return line.Mode == "P" ? due.Date > line.DOC : IsAfterLastPremium(line.PremiumPayingTerm, line.Mode, line.DOC, due.Date);
+        });
     }
     policy.AsOnDate = line.AsOnDate;
     return policy;

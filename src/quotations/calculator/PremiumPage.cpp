@@ -10,6 +10,7 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "quotations/Parties.h"
 #include "quotations/calculator/Inputs.h"
 
 using namespace entity;
@@ -107,12 +108,14 @@ Money WithTax(const PlanLine& line)
 
 QDate MaturityDate(const PlanLine& line) { return line.DOC.addYears(line.Term ? line.Term : line.PremiumPayingTerm); }
 
-Money MaturityAmount(const PlanLine& priced)
+Figure MaturityAmount(const PlanLine& priced)
 {
-    if (priced.Term) return priced.MaturityAmount;
-    plans::BenefitArgs atEnd = priced;
-    atEnd.AsOnDate = atEnd.FUP = MaturityDate(priced);
-    return priced.Plan()->CalcMaturityValue(atEnd);
+    return Rated([&] {
+        if (priced.Term) return MaturityOf(priced);
+        plans::BenefitArgs atEnd = priced;
+        atEnd.AsOnDate = atEnd.FUP = MaturityDate(priced);
+        return priced.Plan()->CalcMaturityValue(atEnd);
+    });
 }
 
 void FollowPlan(Row page)
@@ -135,8 +138,10 @@ void FollowAmounts(Row page)
     RefuseNegative(page, {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"});
     if (page.Woke("Premium")) page["TypedPremium"] = page.Value("Premium");
     if (page.Woke("Annuity")) page["TypedAnnuity"] = page.Value("Annuity");
-    if (WokeAny(page, {"Premium", "Annuity", "SumAssured"}))
-        page["Given"] = int(page.Woke("Premium") ? Given::Premium : page.Woke("Annuity") ? Given::Annuity : Given::Sum);
+    if (WokeAny(page, {"Premium", "Annuity", "SumAssured"})) {    // An amount that was emptied follows from the purchase price again.
+        const auto isTyped = [&](const char* amount) { return page.Woke(amount) && page.Amount(amount) > 0; };
+        page["Given"] = int(isTyped("Premium") ? Given::Premium : isTyped("Annuity") ? Given::Annuity : Given::Sum);
+    }
     PlanLine line = LineOf(page);
     page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
     page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
@@ -155,10 +160,17 @@ void ShowFigures(Row page)
     QStringList others;
     for (const plans::TRider& rider : OtherRiders(page))
         others << Tr(GetRiderName(rider.RiderInternalNo)) + " : " + FormatAmount("#,0", rider.RiderSumAssured);
-    page["Note"] = asked && !priced ? Tr(NoPrice(line)) : others.join(", ");
     page["MaturityDate"] = complete ? MaturityDate(line) : QDate();
     const bool pension = priced && IsPension(*line.Plan());
-    page["MaturityAmount"] = priced && !pension ? QVariant::fromValue(MaturityAmount(*priced)) : QVariant();
+    page["MaturityAmount"] = QVariant();
+    if (priced && !pension) {
+        const Figure maturity = MaturityAmount(*priced);
+        const QString note = NoteOnMaturity(*priced, maturity);
+        const bool tellsSomething = maturity || note.isEmpty() || line.Plan()->traits.unitLinked;    // A fund without its charges does.
+        if (tellsSomething) page["MaturityAmount"] = QVariant::fromValue(maturity.value_or(priced->MaturityAmount));
+        if (!note.isEmpty()) others << note;
+    }
+    page["Note"] = asked && !priced ? Tr(NoPrice(line)) : others.join(", ");
     if (priced || !page.Woke("Premium")) page["Premium"] = priced ? QVariant::fromValue(WithTax(*priced)) : QVariant();
     if (priced || !page.Woke("Annuity")) page["Annuity"] = pension ? QVariant::fromValue(priced->Annuity) : QVariant();
     if (priced && priced->SumAssured != line.SumAssured) {

@@ -583,6 +583,14 @@ TEST_P(Figures, BothHoldersOfAJointPolicyAreCovered)
     EXPECT_GT(*holders[0].riskCover, 0);
     EXPECT_EQ(holders[0].riskCover, holders[1].riskCover);
     EXPECT_EQ(holders[0].policies + holders[1].policies, 1);
+
+    std::map<int, int> ages;
+    for (const YearCover& cover : BuildRiskCover(details)) ages.try_emplace(cover.holderKey, cover.age);
+    EXPECT_EQ(ages, (std::map<int, int>{{client, 40}, {wife, 38}})) << "each has his own age";
+    std::vector<PolicyDetail> his = Details({Selection::Member, client});
+    ListUnderJointHolder(his);
+    for (const YearCover& cover : BuildRiskCover(his))
+        EXPECT_EQ(std::pair(cover.holderKey, cover.holder), std::pair(int(client), QString("Ramesh Patil")));
 }
 
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)

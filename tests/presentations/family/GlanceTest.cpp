@@ -75,6 +75,22 @@ TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }
 
+TEST_P(Glance, ATotalThatLacksAPartIsMissing)
+{
+    const GlancePage& page = GlancePages()[SummaryPage];
+    const auto set = page.MakeSet(*db);
+    set->Open();
+    set->Append({"HolderName", "NormalRiskCover", "AccidentRiskCover"}, {{"Ramesh", QVariant::fromValue(Money(100)), QVariant::fromValue(Money(100))},
+                                                                         {"Sunita", QVariant(), QVariant::fromValue(Money(50))}});
+    Lines lines(page.columns);
+    lines.Show(set.get());
+    const auto total = [&](const char* column) {
+        return lines.Total(int(std::ranges::find(page.columns, column, &Field::column) - page.columns.begin()));
+    };
+    EXPECT_EQ(total("NormalRiskCover"), "n/a");
+    EXPECT_EQ(total("AccidentRiskCover"), "150.00");
+}
+
 TEST_P(Glance, TheWindowFollowsTheTree)
 {
     ScreenWindows screens;

@@ -89,6 +89,20 @@ TEST_F(Proposals, EveryGoalReachesItsAmountWithinOneStepOfTheSums)
         }
 }
 
+// Small wishes lead to the least that a plan takes, of which some name the premium.
+TEST_F(Proposals, NoPlanObjectsToWhatIsProposed)
+{
+    for (const GoalCase& c : goalCases)
+        for (const int age : c.ages)
+            for (const Money amount : {Money(20'000), c.amount / 10, c.amount}) {
+                if (amount == 0) continue;
+                for (const PlanLine& line : Made(c.goal, Wanting(c.goal, age, amount)))
+                    EXPECT_THAT(line.Plan()->ValidatePolicy(line), testing::IsEmpty())
+                        << "goal " << c.goal << " at " << age << " for " << amount.ToText().toStdString() << ": plan " << line.PlanInternalNo
+                        << ", sum " << line.SumAssured.ToText().toStdString() << ", premium " << line.Premium.ToText().toStdString();
+            }
+}
+
 // Annuity rates go by completed years, everything else by the nearer birthday.
 TEST_F(Proposals, APensionIsNoSmallerInTheSecondHalfOfAYearOfLife)
 {

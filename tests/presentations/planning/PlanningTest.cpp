@@ -191,6 +191,20 @@ TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
     EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
 }
 
+TEST_P(Planning, AFundGrowsInAPlannerAsInAGroupPresentation)
+{
+    std::vector<Money> maturities;
+    for (const auto& [entity, set] : {std::pair{planning::Planner(), "PlannerPolicy"}, {planning::GroupPresentation(), "GroupPresentationDetail"}}) {
+        EntityModule module(*db, entity);
+        module.FormRefresh();
+        module.Set().Current()["FamilyInternalNo"] = 1;
+        const Row line = AddRow(module.Set(set), {{"HolderInternalNo", int(client)}, {"PlanInternalNo", 835}, {"Term", 15}, {"Premium", 1'00'000}});
+        maturities.push_back(line.Amount("MaturityAmount"));
+    }
+    EXPECT_GT(maturities[0], 15'00'000);
+    EXPECT_EQ(maturities[0], maturities[1]);
+}
+
 TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
 {
     EntityModule planner(*db, planning::Planner());
@@ -257,6 +271,12 @@ TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
         const QString refusal = RefusalOf([&] { mix.FormSave(); });
         EXPECT_EQ(message.isEmpty() ? refusal : refusal.left(message.size()), message) << number;
     }
+    EntityModule mix(*db, planning::PlanMix());
+    mix.FormRefresh();
+    EXPECT_THAT(RefusalOf([&] {
+                    AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, {percent, -50}});
+                }).toStdString(),
+                testing::EndsWith("can't be less than 0"));
 }
 
 TEST_P(Planning, AMixFollowsItsTypeAndOffersThePlansThatServeAGoal)

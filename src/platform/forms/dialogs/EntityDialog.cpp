@@ -32,7 +32,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     for (QPushButton* button : {save, cancel}) button->setMinimumWidth(96);
     connect(save, &QPushButton::clicked, this, &EntityDialog::FormSave);
     for (QPushButton* button : {save, cancel}) button->installEventFilter(this);
-    connect(cancel, &QPushButton::clicked, this, &EntityDialog::reject);
+    connect(cancel, &QPushButton::clicked, this, [this] { closeOnSave ? QDialog::reject() : reject(); });
     connect(go, &QPushButton::clicked, this, [this] {
         QMenu menu;
         FillGoMenu(menu);
@@ -62,6 +62,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
         const int before = sizeHint().height();
         pages->Follow();
         if (!isVisible()) return;
+        isUsed = true;
         // A field with a longer caption has come up, further fields, or a list with longer rows. All of it stays in sight.
         const QRect room = screen()->availableGeometry();
         const QSize wanted = sizeHint().boundedTo(room.size() - around);
@@ -172,7 +173,8 @@ bool EntityDialog::MayLeave(const QString& question) const { return !HasUnsaved(
 
 void EntityDialog::reject()
 {
-    if (closeOnSave || MayLeave("Changes were made. Do you really want to close")) QDialog::reject();
+    const bool isAsked = closeOnSave ? isUsed || pages->IsTyped() : HasUnsaved();    // What the caller has filled in can't be lost.
+    if (!isAsked || ask->MayLose("Changes were made. Do you really want to close")) QDialog::reject();
 }
 
 void EntityDialog::closeEvent(QCloseEvent* event)

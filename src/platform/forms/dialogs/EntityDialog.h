@@ -18,7 +18,7 @@ public:
     void BeginAt(const QString& column);
     EntityModule& Module() const { return *module; }
 
-    bool closeOnSave = false;    // one record, and no question when it is cancelled
+    bool closeOnSave = false;    // one record; Cancel closes it without a question, but not Escape once the user has typed
 
     void reject() override;
     bool HasUnsaved() const override;
@@ -42,4 +42,5 @@ private:
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
     QPushButton *save, *cancel, *go;
+    bool isUsed = false;    // The user has changed something since the dialog came up.
 };

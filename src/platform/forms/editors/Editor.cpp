@@ -1,4 +1,5 @@
 #include "platform/forms/editors/Editor.h"
+#include "platform/entity/Declined.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/ChoiceEditors.h"
 #include "platform/forms/editors/Editors.h"
@@ -105,7 +106,12 @@ bool Editor::TakeOver()
     taking = true;
     const QPointer<Editor> here = this;
     const QVariant before = field.then ? Value() : QVariant();
-    const bool taken = Try([this] { Enter(); });
+    const bool taken = Try([this] {
+        try {
+            Enter();
+        } catch (const Declined&) {
+        }
+    });
     if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
     if (!here) return true;
     taking = false;

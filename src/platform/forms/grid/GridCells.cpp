@@ -170,7 +170,7 @@ bool GridCells::LeaveLine()
         Close();
         return Try([&] { set.Remove(row); });
     }
-    return Try([&] { set.Post(row); }, [&](const QString& name) { OpenCell(row, name); });
+    return Try([&] { set.Post(row); }, [&](const QString& name) { OpenCell(row, EntityModule::ColumnOf(name)); });
 }
 
 void GridCells::OpenCell(Row row, const QString& column)

@@ -307,8 +307,13 @@ QVariant Lines::Figure(int column, Trait count, Trait sum, int first, int last) 
     const Field& field = columns[size_t(column)];
     if (field.Is(count)) return last - first;
     if (!field.Is(sum)) return {};
+    const QString unknown = field.format.section(';', 1);    // "n/a" stands for an amount that is not known, and for a total that lacks it.
     Money total;
-    for (int i = first; i < last; ++i) total += Normal(Type::Money, Value(rows[size_t(i)], column)).value<Money>();
+    for (int i = first; i < last; ++i) {
+        const QVariant& value = Value(rows[size_t(i)], column);
+        if (!unknown.isEmpty() && value.isNull()) return unknown;
+        total += Normal(Type::Money, value).value<Money>();
+    }
     return ColumnType(column) == Type::Int ? QVariant(total.Units() / Money(1).Units()) : QVariant::fromValue(total);
 }
 

@@ -190,10 +190,22 @@ private:
         return Plus(terms, GetHolderAge(wish));
     }
 
-    // The smallest policy that pays the amount.
+    static bool IsPremiumTooLow(const PlanLine& pension)
+    {
+        return std::ranges::count(pension.Plan()->ValidatePolicy(pension), 117);    // "Yearly premium too low"
+    }
+
+    // The smallest policy that pays the amount, and whose premium the plan takes.
     static PlanLine Pension(const PlanLine& blank, Money amount)
     {
-        if (amount == 0) return WithLeastSum(blank);
+        PlanLine pension = amount == 0 ? WithLeastSum(blank) : PensionOf(blank, amount);
+        for (plans::Rounds rounds; IsPremiumTooLow(pension) && rounds.Go(pension.Premium);)
+            pension = WithSumAtLeast(blank, pension.SumAssured + blank.Plan()->GetMultipleOf());
+        return pension;
+    }
+
+    static PlanLine PensionOf(const PlanLine& blank, Money amount)
+    {
         const Money step = blank.Plan()->GetMultipleOf(), least = blank.Plan()->Row().MinSA;
         PlanLine pension = WithSumAtLeast(blank, plans::CutTo(PriceOfAnnuity(blank, amount), step));
         for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);) {
