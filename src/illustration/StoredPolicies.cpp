@@ -3,6 +3,7 @@
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
 #include "lines/Price.h"
+#include "plans/Timeline.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -30,6 +31,14 @@ void FindFund(Line& policy, QDate unpaid, const plans::MissingUnits& missing)
         std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
     else
         std::tie(policy.Instalments, policy.TopUps) = std::tie(today.Instalments, today.TopUps);
+}
+
+// One whose last premium was missed has vested all the same.
+bool IsPensionInForce(plans::BenefitArgs policy, QDate unpaid)
+{
+    const plans::TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
+    std::tie(policy.AsOnDate, policy.FUP) = std::pair(Today(), unpaid);
+    return plan.IsAnnuity() && plans::Timeline(policy, plan.traits).IsInForce();
 }
 
 // Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
@@ -75,7 +84,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);
         if (policy.Plan()->traits.unitLinked) FindFund(policy, unpaid, plans::MissingUnits::Of(found));
-        if (HasStoppedPaying(status)) policy.StoppedOn = unpaid;
+        if (HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
         if (!endedToo && HasEnded(policy, status)) continue;
         policy.FirstUnpaid = unpaid;

@@ -1,5 +1,7 @@
 #include "lines/OfferRules.h"
+#include "core/Amounts.h"
 #include "core/Codes.h"
+#include "core/Modes.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
@@ -152,8 +154,12 @@ void SuggestRiders(const LineTable& table, Row row, bool anew)
         const bool isWaiver = IsWaiver(priced.RiderInternalNo);
         if (isWaiver) rider["SumAssured"] = priced.RiderSumAssured;
         if ((anew || isWaiver) && priced.RiderPremium > 0) rider["Premium"] = priced.RiderPremium;
-        // The premium of the former terms goes, too, where the tariff has none for these.
-        if (anew && priced.RiderPremium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) rider["Premium"] = QVariant();
+        // Where the tariff has none for these terms, that of the former ones goes. But what was paid by the year is still paid in another mode.
+        if (anew && priced.RiderPremium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) {
+            const bool isSplitAnew = row.Woke("Mode") && GetModeMonths(line.Mode) && GetModeMonths(row.Before("Mode").toString());
+            const Money yearly = GetAnnualisedAmount(row.Before("Mode").toString(), rider.Amount("Premium"));
+            rider["Premium"] = isSplitAnew ? QVariant::fromValue(RoundAmount(yearly / GetInstalmentsInYears(line.Mode, 1))) : QVariant();
+        }
         entity::FillIn(rider, "Premium", QVariant::fromValue(priced.RiderPremium));
     }
 }

@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "core/RiderSums.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
 #include "platform/data/Database.h"
@@ -26,10 +27,11 @@ Money Cover(const RiderRow& row, int life, int butPolicy)
     QVariantList riders, closed;
     for (const int no : row.counted) riders.append(no);
     for (const QChar status : row.closed) closed.append(QString(status));
-    Money cover = Db().Amount(QString("select sum(r.SumAssured) from PolicyProposalRider r "
-                                      "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                                      "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed) "
-                                      "and p.PolicyPropInternalNo <> :but")
+    Money cover = Db().Amount(("select sum(" + riderSum +
+                               ") from PolicyProposalRider r "
+                               "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
+                               "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed) "
+                               "and p.PolicyPropInternalNo <> :but")
                                   .arg(row.byPolicy ? "p" : "r"),
                               {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}});
     if (row.countsAccident)

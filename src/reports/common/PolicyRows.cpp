@@ -2,6 +2,7 @@
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/People.h"
+#include "core/RiderSums.h"
 #include "reports/common/Address.h"
 
 namespace reports {
@@ -44,8 +45,9 @@ QString RiderSum(std::initializer_list<int> riders)
 {
     QStringList numbers;
     for (const int rider : riders) numbers << QString::number(rider);
-    return "(select max(SumAssured) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in (" +
-           numbers.join(", ") + "))";
+    return "(select max(" + riderSum +
+           ") from PolicyProposalRider as r where r.PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in (" + numbers.join(", ") +
+           "))";
 }
 
 // By name, then by key: two people of one name stay apart.
