@@ -39,8 +39,9 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
     if (!line.plan->traits.unitLinked) return;
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(line.Term))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
-        // A premium that is still in its grace counts as paid.
-        const bool isInGrace = line.FirstUnpaid.isValid() && line.FirstUnpaid < Today() && !line.StoppedOn.isValid();
+        // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.
+        const bool owesMore = line.FirstUnpaid.isValid() && line.FirstUnpaid < line.DOC.addYears(line.PremiumPayingTerm);
+        const bool isInGrace = owesMore && line.FirstUnpaid < Today() && !line.StoppedOn.isValid();
         growth.FromDate = isInGrace ? line.FirstUnpaid : Today();
         growth.FirstUnpaid = line.FirstUnpaid;
     }

@@ -107,7 +107,9 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.Now();
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
+    const int term = std::exchange(today.Term, policy.IsAnnuity() ? today.Term : policy.Years());    // The account of a whole life runs on, too.
     CompleteFund(*policy.plan, today, policy.ownReturn);
+    today.Term = term;
 
     const Worth worth(today, policy.fundLacksCharges);
     detail.surrenderValue = worth.SurrenderValue();

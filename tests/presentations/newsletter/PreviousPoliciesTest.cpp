@@ -103,6 +103,14 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
+TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("P", D("15.6.2014"), 1, 1'00'000, {}, {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 20}});
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
+}
+
 // What is left of the policy year in which a fund stands earns its share, too: two days more or less make no difference.
 TEST_P(PreviousFund, LosesNoPartOfAYear)
 {
