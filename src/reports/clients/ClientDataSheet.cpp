@@ -1,12 +1,12 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/Noted.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
-#include "reports/clients/Relatives.h"
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -24,13 +24,14 @@ QString MembersSql()
     return R"(select m.MemberInternalNo, m.PrintName, m.BirthDate, m.Sex, m.Remark, c.AgeProof, c.EmploymentType, c.NatureOfDuty, c.Father,
         c.IncomeTaxNo, c.AadharNo, c.Married, c.NameOfEmployer, c.RelativeAgeAsOnDate, c.BirthPlace, c.Education, c.IdMark, c.Height, c.Weight, c.Abdomen, c.Chest,
         c.Teeth, c.Denture, c.SpectacleNoL, c.SpectacleNoR, c.BloodGroup, c.BP, p.Department, p.Wing, p.Rank, p.SRNo, p.LastMedical, p.ServiceLength,
-        p.Designation, p.AnnualIncome, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
+        p.Designation, p.AnnualIncome, t.Date, pa.PACode, w.LastDelivery, w.LastMenstruation, w.WeekPregnant,
         Prospect.ProspectiveClientInternalNo, coalesce(c.WeddingAnniversary, Prospect.WeddingAnniversary) as WeddingAnniversary,
         coalesce(Office.Pager, Prospect.Pager) as Pager, )" +
            MobileOfMember() + " as Cellular, " + EmailOfMember() + " as Email, " + AddressColumns("Home", "Family") + ", " +
            AddressColumns("Office", "Office") + ", " + AddressColumns("Permanent", "Permanent") + ", " + AddressColumns("Letter", "Letter") +
            R"( from Member as m)" + JoinAddresses() +
            R"(left join Proposal as p on p.ProposalInternalNo = (select max(ProposalInternalNo) from Proposal where HolderInternalNo = m.MemberInternalNo)
+        left join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
         left join CompanyPACode as pa on pa.CompanyPACodeInternalNo = p.CompanyPACodeInternalNo left join ProposalFemale as w on w.ProposalInternalNo = p.ProposalInternalNo
         {where} order by f.Name, f.FamilyInternalNo, m.Name, m.MemberInternalNo)";
 }
@@ -59,6 +60,9 @@ Blocks Particulars(Row m, const Rows& accounts)
     // A prospect's record has only the day of his wedding, which may lie ahead.
     const bool isProspect = m.Has("ProspectiveClientInternalNo"), isWed = m.Has("WeddingAnniversary") && m.Date("WeddingAnniversary") <= Today();
     const int member = m.Int("MemberInternalNo"), age = GetMemberAge(false, member, Today());
+    // The latest proposal tells what was so on its day.
+    const int weeks = WeeksPregnant(m.Int("WeekPregnant"), m.Date("Date"), Today());
+    const Money service = m.Amount("ServiceLength") + CompletedYears(m.Date("Date"), Today());
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
@@ -77,9 +81,9 @@ Blocks Particulars(Row m, const Rows& accounts)
             Section("Female Related",
                     {{"Last Delivery Date :", of("LastDelivery")},
                      {"Last Menstruation Date :", of("LastMenstruation")},
-                     {"Pregnancy Week :", of("WeekPregnant")},
+                     {"Pregnancy Week :", m.Value("WeekPregnant").isNull() ? Cell() : Cell(weeks)},
                      {"Pregnant :", m.Value("WeekPregnant").isNull() ? ""
-                                    : m.Int("WeekPregnant") > 0      ? "Yes"
+                                    : weeks > 0                      ? "Yes"
                                                                      : "No"}},
                     2),
             Section("Personal Communication", {{"Cellular :", of("Cellular")}, {"Pager :", of("Pager")}, {"E-Mail :", of("Email")}}, 2),
@@ -93,7 +97,7 @@ Blocks Particulars(Row m, const Rows& accounts)
                      {"Department :", of("Department")},
                      {"P.A. Code", of("PACode")},
                      {"Designation :", of("Designation")},
-                     {"Service Year :", of("ServiceLength")},
+                     {"Service Year :", m.Has("ServiceLength") ? Cell(QVariant::fromValue(service)) : of("ServiceLength")},
                      {"Annual Income :", of("AnnualIncome")}},
                     2),
             Section("Information Related to Defence Personanel",

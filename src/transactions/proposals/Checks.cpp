@@ -31,9 +31,9 @@ void CheckDates(Row p)
 {
     Refuse(!document::DateOf(p).isValid(), "Proposal Date must have a value", document::date);
     Refuse(!p.Has("BackDating"), "Back Dating must have a value", "BackDating");
-    const auto refuseLater = [&](Row row, const char* column, const char* message) {
-        Refuse(row.Date(column) > p.Date("BackDating"), message, column);
-    };
+    // What has happened until the proposal is answered truly, also if the policy is to begin earlier.
+    const QDate answered = std::max(document::DateOf(p), p.Date("BackDating"));
+    const auto refuseLater = [&](Row row, const char* column, const char* message) { Refuse(row.Date(column) > answered, message, column); };
     refuseLater(p, "LastMedical", "Date of Last Medical Report can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastDelivery", "Holder Last Delivery date can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");

@@ -64,10 +64,16 @@ void CheckPolicyNo(Row policy)
            "This Policy No is already entered through Policy Register", "PolicyNo");
 }
 
+// A policy begins on the day for which it was proposed, unless the agent types another one.
+void TakeDate(Row policy, Row proposal)
+{
+    if (proposal.Has("BackDating")) FillIn(policy.In("InsuranceTransaction"), "Date", proposal.Value("BackDating"));
+}
+
 // Finds the proposals of a stored policy, the holder's first, and offers them with those that are not confirmed yet.
 void OfferProposals(Row policy)
 {
-    RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, Name from Proposal "
+    RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, BackDating, Name from Proposal "
                          "join Member on MemberInternalNo = HolderInternalNo where PolicyPropInternalNo is null or PolicyPropInternalNo = :policy "
                          "order by ProposalNo");
     open.Open({{"policy", policy.Value(policyKey)}});
@@ -81,6 +87,7 @@ void OfferProposals(Row policy)
         policy.Suggest(field, choices);
         policy[field] = own.value(place++);
     }
+    if (const Row proposal = open.Find({{"ProposalInternalNo", policy.Value(first)}})) TakeDate(policy, proposal);
 }
 
 bool IsJoint(Row proposal) { return QStringList{"J", "JOINT"}.contains(proposal.Text("RelationWithHolder").toUpper()); }
@@ -120,7 +127,7 @@ void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
     policy["ECS"] = ledger::IsCollected(proposal.Text("Mode"));
-    if (proposal.Has("BackDating") && policy.IsNew()) FillIn(policy.In("InsuranceTransaction"), "Date", proposal.Value("BackDating"));
+    TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
     CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
              {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);

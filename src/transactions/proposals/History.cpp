@@ -1,5 +1,6 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
+#include "core/Noted.h"
 #include "lines/Offers.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
@@ -37,10 +38,20 @@ void ListHolder(Row p)
     const QVariant holder = p.Int("HolderInternalNo");
     Fill(p.Lines("PreviousPolicies"), policyList + "(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) order by t.Date",
          {{"holder", holder}, {"day", document::DateOf(p)}});
-    Fill(p.Lines("HolderFamilyHistory"),
-         "select Relationship, nullif(Age, 0), HealthStage, nullif(DeathYear, 0), nullif(DeathAge, 0), IllnessDuration, DeathCause "
-         "from FamilyHistory where MemberInternalNo = :holder order by FamilyHistoryInternalNo",
-         {{"holder", holder}});
+    RecordSet family(Db(),
+                     "select x.*, c.RelativeAgeAsOnDate from FamilyHistory as x left join Client as c on c.MemberInternalNo = x.MemberInternalNo "
+                     "where x.MemberInternalNo = :holder order by x.FamilyHistoryInternalNo");
+    family.Open({{"holder", holder}});
+    std::vector<QVariantList> rows;
+    for (const Row& relative : family.Rows()) {
+        const auto known = [&](const char* column) { return relative.Has(column) ? relative.Value(column) : QVariant(); };
+        const QString age = AgeOfRelative(relative, relative.Date("RelativeAgeAsOnDate"), document::DateOf(p));
+        rows.push_back({known("Relationship"), age.isEmpty() ? QVariant() : QVariant(age.toInt()), known("HealthStage"), known("DeathYear"),
+                        known("DeathAge"), known("IllnessDuration"), known("DeathCause")});
+    }
+    RecordSet& shown = p.Lines("HolderFamilyHistory");
+    shown.Open();
+    shown.Append({"Relationship", "Age", "HealthStage", "DeathYear", "DeathAge", "IllnessDuration", "DeathCause"}, rows);
 }
 
 void ListHusband(Row p)

@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "core/Noted.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
@@ -104,17 +105,15 @@ void TakeCorrectedIncome(Row row, const QString& column, const QVariant& member)
     if (const Money income = IncomeOf(member); income != 0) TakeCorrected(row, column, QVariant::fromValue(income));
 }
 
-// What was true on the day of an earlier proposal has gone on since: a pregnancy grows older and ends, and a last menstruation is one for a month.
-void AgeAnswers(Row female, int days)
+// What was true on the day of an earlier proposal has gone on since. A last menstruation is one for a month.
+void AgeAnswers(Row female, QDate then, QDate now)
 {
-    constexpr int longestPregnancy = 42;
     const bool wasPregnant = female.Has("WeekPregnant");
-    const int weeks = female.Int("WeekPregnant") + days / 7;
-    const bool isPregnant = wasPregnant && weeks > 0 && weeks <= longestPregnancy;
-    female["IsPregnant"] = isPregnant;
-    if (wasPregnant) female["WeekPregnant"] = isPregnant ? weeks : 0;
-    if (wasPregnant && weeks > longestPregnancy) female["LastDelivery"] = QVariant();    // There has been another one.
-    if (!isPregnant && days > 31) female["LastMenstruation"] = QVariant();
+    const int weeks = WeeksPregnant(female.Int("WeekPregnant"), then, now);
+    female["IsPregnant"] = weeks > 0;
+    if (wasPregnant) female["WeekPregnant"] = weeks;
+    if (wasPregnant && !weeks) female["LastDelivery"] = QVariant();    // There has been another one.
+    if (!weeks && then.daysTo(now) > 31) female["LastMenstruation"] = QVariant();
 }
 
 // The answers that don't change from one proposal to the next come from the holder's latest one.
@@ -133,7 +132,7 @@ void FollowHolder(Row p)
     First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
         .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation",
                                          "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
-    AgeAnswers(p.In("ProposalFemale"), int(then.daysTo(now)));
+    AgeAnswers(p.In("ProposalFemale"), then, now);
 }
 
 void FollowProposer(Row p)

@@ -202,8 +202,23 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
         Put(*db, "ClientBankDetail",
             {{"MemberInternalNo", 1}, {"ClientBankDetailInternalNo", key}, {"AccountNo", QString::number(key * 111)}, {"IsDefault", key == 2}});
 
+    const int proposal = Enter("Proposal", "PRO", D("1.6.2022"),
+                               {{"HolderInternalNo", 1},
+                                {"ProposerInternalNo", 1},
+                                {"PlanInternalNo", 14},
+                                {"AgencyInternalNo", 1},
+                                {"Mode", "Y"},
+                                {"Term", 20},
+                                {"PremiumPayingTerm", 15},
+                                {"SumAssured", 50'000},
+                                {"FatherName", "S"},
+                                {"ServiceLength", 7}});
+    Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"WeekPregnant", 12}});
+
     const print::Report sheets = Make(ClientDataSheet());
     ASSERT_EQ(sheets.body.size(), 2u);
+    EXPECT_EQ(After(sheets.body, "Pregnant :").value(0) + ' ' + After(sheets.body, "Service Year :").value(0), "No 9.00")
+        << "two years after her proposal";
     const print::Blocks& sheet = sheets.body[0].blocks;
     EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A."), "1 11,000");
     EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43  3") << "nobody has entered the mother's";

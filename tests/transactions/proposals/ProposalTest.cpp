@@ -334,6 +334,7 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         {{{"Nominee", "Somebody"}, {"NomineeAge", 18}}, ""},
         {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 27)}}, "Date of Last Medical Report can't be greater than proposal date"},
         {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 26)}}, ""},
+        {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 26)}, {"BackDating", QDate(2026, 12, 1)}}, ""},
         {{{"HolderEmploymentType", "OTH"}, {"LastMedical", QDate(2026, 12, 27)}}, ""},    // Only the forces are asked for it.
         {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
         {{{"FatherName", QVariant()}}, "Father Name must have a value"},
@@ -413,10 +414,11 @@ TEST_P(Proposals, KnowTheHoldersPolicies)
     AddPolicy();
     int key = 0;
     for (const auto& [member, relative] : {std::pair{wife, "Mother"}, {client, "Father"}})
-        Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", ++key}, {"MemberInternalNo", member}, {"Relationship", relative}});
+        Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", ++key}, {"MemberInternalNo", member}, {"Relationship", relative}, {"Age", 60}});
+    db->Run("update Client set RelativeAgeAsOnDate = :day", {{"day", QDate(2019, 12, 1)}});
     Begin(proposal, Usual());
     EXPECT_EQ(Texts(proposal.Set("PreviousPolicies"), {"PolicyNo", "Date", "PlanNo", "SumAssured"}), QStringList("958999001 15/03/2016 814 200000"));
-    EXPECT_EQ(Texts(proposal.Set("HolderFamilyHistory"), {"Relationship"}), QStringList("Father"));
+    EXPECT_EQ(Texts(proposal.Set("HolderFamilyHistory"), {"Relationship", "Age"}), QStringList("Father 67"));
     const Row decided = proposal.Set("DecidedApplications").Add();
     decided["No"] = "958999001";
     EXPECT_EQ(Texts(decided, {"PolicyProposal", "BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}), "P 1 2016 200000 814 20");
@@ -587,6 +589,13 @@ TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
     EXPECT_EQ(begun(), QDate(2026, 11, 15));
     Fill(confirmation, {{"FirstProposal", second}});
     EXPECT_EQ(begun(), QDate(2026, 11, 20));
+    Fill(confirmation, {{"PolicyNo", "1"}});
+    confirmation.FormSave();
+    confirmation.FormShowRecord(confirmation.Key());
+    Fill(confirmation, {{"FirstProposal", first}});
+    EXPECT_EQ(begun(), QDate(2026, 11, 15)) << "nobody has typed the other one's";
+
+    Begin(confirmation, {{"FirstProposal", second}});
     Fill(confirmation, {{"Date", QDate(2026, 12, 5)}, {"FirstProposal", first}});
     EXPECT_EQ(begun(), QDate(2026, 12, 5));
 }

@@ -1,7 +1,5 @@
-#include "reports/clients/Relatives.h"
+#include "core/Noted.h"
 #include "platform/data/Dates.h"
-
-namespace reports {
 
 QString AgeOfRelative(Row relative, QDate notedOn, QDate day)
 {
@@ -10,4 +8,9 @@ QString AgeOfRelative(Row relative, QDate notedOn, QDate day)
     return noted > 0 || isChild ? QString::number(noted + GetAgeOnDate(false, notedOn, day)) : QString();
 }
 
+int WeeksPregnant(int weeks, QDate notedOn, QDate day)
+{
+    constexpr int longest = 42;
+    const int now = weeks + int(notedOn.daysTo(day) / 7);
+    return weeks > 0 && now > 0 && now <= longest ? now : 0;
 }
