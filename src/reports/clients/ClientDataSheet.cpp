@@ -40,7 +40,8 @@ QString MembersSql()
 QString PoliciesSql()
 {
     return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::termRider, plans::newTermRider}) +
-           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + R"( as CriticalIllnessSA,
+           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + " as CriticalIllnessSA, coalesce(" +
+           RiderSum({plans::accidentRider}) + R"(, p.AccidentAmount) as DabSA,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)
@@ -154,7 +155,7 @@ Block HeldPolicies(const Rows& policies)
          sumAssured,
          {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank},
          {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
-         {"Accident S.A.", Of("AccidentAmount"), rupeesOrBlank},
+         {"Accident S.A.", Of("DabSA"), rupeesOrBlank},
          commencement.As("D.O.C."),
          Blank("Accepted At Ordinary Rates"),
          {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non\u00a0Medical" : "Medical"; }},

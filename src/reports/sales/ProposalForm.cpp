@@ -6,6 +6,7 @@
 #include "core/Noted.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
@@ -24,6 +25,8 @@ Column<Row> Filled(const QString& caption, const char* name)
     return {caption, [name](Row row) { return OrNa(row.Has(name) ? row.Value(name) : QVariant()); }};
 }
 QString YesOrNo(bool yes) { return yes ? "Yes" : "No"; }
+// By the benefit of the plan or, in its place, by a rider.
+bool CoversAccidents(Row p) { return p.Amount("AccidentAmount") > 0 || p.Amount("AccidentRiderSum") > 0; }
 
 // "Anil Ramesh Shah" gives "A R Shah".
 QString ShortName(const QString& name)
@@ -63,6 +66,8 @@ Forms::Forms(Row settings) : query(settings)
     proposals = query.Only("p.ProposalInternalNo", "proposals")
                     .Rows(R"(select p.*, t.Date, g.AgencyCode, g.DOCode, b.BranchNo, i.PlanNo, h.Name, h.Sex, h.BirthDate, )" +
                           BirthDateForAges("h") + R"( as HolderBorn,
+            (select max(SumAssured) from ProposalRider as r where r.ProposalInternalNo = p.ProposalInternalNo and r.RiderInternalNo = )" +
+                          QString::number(plans::accidentRider) + R"() as AccidentRiderSum,
             c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
@@ -87,7 +92,8 @@ Forms::Forms(Row settings) : query(settings)
         where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)",
                                   chosen),
                      "ProposalInternalNo");
-    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, i.NonMedicalGeneral, i.NonMedicalSpecial,
+    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::accidentRider}) +
+                                       R"( as AccidentRiderSum, i.NonMedicalGeneral, i.NonMedicalSpecial,
         case when g.AgencyName = 'Others' then p.DOCode else g.DOCode end as DOCode,
         case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
                                        FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
@@ -163,7 +169,7 @@ Blocks Forms::Cover(Row p) const
     return {Section("3.", {{"Plan", of("PlanNo")},
                            {"Term/PPT", p.Has("Term") ? p.Text("Term") + " / " + p.Text("PremiumPayingTerm") : "NA"},
                            {"Sum Proposed", of("SumAssured")},
-                           {"Is Accident Benefit required?", YesOrNo(p.Amount("AccidentAmount") > 0)},
+                           {"Is Accident Benefit required?", YesOrNo(CoversAccidents(p))},
                            {"If Policy is to be dated back, indicate the date", of("BackDating")},
                            {"Amount deposited", of("AmountDeposited")},
                            {"BOC No.", of("BOCNo")},
@@ -247,7 +253,7 @@ Blocks Forms::EarlierInsurance(Row p) const
                 Filled("Sum Assured", "SumAssured"),
                 {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
                 column::Blank("Whether accepted as proposed at ordinary rates"),
-                {"With or without Accident Benefit", [](Row policy) { return YesOrNo(policy.Amount("AccidentAmount") > 0); }},
+                {"With or without Accident Benefit", [](Row policy) { return YesOrNo(CoversAccidents(policy)); }},
                 {"Medical or Non-medical",
                  [](Row policy) { return policy.Bit("NonMedicalGeneral")   ? "NMG"
                                          : policy.Bit("NonMedicalSpecial") ? "NMS"

@@ -192,7 +192,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     Claim(running, "SB", "1.1.2023");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
     Add("3", "Y", "9.6.2004", 10, 1'000, "");
-    for (const int rider : {1, 11})
+    for (const int rider : {1, 6, 11})
         Put(*db, "PolicyProposalRider",
             {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
     Change("Client", 1, {{"RelativeAgeAsOnDate", D("1.1.2021")}});
@@ -220,7 +220,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     EXPECT_EQ(After(sheets.body, "Pregnant :").value(0) + ' ' + After(sheets.body, "Service Year :").value(0), "No 9.00")
         << "two years after her proposal";
     const print::Blocks& sheet = sheets.body[0].blocks;
-    EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A."), "1 11,000");
+    EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A.") + ' ' + Line(sheet[4], "Accident S.A."), "1 11,000 6,000");
     EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43  3") << "nobody has entered the mother's";
     EXPECT_THAT(After(sheets.body, "A/c No. :"), ElementsAre("222", ""));
 }

@@ -160,7 +160,11 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
     Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Others"}, {"DOCode", "0"}});
-    Add("57", "Y", "5.2.2023", 10, 1'000, "5.2.2025", {{"AgencyInternalNo", 2}, {"DOCode", "1672"}});
+    const int outside = Add("57", "Y", "5.2.2023", 10, 1'000, "5.2.2025", {{"AgencyInternalNo", 2}, {"DOCode", "1672"}});
+    for (const auto& [table, document, of] :
+         {std::tuple("PolicyProposalRider", outside, "PolicyPropInternalNo"), {"ProposalRider", proposal, "ProposalInternalNo"}})
+        Put(*db, table,
+            {{QString(table) + "InternalNo", 1}, {of, document}, {"HolderInternalNo", 1}, {"RiderInternalNo", 6}, {"SumAssured", 50'000}});
     db->Run("update Client set RelativeAgeAsOnDate = :day", {{"day", D("1.8.2013")}});
     Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", 1}, {"MemberInternalNo", 1}, {"Relationship", "Father"}, {"Age", 60}});
     for (const auto& [question, answer] : {std::pair(1, "Yes"), {3, "A week in 2020"}, {4, ""}})
@@ -176,6 +180,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Age (nearer birthday)", "44"},
                                          {"Term/PPT", "20 / 15"},
                                          {"BOC No.", "NA"},
+                                         {"Is Accident Benefit required?", "Yes"},
                                          {"", "House 1, Nashik"},
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
                                          {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", "Cyst in 2019"}})
@@ -189,6 +194,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     const auto held = numbered("9");
     EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"),
               "55 57 05/02/2023 NA");
+    EXPECT_EQ(Line(*held, "With or without Accident Benefit"), "No Yes") << "by a rider";
     EXPECT_EQ(Line(*held, "Office of the Corporation|D. O."), "NA 1672") << "that of the policy, where an outside agent sold it";
 }
 
