@@ -107,6 +107,7 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.Now();
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
+    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 
     const Worth worth(today, policy.fundLacksCharges);
@@ -114,7 +115,6 @@ void AddPresentValues(PolicyDetail& detail)
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()), policy.fundLacksCharges);
 }
 
