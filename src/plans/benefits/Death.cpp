@@ -13,7 +13,7 @@ Money RiderCover(const TPolicyDetail& policy, const Death& rule, int years)
     for (const TRider& rider : policy.Riders) {
         const unsigned part = rider.RiderInternalNo == termRider ? WithTermRider : rider.RiderInternalNo == newTermRider ? WithNewTermRider : Parts();
         const bool ofHolder = rule.riderOfAnyLife || rider.HolderInternalNo == policy.HolderInternalNo;
-        if (rule.parts & part && ofHolder && rider.RiderTerm >= years) return rider.RiderSumAssured;
+        if (rule.parts & part && ofHolder && rider.RiderTerm > years) return rider.RiderSumAssured;
     }
     return {};
 }

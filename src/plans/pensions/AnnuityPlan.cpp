@@ -109,7 +109,7 @@ Money TdmAnnuityPlan::PriceAfter(const BenefitArgs& args, int years, int deferme
 
 Money TdmAnnuityPlan::TermRiderCover(const TPolicyDetail& policy, int years)
 {
-    const auto rider = std::ranges::find_if(policy.Riders, [&](const TRider& r) { return r.RiderInternalNo == termRider && r.RiderTerm >= years; });
+    const auto rider = std::ranges::find_if(policy.Riders, [&](const TRider& r) { return r.RiderInternalNo == termRider && r.RiderTerm > years; });
     return rider == policy.Riders.end() ? Money() : rider->RiderSumAssured;
 }
 

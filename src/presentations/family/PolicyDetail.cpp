@@ -107,16 +107,14 @@ void AddPresentValues(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.Now();
     today.LoyaltyRate = 0;    // What the agent expects of the future is no part of today's values.
-    const int term = std::exchange(today.Term, policy.IsAnnuity() ? today.Term : policy.Years());    // The account of a whole life runs on, too.
+    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     CompleteFund(*policy.plan, today, policy.ownReturn);
-    today.Term = term;
 
     const Worth worth(today, policy.fundLacksCharges);
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()), policy.fundLacksCharges);
 }
 

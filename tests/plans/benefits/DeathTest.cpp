@@ -98,8 +98,8 @@ TEST_F(DeathTest, AccidentAndRiderCoverAreAdded)
     args.AccidentAmount = 50'000;
     args.Riders = {{.HolderInternalNo = 8, .RiderInternalNo = 1, .RiderTerm = 20, .RiderSumAssured = 1'000},
                    {.HolderInternalNo = 7, .RiderInternalNo = 3, .RiderTerm = 20, .RiderSumAssured = 2'000},
-                   {.HolderInternalNo = 7, .RiderInternalNo = 1, .RiderTerm = 10, .RiderSumAssured = 4'000},
-                   {.HolderInternalNo = 7, .RiderInternalNo = 11, .RiderTerm = 11, .RiderSumAssured = 8'000},
+                   {.HolderInternalNo = 7, .RiderInternalNo = 1, .RiderTerm = 11, .RiderSumAssured = 4'000},
+                   {.HolderInternalNo = 7, .RiderInternalNo = 11, .RiderTerm = 12, .RiderSumAssured = 8'000},
                    {.HolderInternalNo = 7, .RiderInternalNo = 1, .RiderTerm = 20, .RiderSumAssured = 16'000}};
     const struct {
         const char* rule;

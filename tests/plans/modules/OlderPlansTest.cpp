@@ -215,6 +215,10 @@ TEST_F(OlderPlans, Plan95IsPaidUpByWhatWasPaid)
     EXPECT_EQ(plan->CalcPaidUpValue(After(36, 36)), 913);
     EXPECT_EQ(plan->CalcPaidUpValue(After(60, 60)), 1'522);
     EXPECT_EQ(plan->CalcPaidUpValue(After(96, 96)), 21'218);
+    BenefitArgs earning = After(96, 96);
+    earning.BonusRate = 40;
+    EXPECT_EQ(plan->CalcPaidUpValue(earning), 21'218 + plan->CalcVestedBonus(earning));
+    EXPECT_GT(plan->CalcVestedBonus(earning), 0);
 }
 
 TEST_F(OlderPlans, Plan117IsPricedOnTheElderLife)

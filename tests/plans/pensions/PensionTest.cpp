@@ -256,8 +256,8 @@ TEST_F(PensionTest, Plan812InsuresTheHolderUntilVesting)
     args.AsOnDate = args.DOC.addMonths(37);
     args.FUP = args.DOC.addMonths(48);
     args.AccidentAmount = 1'00'000;
-    args.Riders = {{.RiderInternalNo = 1, .RiderTerm = 2, .RiderSumAssured = 10'000},
-                   {.RiderInternalNo = 1, .RiderTerm = 3, .RiderSumAssured = 50'000},
+    args.Riders = {{.RiderInternalNo = 1, .RiderTerm = 3, .RiderSumAssured = 10'000},
+                   {.RiderInternalNo = 1, .RiderTerm = 4, .RiderSumAssured = 50'000},
                    {.RiderInternalNo = 1, .RiderTerm = 9, .RiderSumAssured = 70'000}};
     EXPECT_EQ(plan812->CalcDeathClaimValue(args), 5'10'000) << "the sum, four years of additions, accident and the second rider";
     args.BonusRate = 55;    // only declared rates count

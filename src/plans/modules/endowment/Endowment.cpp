@@ -203,7 +203,7 @@ public:
         const Money payable = firstYears + GetAnnualisedAmount(args.Mode, later) * (args.PremiumPayingTerm - 5);
         const Money count = CountPremiums(args, fup);
         const Money paid = fup <= change ? first * count : firstYears + later * (count - CountPremiums(args, change));
-        return RoundAmount(Money::MulDiv(args.SumAssured, paid, payable));
+        return RoundAmount(Money::MulDiv(args.SumAssured, paid, payable)) + CalcVestedBonus(args);
     }
 };
 

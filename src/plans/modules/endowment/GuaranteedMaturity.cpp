@@ -142,7 +142,7 @@ Money TDMPlan165::CalcDeathClaimValue(const BenefitArgs& args) const
     Money claim = Row().NormalDeathBenefit * args.SumAssured + args.AccidentAmount +
                   std::max(monthly * (GetNoofPremiumPaid("M", args.DOC, t.fup) - 12), Money());
     if (!Row().LoyaltyAdditionType.isEmpty()) claim += CalcLoyaltyAddition(then);
-    const auto rider = std::ranges::find_if(args.Riders, [&](const TRider& r) { return r.RiderInternalNo == termRider && r.RiderTerm >= t.years; });
+    const auto rider = std::ranges::find_if(args.Riders, [&](const TRider& r) { return r.RiderInternalNo == termRider && r.RiderTerm > t.years; });
     return rider == args.Riders.end() ? claim : claim + std::min(rider->RiderSumAssured, args.SumAssured);
 }
 

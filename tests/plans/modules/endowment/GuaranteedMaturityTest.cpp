@@ -92,8 +92,8 @@ TEST_F(Plan165, PaysOnDeath)
         return plan->CalcDeathClaimValue(args);
     };
     EXPECT_EQ(death(12, 12, 0, 0), 72'500);
-    EXPECT_EQ(death(60, 60, 4, 50'000), 72'500 + 48 * 250);
-    EXPECT_EQ(death(60, 60, 5, 1'00'000), 72'500 + 48 * 250 + 62'500);
+    EXPECT_EQ(death(60, 60, 5, 50'000), 72'500 + 48 * 250);
+    EXPECT_EQ(death(60, 60, 6, 1'00'000), 72'500 + 48 * 250 + 62'500);
     EXPECT_EQ(death(144, 144, 12, 0), 0);
 }
 

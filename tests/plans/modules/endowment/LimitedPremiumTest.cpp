@@ -122,7 +122,7 @@ TEST_F(LimitedPremium, Plan836OnDeath)
     EXPECT_EQ(plan->CalcDeathClaimValue(After(5, 6)), 10'00'000);
     BenefitArgs insured = After(5, 6);
     insured.AccidentAmount = 2'00'000;
-    insured.Riders = {{1, 1, 25, 16, 4'00'000}, {1, 11, 4, 4, 50'000}, {1, 11, 5, 5, 1'00'000}};
+    insured.Riders = {{1, 1, 25, 16, 4'00'000}, {1, 11, 5, 5, 50'000}, {1, 11, 6, 6, 1'00'000}};
     EXPECT_EQ(plan->CalcDeathClaimValue(insured), 13'00'000);
     // Ten yearly premiums of 1,16,100; after the tenth 105 % of what was paid.
     EXPECT_EQ(plan->CalcDeathClaimValue(After(5, 6, 50)), 11'61'000);
