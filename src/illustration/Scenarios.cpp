@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "plans/benefits/CoverInAll.h"
 #include "platform/data/Dates.h"
 
 // What the lines would pay if things went otherwise.
@@ -48,7 +49,13 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own.
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
-    if (!hasEnded) payouts.back() += line.plan->CalcDeathClaimValue(args);
+    if (hasEnded) return payouts;
+    const Money claim = line.plan->CalcDeathClaimValue(args), later = CalcCoverInAll(*line.plan, args) - claim;
+    payouts.back() += claim;
+    if (later > 0) {    // A few older plans pay at maturity whatever has happened.
+        payouts.resize(std::max(payouts.size(), size_t(line.Term + 1)));
+        payouts[size_t(line.Term)] += later;
+    }
     return payouts;
 }
 

@@ -216,6 +216,19 @@ TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
     }
 }
 
+// Plan 90 pays nothing on death, but all at its maturity.
+TEST_F(Analyses, AnEarlyDeathPaysWhatAnOldPolicyCovers)
+{
+    for (const int plan : {14, 90}) {
+        Line old = Priced(Unpriced(plan, 30, 20, 20, 2'00'000, "Y", start.addYears(-10)));
+        old.IsPrevious = true;
+        const Illustration figures = Illustrate({old, Endowment()}, {.EarlyDeathYears = {5}, .EarlyDeath = true});
+        Money paid;
+        for (const ScenarioRow& row : figures.EarlyDeath) paid += row.Cases[0].Return;
+        EXPECT_EQ(paid, figures.Years[14].NormalRiskCover) << plan;
+    }
+}
+
 TEST_F(Analyses, ABenefitOfTheDayOnWhichTheYearOfDeathBeginsWasPaid)
 {
     const Illustration figures = Illustrate({MoneyBack()}, {.EarlyDeathYears = {6, 11, 16}, .EarlyDeath = true});

@@ -97,6 +97,10 @@ void AddMaturity(PolicyDetail& detail)
 // What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.
 Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age, bool fundLacksCharges)
 {
+    const int years = WholeYears(args.DOC, args.AsOnDate);
+    for (const TRider& rider : args.Riders)    // A policy has either an accident amount or this rider.
+        if (rider.RiderInternalNo == accidentRider && rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years)
+            args.AccidentAmount = std::max(args.AccidentAmount, rider.RiderSumAssured);
     if (policy.status == "L" || age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
     if (policy.HasStopped()) args.AccidentAmount = PaidShare(args, args.AccidentAmount);
     return CoverOf(CalcAccidentCoverInAll, *policy.plan, args, fundLacksCharges);

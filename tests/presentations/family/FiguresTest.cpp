@@ -542,6 +542,24 @@ TEST_P(Figures, WhenTheAccidentBenefitHasEndedAnAccidentPaysWhatAnyDeathDoes)
     EXPECT_EQ(old.accidentCover, old.riskCover);
 }
 
+TEST_P(Figures, AnAccidentCoverMayBeARider)
+{
+    for (const auto& [term, covered] : {std::pair(20, 1'00'000), {5, 0}}) {
+        const int policy = Add({.plan = 845, .doc = {2020, 6, 15}, .term = 0, .ppt = 15});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", policy},
+             {"PolicyPropInternalNo", policy},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", plans::accidentRider},
+             {"Term", term},
+             {"PremiumPayingTerm", term},
+             {"SumAssured", 1'00'000},
+             {"Premium", 100}});
+        const PolicyDetail detail = DetailOf(policy);
+        EXPECT_EQ(*detail.accidentCover - *detail.riskCover, covered) << term;
+    }
+}
+
 TEST_P(Figures, WhoStoppedPayingCostsNothingMoreInTheYearsToCome)
 {
     Add({});
