@@ -301,7 +301,6 @@ void Composer::LayPicture(const Block& block, int source, Place place, int left,
     Emit(std::move(strip));
 }
 
-// Blocks beside each other in rows, or down one column of the page and on in the next.
 void Composer::Shrink(Strip& label, int height)
 {
     const double part = double(height) / label.height;
@@ -314,6 +313,7 @@ void Composer::Shrink(Strip& label, int height)
     label.height = height;
 }
 
+// Blocks beside each other in rows, or down one column of the page and on in the next.
 void Composer::LayTracks(const Block& block, Place place, int left, int width)
 {
     std::vector<int> starts;
