@@ -11,10 +11,11 @@ bool Given(const QVariant& value) { return !value.toString().isEmpty(); }
 // and relation of the former nominee aren't those of another one.
 bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column, Row history)
 {
-    const QVariant& nominee = (conversion.*value)("Nominee");
-    const bool isAdult = Given(nominee) && (conversion.*value)("AgeOfNominee").toInt() >= 18;
+    const QVariant &nominee = (conversion.*value)("Nominee"), &age = (conversion.*value)("AgeOfNominee");
+    const bool isAdult = Given(nominee) && age.toInt() >= 18;
     const bool isAnother = Given(nominee) && nominee.toString().compare(history.Text("Nominee"), Qt::CaseInsensitive) != 0;
-    return Given((conversion.*value)(Name(column))) || (column == "Appointee" ? isAdult : isAnother);
+    const bool needsNoAppointee = isAdult || (isAnother && !Given(age));
+    return Given((conversion.*value)(Name(column))) || (column == "Appointee" ? needsNoAppointee : isAnother);
 }
 
 // What was edited in the policy since stays, and so does all that belongs to another nominee.
