@@ -7,18 +7,23 @@ const std::vector<const char*> columns{"Nominee", "AgeOfNominee", "RelationWithN
 
 bool Given(const QVariant& value) { return !value.toString().isEmpty(); }
 
-// Whether a conversion, as it is or as it was, sets this column of the policy. An adult nominee takes the place of a child and his appointee.
-bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column)
+// Whether a conversion, as it is or as it was, sets this column of the policy. An adult nominee takes the place of a child and his appointee, and age
+// and relation of the former nominee aren't those of another one.
+bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, const QString& column, Row history)
 {
-    const bool isAdult = Given((conversion.*value)("Nominee")) && (conversion.*value)("AgeOfNominee").toInt() >= 18;
-    return Given((conversion.*value)(Name(column))) || (isAdult && column == "Appointee");
+    const QVariant &nominee = (conversion.*value)("Nominee"), &age = (conversion.*value)("AgeOfNominee");
+    const bool isAdult = Given(nominee) && age.toInt() >= 18;
+    const bool isAnother = Given(nominee) && nominee.toString().compare(history.Text("Nominee"), Qt::CaseInsensitive) != 0;
+    const bool needsNoAppointee = isAdult || (isAnother && !Given(age));
+    return Given((conversion.*value)(Name(column))) || (column == "Appointee" ? needsNoAppointee : isAnother);
 }
 
-// Only a conversion that was not edited since the policy shows its nominee.
+// What was edited in the policy since stays, and so does all that belongs to another nominee.
 void GiveBackNominee(Row policy, Row history, Row conversion)
 {
+    if (Given(conversion.Before("Nominee")) && policy.Text("Nominee") != conversion.Before("Nominee").toString()) return;
     for (const char* column : columns)
-        if (SetsNominee(conversion, &Row::Before, column) && policy.Text(column) == conversion.Before(column).toString())
+        if (SetsNominee(conversion, &Row::Before, column, history) && policy.Text(column) == conversion.Before(column).toString())
             policy[column] = history.Value(column);
 }
 }
@@ -27,7 +32,7 @@ void TakeNominee(Row policy, Row history, Row conversion)
 {
     for (const char* column : columns) {
         history[column] = policy.Value(column);
-        if (SetsNominee(conversion, &Row::Value, column)) policy[column] = conversion.Value(column);
+        if (SetsNominee(conversion, &Row::Value, column, history)) policy[column] = conversion.Value(column);
     }
 }
 

@@ -138,7 +138,10 @@ void FitRiders(const LineTable& table, Row row)
         const bool isWaiver = IsWaiver(now.RiderInternalNo);
         fit("Term", now.RiderTerm, most.RiderTerm, isWaiver ? INT_MAX : line.Term);
         fit("PremiumPayingTerm", now.RiderPremiumPayingTerm, most.RiderPremiumPayingTerm, isWaiver ? INT_MAX : line.PremiumPayingTerm);
-        if (!isWaiver) fit("SumAssured", now.RiderSumAssured, most.RiderSumAssured, most.RiderSumAssured);
+        // A sum that was typed from the policy's paper stays until the policy gets another plan, term or sum.
+        const bool isRefitted = table.Woke(row, {"PlanInternalNo", "Term", "SumAssured"});
+        const Money highest = isRefitted ? most.RiderSumAssured : std::max(most.RiderSumAssured, now.RiderSumAssured);
+        if (!isWaiver) fit("SumAssured", now.RiderSumAssured, most.RiderSumAssured, highest);
     }
 }
 }

@@ -223,6 +223,19 @@ TEST_P(Conversions, TheNomineeGoesInAtOnceAndBack)
     EXPECT_EQ(Nominee(policy), "Anil");
 }
 
+TEST_P(Conversions, AnotherNomineeHasNotTheFormerOnesRelation)
+{
+    const int policy =
+        Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"Nominee", "Sarita"}, {"AgeOfNominee", 26}, {"RelationWithNominee", "Sister"}});
+    const auto relation = [&] { return db->Value("select RelationWithNominee from PolicyProposal").toString(); };
+    Change("Conversion", Convert(policy, D("1.6.2024"), {{"Nominee", "Sarita"}, {"AgeOfNominee", 30}}), {{"AgeOfNominee", 31}});
+    EXPECT_EQ(relation(), "Sister") << "she is the same";
+    const int conversion = Convert(policy, D("1.7.2024"), {{"Nominee", "Ramesh"}, {"AgeOfNominee", 40}});
+    EXPECT_EQ(relation(), "");
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(relation(), "Sister");
+}
+
 TEST_P(Conversions, AnAdultNomineeNeedsNoAppointee)
 {
     const int policy = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"Nominee", "Ravi"}, {"AgeOfNominee", 7}, {"Appointee", "Meera"}});

@@ -53,7 +53,8 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
-// As much accident cover as the life can still take. Another life, mode or date may allow more or less, but leaves a smaller amount that was typed.
+// As much accident cover as the life can still take. Another life or date may allow more or less, but leaves a smaller amount that was typed.
+// Another mode leaves whatever was typed.
 // A stored policy keeps its amount when only its life is corrected.
 void FollowSum(Row p)
 {
@@ -67,7 +68,8 @@ void FollowSum(Row p)
     if (anew)
         p["AccidentAmount"] = usual;
     else
-        FillInUpTo(p, "AccidentAmount", usual, most);
+        FillInUpTo(p, "AccidentAmount", usual,
+                   WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 
 // What a premium depends on, without and with its riders, and what only an annuity does.

@@ -301,6 +301,18 @@ TEST_P(PolicyEntry, WhatWasSaidOfANomineeIsntTrueOfTheNext)
     EXPECT_EQ(p.Text("RelationWithNominee") + p.Text("AgeOfNominee"), "38");
 }
 
+TEST_P(PolicyEntry, AnotherModeLeavesTheAccidentAmountOfThePaper)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 12, 26});
+    const Row p = module.Set().Current();
+    p["SumAssured"] = Money(1'20'00'000);
+    EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'00'000);
+    p["AccidentAmount"] = Money(1'10'00'000);
+    p["Mode"] = "H";
+    EXPECT_EQ(p.Amount("AccidentAmount"), 1'10'00'000);
+}
+
 TEST_P(PolicyEntry, AnAdultNomineeNeedsNoAppointee)
 {
     EntityModule module(*db, Policy());

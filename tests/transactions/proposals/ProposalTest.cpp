@@ -501,6 +501,26 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");
 }
 
+TEST_P(Proposals, ATypedRiderSumIsCutOnlyByAnotherSumOfTheProposal)
+{
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"SumAssured", 10'00'000}});
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] :
+         Values{{"HolderInternalNo", client}, {"RiderInternalNo", 11}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 12'00'000}})
+        rider[column] = value;
+    EXPECT_EQ(rider.Amount("SumAssured"), 12'00'000);
+    p["Mode"] = "H";
+    EXPECT_EQ(rider.Amount("SumAssured"), 12'00'000);
+    answers.said.clear();
+    answers.yes = false;
+    rider["Premium"] = 900;
+    EXPECT_EQ(Save(proposal), "stopped");
+    EXPECT_THAT(answers.said.join('/').toStdString(), testing::HasSubstr("Rider")) << "the save tells what the plan has against it";
+    Fill(proposal, {{"SumAssured", 5'00'000}});
+    EXPECT_EQ(rider.Amount("SumAssured"), 5'00'000);
+}
+
 // In plan 901 the client chooses the premium. Until he does, it is the least one of the mode.
 TEST_P(Proposals, ALeastPremiumFollowsTheModeAndAChosenOneStays)
 {
