@@ -57,6 +57,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Key = key;
         policy.IsPrevious = true;
         policy.Terms = terms.value(key);
+        ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");
         plans::BenefitArgs today = policy;
