@@ -79,6 +79,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Key = key;
         policy.IsPrevious = true;
         policy.Terms = terms.value(key);
+        ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");
         const QDate unpaid = GetFirstUnpaidDueDate(key);

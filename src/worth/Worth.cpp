@@ -205,12 +205,12 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
 {
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    riderPremiums = policy.Amount("RiderPremiums");
+    riderPremiums = ledger::InMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     if (plan->traits.unitLinked && args.Units == 0)
-        args.Riders = RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo"));
+        ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
     fundLacksCharges = charges.lacks;

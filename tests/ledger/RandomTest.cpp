@@ -221,11 +221,15 @@ protected:
     {
         if (policy.terms.mode == 'P' || std::ranges::count(policy.papers, Paper::Conversion, &Paper::kind)) return;
         const QDate slip = policy.begun.addYears(-Below(15)).addMonths(Below(12) - 6).addDays(Below(40) - 20);
+        // Halfway between two of the new days, a premium is as near to both.
+        const int months = policy.terms.Months();
+        const bool isHalfway = std::abs(plain::Nearest(policy.begun, slip, months).daysTo(policy.begun)) > 15 * months - 4;
+        if (isHalfway && !policy.slippedFrom.isValid()) return;
         const QDate right = std::exchange(policy.slippedFrom, policy.slippedFrom.isValid() ? QDate() : policy.begun);
         policy.begun = right.isValid() ? right : slip;
         round.changed["InsuranceTransaction"][policy.key] = {{"Date", policy.begun}};
         for (QDate* day : {&policy.firstUnpaid, &policy.terms.laterFrom})
-            if (day->isValid()) *day = plain::Nearest(*day, policy.begun, policy.terms.Months());
+            if (day->isValid()) *day = plain::Nearest(*day, policy.begun, months);
     }
 
     void Correct(Round& round, Policy& policy)

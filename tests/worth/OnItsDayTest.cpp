@@ -131,3 +131,30 @@ TEST_P(OnItsDay, APolicyIsWorthTheSameWheneverSomebodyAsks)
         }
     }
 }
+
+// Its premium is stored as the mode of the first premiums had it. The tariff has no rates of the plan, so what is paid for the sum is its price.
+TEST_P(OnItsDay, ARidersPremiumFollowsAConversionToAnotherMode)
+{
+    for (const char* table : {"BasicPremium", "RiderPremium"}) db->Run(QString("delete from ") + table);
+    plans::ForgetTariff();
+    const auto value = [&](int riderPremium, const char* mode, int instalments, QDate day) {
+        const int policy =
+            Policy("Y", D("15.3.2014"), 20, 24'000 + riderPremium, D("15.3.2024"), {{"PlanInternalNo", 814}, {"SumAssured", 2'00'000}});
+        if (riderPremium)
+            Put(*db, "PolicyProposalRider",
+                {{"PolicyPropInternalNo", policy},
+                 {"PolicyProposalRiderInternalNo", policy},
+                 {"HolderInternalNo", 1},
+                 {"RiderInternalNo", plans::newTermRider},
+                 {"SumAssured", 1'00'000},
+                 {"Premium", riderPremium}});
+        LedgerTest::Convert(policy, D("15.3.2024"), {{"Mode", mode}, {"Premium", (24'000 + riderPremium) / instalments}});
+        Deposit(policy, D("16.3.2024"), 1);
+        return Worth::Of(policy, day).GuaranteedValue().value_or(0);
+    };
+    for (const auto& [mode, instalments] : {std::pair{"H", 2}, {"Q", 4}, {"M", 12}})
+        for (const QDate day : {Today(), D("1.2.2024")}) {
+            EXPECT_GT(value(0, mode, instalments, day), 0);
+            EXPECT_EQ(value(6'000, mode, instalments, day), value(0, mode, instalments, day)) << mode << ' ' << qPrintable(Shown(day));
+        }
+}

@@ -176,7 +176,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     const auto riders = RidersOf(keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
-        policy.args.Riders = riders.value(policy.key);
+        ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }

@@ -16,7 +16,7 @@ struct StatusRow : Row {
 StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, const MembersByPolicy& members, Money paid, const std::vector<plans::TRider>& riders)
 {
     Worth worth(policy, Today(), terms, members);
-    worth.args.Riders = riders;
+    ledger::SetRiders(worth.args, riders, terms);
     if (policy.Has("Conversions"))
         for (plans::TRider& rider : worth.args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, worth.args.SumAssured);
     if (worth.isClosed) return {policy, {}, paid};
