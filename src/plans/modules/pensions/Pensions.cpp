@@ -223,13 +223,8 @@ PlanTraits Plan145()
 
 Modules PensionPlans()
 {
-    return {{61, Data<Plan61, TdmAnnuityPlan>},
-            {96, Data<Plan96, TdmAnnuityPlan>},
-            {122, New<TDMPlan122>},
-            {136, Data<Plan136, TdmAnnuityPlan>},
-            {145, Data<Plan145, TdmAnnuityPlan>},
-            {1221, New<TDMPlan1221>},
-            {1222, New<TDMPlan1222>}};
+    return {{61, Data<Plan61, TdmAnnuityPlan>},   {96, Data<Plan96, TdmAnnuityPlan>}, {122, New<TDMPlan122>},  {136, Data<Plan136, TdmAnnuityPlan>},
+            {145, Data<Plan145, TdmAnnuityPlan>}, {1221, New<TDMPlan1221>},           {1222, New<TDMPlan1222>}};
 }
 
 }
