@@ -197,8 +197,8 @@ TEST_P(Entering, GoesBackPastARefusedSaveButNotPastAButton)
 TEST_P(Entering, TellsWhatStandsToWhateverIsKeptOutsideAFormWithoutARecord)
 {
     QString kept;
-    EntityModule form(
-        *db, {.name = "Form", .rules = {{{"Size"}, [&](Row row) { kept = row.Text("Size"); }}}, .pages = {{"Main", {{"Size :", "Size"}}}}});
+    EntityModule form(*db,
+                      {.name = "Form", .rules = {{{"Size"}, [&](Row row) { kept = row.Text("Size"); }}}, .pages = {{"Main", {{"Size :", "Size"}}}}});
     form.FormRefresh();
     for (const char* size : {"7", ""}) form.Set().Current()["Size"] = size;
     EXPECT_EQ(kept, "");

@@ -89,7 +89,8 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     const Values other{{"Premium", 10'000}};
     for (const int plan : {802, 805, 811, 835}) {
         const int years = plan == 805 ? 7 : 10;
-        const int policy = Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
+        const int policy =
+            Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
         const auto maturity = [] { return PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble(); };
         const auto announced = [&] { return Worth::OnPayday(policy, D("1.7.2020").addYears(years)).Payout()->ToDouble(); };
         const double before = maturity();
