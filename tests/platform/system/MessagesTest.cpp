@@ -40,6 +40,7 @@ TEST(Messages, SpeakTheUsersLanguage)
                                 "New Name : X",
                                 "Policy No : X has been skipped as it contains X",
                                 "End X not entered",
+                                "XDeposits are being made for future due date(s)  starting from X. Continue?",
                                 "X. The program Trivenska Upgrade loads the insurer's tables",
                                 "X\ndetails for this Prospective Client exists.\n"
                                 "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?",
