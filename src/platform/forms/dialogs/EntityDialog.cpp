@@ -173,7 +173,10 @@ bool EntityDialog::MayLeave(const QString& question) const { return !HasUnsaved(
 
 void EntityDialog::reject()
 {
-    const bool isAsked = closeOnSave ? isUsed || pages->IsTyped() : HasUnsaved();    // What the caller has filled in can't be lost.
+    // What the caller has filled in can't be lost, and the few fields of a question, such as a file's name, are soon typed again.
+    const auto hasGrid = [](const Page& page) { return std::ranges::any_of(page.fields, [](const Field& field) { return !field.fields.empty(); }); };
+    const bool isWork = module->entity.HasRecord() || std::ranges::any_of(module->entity.pages, hasGrid);
+    const bool isAsked = closeOnSave ? isWork && (isUsed || pages->IsTyped()) : HasUnsaved();
     if (!isAsked || ask->MayLose("Changes were made. Do you really want to close")) QDialog::reject();
 }
 

@@ -18,7 +18,7 @@ public:
     void BeginAt(const QString& column);
     EntityModule& Module() const { return *module; }
 
-    bool closeOnSave = false;    // one record; Cancel closes it without a question, but not Escape once the user has typed
+    bool closeOnSave = false;    // one record or question; Cancel closes it without asking, but Escape asks before work is lost
 
     void reject() override;
     bool HasUnsaved() const override;
