@@ -32,6 +32,18 @@ void FollowClient(Database& db, Row client)
     prospect.Finish();
 }
 
+// Policies carry the codes of their agency. Those that were typed for a policy itself stay.
+void FollowAgency(Database& db, Row agency)
+{
+    if (agency.IsNew() || agency.IsRemoved()) return;
+    for (const auto& [table, code] : {std::pair{"PolicyProposal", "AgencyCode"}, {"PolicyProposal", "DOCode"}, {"OtherPolicy", "AgencyCode"}}) {
+        if (!Touched(agency, code)) continue;
+        db.Run(QString("update %1 set %2 = :now where AgencyInternalNo = :agency and %2 = :before").arg(table, code),
+               {{"now", agency.Value(code)}, {"agency", agency.Value("AgencyInternalNo")}, {"before", agency.Before(code)}});
+        db.Tell({QString("%1.%2").arg(table, code)});
+    }
+}
+
 // Only one letterhead is the default one.
 void FollowLetterHead(Database& db, Row letterHead)
 {
@@ -64,6 +76,7 @@ const struct Watch {
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
+    {"Agency",              "-",   "AgencyInternalNo",      nullptr,           nullptr,         FollowAgency},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on
 };

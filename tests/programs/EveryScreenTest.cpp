@@ -102,6 +102,7 @@ void OpenDialog(const Entity& entity, Screens& screens)
     if (const Row last = list.Count() ? list.At(list.Count() - 1) : Row(); last && last.Has(key)) {
         Register shown(Db(), entity, screens);
         shown.ShowRecord(last.Value(key));
+        shown.Delete();    // The answer is No.
         shown.Set().ReadAgain(key, last.Value(key));
         EXPECT_TRUE(shown.Set().Find({{key, last.Value(key)}}));
     }

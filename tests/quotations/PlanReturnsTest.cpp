@@ -168,15 +168,21 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     EXPECT_EQ(texts(glance::RevisionaryBonus(plan)), QStringList({"2003|25001-50000|5|5|5|5|5|5||", "|50001 & Above|5|7|5|5|5|5||"}));
     EXPECT_EQ(texts(glance::Commission(plan)), QStringList("10 and above years|25|7|5"));
     db->Run("delete from FinalAdditionalBonus");
-    for (const auto& [from, to, rate] : {std::tuple{1, 25'000, 10}, {25'001, 50'000, 20}, {50'001, 199'999, 30}})
+    const QVariant open;
+    for (const auto& [years, from, to, rate] : std::vector<std::tuple<int, QVariant, QVariant, int>>{{15, 1, 25'000, 10},
+                                                                                                     {15, 25'001, 50'000, 20},
+                                                                                                     {15, 50'001, 199'999, 30},
+                                                                                                     {16, 0, 199'999.9999, 40},
+                                                                                                     {16, 200'000, open, 50},
+                                                                                                     {17, open, open, 60}})
         Put(*db, "FinalAdditionalBonus",
             {{"FinalAdditionalBonusInternalNo", ++key},
              {"FinalAdditionalBonusType", plan.Value("FinalAdditionalBonusType")},
-             {"PremiumPaidFrom", 15},
+             {"PremiumPaidFrom", years},
              {"SumAssuredFrom", from},
              {"SumAssuredTo", to},
              {"Rate", rate}});
-    EXPECT_EQ(texts(glance::FinalAdditionalBonus(plan)), QStringList("15||10|20|30|"));
+    EXPECT_EQ(texts(glance::FinalAdditionalBonus(plan)), QStringList({"15||10|20|30|", "16||40|40|40|50", "17|60||||"}));
     const Chart graph = glance::BonusGraph(plan);
     QStringList bands;
     for (const Chart::Series& series : graph.series) bands << series.name;

@@ -69,6 +69,16 @@ void TakeAddress(EntityModule& family, int address)
         for (int i = 0; known.Count() && i < known.columnCount(); ++i) own.Current()[known.ColumnName(i)] = known.At(0).Value(known.ColumnName(i));
     });
 }
+
+void Remove(Database& db, const QVariant& key)
+{
+    QStringList members;
+    for (QSqlQuery member = db.Run("select Name from Member where FamilyInternalNo = :key order by MemberInternalNo", {{"key", key}}); member.next();)
+        members << member.value(0).toString();
+    if (!members.isEmpty() && !ask->MayLose("The members of this family will be deleted, too: " + members.join(", ") + ". Do you want to continue ?"))
+        throw Abort{};
+    ledger::spdFamily(db, key);
+}
 }
 
 Pick ChooseFamily()
@@ -90,7 +100,7 @@ Entity Family()
             .tables = {{"Address", {}, ByAll}, {"Family"}},
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
             .rules = {FilledIn("ContactPerson", {"Name"}, [](Row family) { return family.Value("Name"); }), PrintedName("Family"), Pins("Address")},
-            .remove = ledger::spdFamily,
+            .remove = Remove,
             .pages = {{"Family Information",
                        {{"Name :", "Name", OwnName, Namesakes, Words, Names{NamesAndTowns()}},
                         {"Salutation :", "Salutation", Recalls},

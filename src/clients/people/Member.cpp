@@ -138,7 +138,11 @@ Entity Member()
         .check = CheckMember,
         .complete = CompleteMember,
         .rules = MemberRules(),
-        .remove = ledger::spdMember,
+        .remove =
+            [](Database& db, const QVariant& key) {
+                ConfirmRelated(db, key, "Family Member");
+                ledger::spdMember(db, key);
+            },
         .pages = {General(),
                   History(),
                   {"Address", {AddressBlock("Office Address :", "Office"), AddressBlock("Permanent Address :", "Permanent")}},

@@ -3,6 +3,7 @@
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -29,6 +30,21 @@ Pick Person(const QString& question, bool clientsOnly)
                 const bool converts = ask->Yes(name + " is not a client. Do You want to convert to client ?") && screens.Edit("Member", key);
                 if (clientsOnly && !converts) throw Abort{};
             }};
+}
+
+void ConfirmRelated(Database& db, const QVariant& member, const QString& kind)
+{
+    const Values key{{"member", member}};
+    QStringList related;
+    if (db.Int("select count(*) from Appointment where MemberInternalNo = :member", key)) related << Tr("Appointment");
+    if (db.Int("select count(*) from Quotation where :member in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", key))
+        related << Tr("Presentation");
+    // Several may be deleted together.
+    if (!related.isEmpty() &&
+        !ask->MayLose(Tr(related.join(", ") + ",\ndetails for this " + kind +
+                         " exists.\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?") +
+                      '\n' + GetMemberName(member.toInt())))
+        throw Abort{};
 }
 
 Press OpenMemberNamed(const char* column)

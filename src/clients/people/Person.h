@@ -12,6 +12,9 @@ inline const entity::Start nobody{QVariant(QMetaType::fromType<int>())};
 // The printed name follows the name, until the user has typed another one, and the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
 
+// Asks before the appointments and presentations of a person are deleted with him.
+void ConfirmRelated(Database& db, const QVariant& member, const QString& kind);
+
 // These serve the fields of nominees and appointees.
 inline const entity::Names clientNames{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"},
     nomineeRelations{"select distinct RelationWithNominee from PolicyProposal where RelationWithNominee <> '' order by RelationWithNominee"};

@@ -62,14 +62,7 @@ void Check(Row prospect)
 
 void Remove(Database& db, const QVariant& key)
 {
-    QString related;
-    if (db.Int("select count(*) from Appointment where MemberInternalNo = :key", {{"key", key}})) related += Tr("Appointment") + ", ";
-    if (db.Int("select count(*) from Quotation where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", {{"key", key}}))
-        related += Tr("Presentation") + ", ";
-    if (!related.isEmpty() && !ask->MayLose(related.trimmed() + "\ndetails for this Prospective Client exists.\n"
-                                                                "Continuing deletion will delete all the related records also.\n"
-                                                                "Do you want to Continue deletion ?"))
-        throw Abort{};
+    ConfirmRelated(db, key, "Prospective Client");
     ledger::spdProspectiveClient(db, key);
 }
 }

@@ -30,6 +30,10 @@ QString ChangedKeyTerm(Row p)
     const QVariant key = p.Value("PolicyPropInternalNo");
     if (changed("LastUnPaidPremium") && Db().Int("select count(*) from PremiumDeposit where PolicyPropInternalNo = :key", {{"key", key}}))
         return "LastUnPaidPremium";
+    // The plan may be corrected, unless a conversion has set it.
+    if (changed("PlanInternalNo") &&
+        Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :key and PlanInternalNo <> 0", {{"key", key}}))
+        return "PlanInternalNo";
     const auto found = std::find_if(keyTerms.begin(), keyTerms.end(), changed);
     return found == keyTerms.end() ? QString() : QString(*found);
 }
@@ -146,7 +150,7 @@ void CheckPolicy(Row p)
     CheckFund(p, *plan);
     CheckUnitsHeld(p);
     plans::Messages messages = plan->ValidatePolicy(policy);
-    if (p.IsNew()) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
+    if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(lines::IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");

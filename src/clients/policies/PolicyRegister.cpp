@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
+#include "core/NextPremium.h"
 #include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 
@@ -12,12 +13,12 @@ namespace {
 const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"},    {"Yly(E)", "YE"},
                   {"Hly(E)", "HE"}, {"Qly(E)", "QE"}, {"SSS", "S"}, {"ECS(M)", "E"}, {"One", "P"}};
 
-// The premium is the next one, which may be the second that was agreed; its day may be some days off. The address is that where the holder wants his
-// letters; mobile and e-mail are those of his office, else of his family.
+// The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
 const QString policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
         t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.LastUnPaidPremium as FUP,
-        case when p.Premium2 <> 0 and DaysBetween(p.Premium2DOC, p.LastUnPaidPremium) >= -3 then p.Premium2 else p.Premium end as Premium,
+        )" + nextPremium +
+                         R"( as Premium,
         nullif(p.Unit, 0) as Unit, p.Nominee,
         p.Mode || case when p.ECS = 1 and p.Mode in ('Y', 'H', 'Q') then 'E' else '' end as ShownMode,
         p.Mode, p.PolicyStatus, p.NEFTFormSubmitted, p.IsAadharVerified, a.AgencyName, s.Name as SubAgencyName, b.BranchNo, u.Name as FundName,

@@ -1,4 +1,5 @@
 #include "communication/contact/Contact.h"
+#include "core/NextPremium.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Ask.h"
@@ -14,7 +15,8 @@ namespace contact {
 namespace {
 const QString policies = R"(
     select p.PolicyNo, m.Name, m.BirthDate, f.Name as FamilyName, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
-        p.Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
+        )" + nextPremium +
+                         R"( as Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
         coalesce()" + FirstUnpaid() +
                          R"(, p.LastUnPaidPremium) as FUP,
         p.PolicyStatus, u.Name as FundName, p.Unit

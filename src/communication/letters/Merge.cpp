@@ -1,6 +1,7 @@
 #include "communication/ClientText.h"
 #include "communication/letters/Letter.h"
 #include "core/MemberAddresses.h"
+#include "core/NextPremium.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
@@ -20,8 +21,9 @@ const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif
 
 const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
         a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
-        p.Premium, p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
-        )" + FirstUnpaid() +
+        p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
+        )" + nextPremium +
+                         " as Premium, " + FirstUnpaid() +
                          R"( as DueDate,
         p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
         p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,

@@ -63,7 +63,7 @@ QString OnlyLetters(QString text)
     return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
 }
 
-QString BareName(const QString& name) { return WithoutNumber(name).toUpper(); }
+QString BareName(const QString& name) { return WithoutNumber(name).toUpper().remove('\''); }
 
 QString CapitaliseWords(QString text)
 {

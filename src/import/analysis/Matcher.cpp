@@ -54,15 +54,6 @@ bool HasSameEnds(const QString& name, const QString& other)
     return ends(BareName(name)) == ends(BareName(other));
 }
 
-// Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
-bool MayBeOneTown(const Address& a, const Address& b)
-{
-    static const QRegularExpression notDigit("\\D");
-    const QString pin = QString(a.Zip).remove(notDigit), otherPin = QString(b.Zip).remove(notDigit);
-    if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
-    return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
-}
-
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -70,6 +61,21 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
+
+// An age may be that of the nearest birthday, and a year out of date.
+bool MayBeOfAge(QDate birthDate, QDate assumed)
+{
+    return !birthDate.isValid() || !assumed.isValid() || (birthDate >= assumed.addYears(-2) && birthDate <= assumed.addYears(2));
+}
+}
+
+// Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
+bool MayBeOneTown(const Address& a, const Address& b)
+{
+    static const QRegularExpression notDigit("\\D");
+    const QString pin = QString(a.Zip).remove(notDigit), otherPin = QString(b.Zip).remove(notDigit);
+    if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
+    return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
 }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
@@ -85,11 +91,12 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
         storedFamilyByName.insert(text(1).toUpper(), key);
         KeepAddress(-key);
     }
-    for (row =
-             Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo from Member order by MemberInternalNo");
+    const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+    for (row = Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo, AssumedBirthDate from Member "
+                        "order by MemberInternalNo");
          row.next();) {
-        const WorkMember member{{row.value(0).toInt()}, none, text(1), text(2), text(3), text(4), Normal(Type::Date, row.value(5)).toDate()};
-        storedMembers[BareName(member.Name)].push_back({member, row.value(6).toInt()});
+        const WorkMember member{{row.value(0).toInt()}, none, text(1), text(2), text(3), text(4), date(5)};
+        storedMembers[BareName(member.Name)].push_back({member, row.value(6).toInt(), date(7)});
         if (row.value(6).toInt()) namesInStoredFamily.insert(row.value(6).toInt(), BareName(member.Name));
         memberNames << member.Name.toUpper();
     }
@@ -333,9 +340,11 @@ int Matcher::AddMember(WorkMember member)
     return row;
 }
 
+// From now on he is found in the tree alone, with what the source says of him.
 int Matcher::AddStored(const StoredMember& stored, int family)
 {
     WorkMember member = stored.member;
+    std::erase_if(storedMembers[BareName(member.Name)], [&](const StoredMember& one) { return one.member.stored == member.stored; });
     member.family = family;
     member.familyBefore = stored.family;
     member.address = book.families[family].address;
@@ -343,21 +352,26 @@ int Matcher::AddStored(const StoredMember& stored, int family)
 }
 
 // Namesakes with two different birth dates are two members, and so are those in two towns if a birth date is unknown. One in the family that is
-// near goes before all others, who must then live in the same house.
-int Matcher::MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near)
+// near goes before all others, who must then live in the same house; and one with this very birth date before those of whom none is known.
+int Matcher::MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near,
+                         Among among)
 {
     const QString bare = BareName(name);
     const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
     const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
-    for (const bool isNear : {true, false}) {
-        const auto isHe = [&](const WorkMember& member, const Address& home) {
+    for (const auto& [isNear, isSure] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
+        const auto isHe = [&](const WorkMember& member, QDate assumed, const Address& home) {
             if (member.BirthDate.isValid() && birthDate.isValid()) return member.BirthDate == birthDate;
+            if (isSure || !MayBeOfAge(birthDate, assumed)) return false;
             return isNear || near == nowhere ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
         };
-        for (const int row : membersByName.value(bare))
-            if (const int family = book.members[row].family; isHe(book.members[row], AddressOf(family)) && (!isNear || family == nearRow)) return row;
+        for (const int row : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
+            const WorkMember& member = book.members[row];
+            if (isHe(member, member.AssumedBirthDate, AddressOf(member.family)) && (!isNear || member.family == nearRow)) return row;
+        }
         for (const StoredMember& stored : storedMembers.value(bare))
-            if (isHe(stored.member, storedFamilies.value(stored.family).address) && (!isNear || (nearKey && stored.family == nearKey)))
+            if (isHe(stored.member, stored.assumedBirthDate, storedFamilies.value(stored.family).address) &&
+                (!isNear || (nearKey && stored.family == nearKey)))
                 return AddStored(stored, storedFamilies.contains(stored.family) ? FamilyIn(-stored.family) : familyOfProspect());
     }
     return none;

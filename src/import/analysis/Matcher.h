@@ -6,6 +6,8 @@ namespace importing {
 
 inline constexpr int nameLength = 50;    // of a stored family or member
 
+bool MayBeOneTown(const Address& a, const Address& b);
+
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
 // recognises those that the database has already.
 class Matcher {
@@ -25,7 +27,8 @@ public:
 private:
     struct StoredMember {
         WorkMember member;
-        int family;    // Its key; a prospect has none.
+        int family;                  // Its key; a prospect has none.
+        QDate assumedBirthDate{};    // Where only an age is known.
     };
 
     void CleanRecord(TPolicyRecord& record);
@@ -46,7 +49,9 @@ private:
 
     int FindOrAddMember(const TPolicyRecord& record);
     void AssumeBirthDate(int member, const TPolicyRecord& record);
-    int MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near = nowhere);
+    enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
+    int MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near = nowhere,
+                    Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
     int SamePersonIn(int family, const TPolicyRecord& record);

@@ -9,7 +9,8 @@ namespace {
 // The vowel signs of Indian scripts belong to their letters.
 QString PlainName(QString name)
 {
-    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' '; }).simplified()).left(nameLength);
+    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' ' && c != '\''; }).simplified())
+        .left(nameLength);
 }
 
 // Tells namesakes apart. The name must keep its length, by which it is found again in the database.
@@ -38,19 +39,17 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
     QString name = PlainName(text("HeadName"));
     if (name.isEmpty()) name = "Unknown Family";
-    if (familyByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
-    const std::vector<Home> named = HomesNamed(name, false);
+    const Address address{.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")};
+    // The stored family of this name is another one if it lives in another town.
+    std::vector<Home> named = HomesNamed(name, false);
+    if (named.empty()) named = HomesNamed(QString(name).remove('\''), false);
+    std::erase_if(named, [&](Home home) { return !MayBeOneTown(AddressOf(home), address); });
+    if (familyByName.contains(name.toUpper()) || (named.empty() && storedFamilyByName.contains(name.toUpper()))) {
+        name = WithCode(name, text("FamilyCode"));
+        named = HomesNamed(name, false);
+    }
     int family = named.empty() ? none : FamilyIn(named.front());
-    if (family == none)
-        family = AddFamily({{},
-                            name,
-                            words("Desig"),
-                            {},
-                            {.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")},
-                            text("Phone1"),
-                            text("Phone2"),
-                            text("Fax"),
-                            text("Cellular")});
+    if (family == none) family = AddFamily({{}, name, words("Desig"), {}, address, text("Phone1"), text("Phone2"), text("Fax"), text("Cellular")});
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -61,10 +60,18 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (family == none) throw DatabaseError{"Family Name could not be found"};
     QString name = PlainName(text("HolderName"));
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
-    if (membersByName.contains(name.toUpper())) name = WithCode(name, text("FamilyCode"));
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
-    int member = MemberNamed(
-        name, born, book.families[family].address, [family] { return family; }, family);
+    const auto find = [&](Among among) {
+        return MemberNamed(
+            name, born, book.families[family].address, [family] { return family; }, family, among);
+    };
+    // A namesake of somebody in the tree is another person. He may be stored under his plain name, too, else under that with the code.
+    const bool isNamesake = membersByName.contains(BareName(name));
+    int member = find(isNamesake ? Untaken : Everybody);
+    if (member == none && isNamesake) {
+        name = WithCode(name, text("FamilyCode"));
+        member = find(Everybody);
+    }
     if (member == none)
         member = AddMember({{},
                             family,

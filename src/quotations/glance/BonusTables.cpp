@@ -100,12 +100,16 @@ PlanTable RevisionaryBonus(Row plan)
 
 PlanTable FinalAdditionalBonus(Row plan)
 {
-    const auto rate = [](const char* band) { return QString(", max(case when %1 then Rate end)").arg(band); };
+    const QString isForAll = "coalesce(SumAssuredFrom, 0) <= 1 and SumAssuredTo is null";
+    const auto rate = [](const QString& when) { return ", max(case when " + when + " then Rate end)"; };
+    // A range may reach over several columns.
+    const auto band = [&](int from, int to) {
+        return rate(QString("not (%1) and coalesce(SumAssuredFrom, 0) <= %3 and coalesce(SumAssuredTo, %3) >= %2").arg(isForAll).arg(from).arg(to));
+    };
     return Queried({Number("Yrs.Prem.Paid"), Amount("Rate"), Amount("Upto 25000"), Amount("25001 to 50000"), Amount("50001 to 199999"),
                     Amount("200000 And Above")},
-                   "select PremiumPaidFrom" + rate("SumAssuredFrom = 1 and SumAssuredTo is null") +
-                       rate("SumAssuredFrom >= 1 and SumAssuredTo <= 25000") + rate("SumAssuredFrom >= 25001 and SumAssuredTo <= 50000") +
-                       rate("SumAssuredFrom >= 50001 and SumAssuredTo <= 199999") + rate("SumAssuredFrom >= 200000 and SumAssuredTo is null") +
+                   "select PremiumPaidFrom" + rate(isForAll) + band(1, 25'000) + band(25'001, 50'000) + band(50'001, 199'999) +
+                       band(200'000, largestSum) +
                        " from FinalAdditionalBonus where FinalAdditionalBonusType = :type and PremiumPaidFrom is not null "
                        "group by PremiumPaidFrom order by PremiumPaidFrom",
                    {{"type", plan.Text("FinalAdditionalBonusType")}});

@@ -32,17 +32,17 @@ const Column<Row> planNo{"Plan No", Of("PlanNo")};
 const Column<Row> terms{"T/PT", [](Row policy) { return policy.Text("Term") + '/' + policy.Text("PremiumPayiTerm"); }};
 const Column<Row> mode{"Mode", ModeText};
 const Column<Row> sumAssured{"Sum Assured", Of("SumAssured"), rupees};
-const Column<Row> premium{"Premium", Of("Premium"), paise};
+const Column<Row> premium{"Premium", Of("NextPremium"), paise};
 const Column<Row> agency{"Agency", AgencyText};
 const Column<Row> branchAgency{"Br-Ag", BranchAgencyText};
 const Column<Row> branch{"Branch", Of("BranchNo")};
 const Column<Row> mobile{"Mobile No", Of("Mobile")};
 const Column<Row> status{"Status", Status};
 const Column<Row> yearlyPremium{.caption = "Premium",
-                                .value = Of("Premium"),
+                                .value = Of("NextPremium"),
                                 .format = paise,
                                 .sum = Add::EachRow,
-                                .adds = [](Row policy) { return GetAnnualisedAmount(policy.Text("Mode"), policy.Amount("Premium")); },
+                                .adds = [](Row policy) { return GetAnnualisedAmount(policy.Text("Mode"), policy.Amount("NextPremium")); },
                                 .unit = "p.a."};
 const Column<Row> fup{"FUP Date", Of("FUP")};
 const Column<Row> dueDate{"Due Date", Of("DueDate")};

@@ -1,6 +1,7 @@
 #include "reports/common/PolicyRows.h"
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/RiderSums.h"
 #include "reports/common/Address.h"
@@ -27,7 +28,7 @@ QString PolicyColumns(const QString& codeOf)
     return FamilyColumns() + R"(, p.PolicyPropInternalNo, p.HolderInternalNo, p.PlanInternalNo, p.AgencyInternalNo, p.PolicyNo, t.Date as DOC,
         i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.SumAssured, p.AccidentAmount, p.Premium, p.Premium2, p.Premium2DOC, p.PolicyStatus,
         b.BranchNo, h.PrintName as HolderName, g.AgencyName, )" +
-           codeOf + ".AgencyCode";
+           nextPremium + " as NextPremium, " + codeOf + ".AgencyCode";
 }
 
 QString FamilyColumns()

@@ -9,8 +9,8 @@ namespace reports {
 QString FromPolicy(const QString& policies = "PolicyProposal");
 // The same, joined to a row `to` that has its PolicyPropInternalNo.
 QString JoinPolicy(const QString& to);
-// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, and the keys of policy, holder and family. The agency
-// code is the agency's (g) or the one written on the policy (p).
+// Of these: PolicyNo and the policy's figures, DOC, HolderName, FamilyName, and the keys of policy, holder and family. Papers show the
+// NextPremium; Premium is the one that was agreed first. The agency code is the agency's (g) or the one written on the policy (p).
 QString PolicyColumns(const QString& codeOf = "g");
 // FamilyInternalNo and FamilyName of the holder. One without a family, who was entered as a prospect, stands for his own.
 QString FamilyColumns();

@@ -143,7 +143,7 @@ Block Particulars(Row p)
                     {"Mode :", ModeText(p)},
                     {"Sum Assured :", p.Amount("SumAssured")},
                     {"Accident Amount :", p.Amount("AccidentAmount")},
-                    {"Premium :", p.Amount("Premium")},
+                    {"Premium :", p.Amount("NextPremium")},
                     {"FUP :", p.Date("FUP")},
                     {"Term Rider :", yesOrNo("TermRider")},
                     {"Cash Option :", yesOrNo("CashOption")},

@@ -33,6 +33,7 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUn
 
 Column<Row> Begun() { return commencement.As("Comm. Date"); }
 Column<Row> FallsDue() { return dueDate.As("S.B. Date"); }
+Column<Row> OfPolicy(const Column<Row>& amount) { return amount.Summed(Add::OncePerKey); }    // It may have several benefits.
 const Column<Row> number{"S.B. No", Of("Installment")};
 
 Report Register(Row settings)
@@ -47,12 +48,13 @@ Report Register(Row settings)
         {"H", {"Holder", OrderOf("H", benefitDate), {}, {group::Holder(settings)}}},
         {"D", {"Date", OrderOf({}, benefitDate + ", h.Name"), {holder}, {group::Year("DueDate", Foot::SeveralRows)}}}};
     Order order = orders[settings.Text("order")];
-    order.columns.insert(order.columns.end(), {policyNo, Begun(), plan, mode, sumAssured.Summed(), yearlyPremium, fup, FallsDue(), number,
+    order.columns.insert(order.columns.end(), {policyNo, Begun(), plan, mode, OfPolicy(sumAssured), OfPolicy(yearlyPremium), fup, FallsDue(), number,
                                                Figures("S.B. Amount", &BenefitRow::amount), agency, branch});
     Query query(settings);
     const std::vector<BenefitRow> rows = Benefits(query, order.sql);
-    return ListReport(order.title + " wise Survival Benefit" + Period(settings), Landscape,
-                      NoteMissingRates(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total"), rows, {&BenefitRow::amount}));
+    return ListReport(
+        order.title + " wise Survival Benefit" + Period(settings), Landscape,
+        NoteMissingRates(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total", policyKey), rows, {&BenefitRow::amount}));
 }
 
 const Wording toHolder{"Survival Benefit Intimation",
@@ -75,13 +77,13 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     std::vector<Column<BenefitRow>> columns{
-        policyNo, Begun(), plan, mode, sumAssured.Summed(), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
+        policyNo, Begun(), plan, mode, OfPolicy(sumAssured), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
     if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
-                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : ""), own,
+                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,
                                                    {&BenefitRow::amount});
                        });
 }

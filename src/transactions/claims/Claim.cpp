@@ -1,5 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
+#include "core/NextPremium.h"
 #include "core/People.h"
 #include "ledger/Deletes.h"
 #include "ledger/SurvivalBenefits.h"
@@ -160,8 +161,10 @@ List ClaimRegister()
 {
     return {.caption = "Policy Claim Register",
             .sql = R"(
-                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.Premium,
-                    p.LastUnPaidPremium as FUP
+                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
+                    )" +
+                   nextPremium +
+                   R"( as Premium, p.LastUnPaidPremium as FUP
                 from Maturity c
                 join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo
                 join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo

@@ -148,12 +148,22 @@ Money PriceOf(lines::PlanLine line, Row c)
 
 bool ChangesPrice(Row c) { return AsksFor(c, {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}); }
 
+// A stored premium was agreed for instalments of the former mode.
+bool IsOfFormerMode(Row c, const TdmPolicy& policy)
+{
+    const QString before = c.Before("Mode").toString();
+    return !c.IsNew() && c.Woke("Mode") && !c.Changed("Premium") &&
+           GetModeMonths(c.Has("Mode") ? c.Text("Mode") : policy.Mode) != GetModeMonths(before.isEmpty() ? policy.Mode : before);
+}
+
 // The insurer's paper names the new premium and cover. What the agent types from it stays.
 void FollowTerms(Row c)
 {
     const auto line = ChangesPrice(c) ? Converted(c) : std::nullopt;
-    const Money before = TdmPolicy(c.Int(policyKey)).AccidentAmount, price = line ? PriceOf(*line, c) : Money();
+    const TdmPolicy policy(c.Int(policyKey));
+    const Money before = policy.AccidentAmount, price = line ? PriceOf(*line, c) : Money();
     FillIn(c, "AccidentAmount", line && line->AccidentAmount < before ? QVariant::fromValue(line->AccidentAmount) : QVariant());
+    if (IsOfFormerMode(c, policy)) c["Premium"] = QVariant();
     FillIn(c, "Premium", price > 0 ? QVariant::fromValue(price) : QVariant());
 }
 
@@ -193,6 +203,14 @@ void CheckDate(Row c)
     Refuse(!isAnniversary, notAnniversary, date);
 }
 
+// The instalment that the conversion leaves as it is where it names none.
+QString PremiumBefore(Row c)
+{
+    const QVariant kept =
+        Db().Value("select Premium from ConversionHistory where ConversionInternalNo = :key", {{"key", c.Value("ConversionInternalNo")}});
+    return kept.isNull() ? c.Text("PolicyPremium") : FormatAmount({}, Normal(Type::Money, kept).value<Money>());
+}
+
 bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, const QString& among = "1 = 1")
 {
     return !Db().Int(
@@ -227,8 +245,8 @@ void Check(Row c)
     // Left empty, the premium stays, whatever it now pays for, and is due as often as the new mode says.
     const bool sameMode = !c.Has("Mode") || c.Text("Mode") == policy.Mode;
     const bool keepsPremium = policy.plan && policy.plan->traits.unitLinked && sameMode;
-    if (c.IsNew() && ChangesPrice(c) && !c.Has("Premium") && !policy.Dues.empty() && !keepsPremium &&
-        !ask->Yes("No premium was entered for the new terms, so each instalment stays " + c.Text("PolicyPremium") + ". Continue?"))
+    if ((c.IsNew() || c.Changed("Premium")) && ChangesPrice(c) && !c.Has("Premium") && !policy.Dues.empty() && !keepsPremium &&
+        !ask->Yes("No premium was entered for the new terms, so each instalment stays " + PremiumBefore(c) + ". Continue?"))
         throw Abort{};
 }
 

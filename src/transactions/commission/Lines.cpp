@@ -221,7 +221,7 @@ void CheckLine(Row line, Screens& screens)
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                  "where PolicyPropInternalNo = :policy and Date >= :due",
+                  "where PolicyPropInternalNo = :policy and Date >= :due and BounceDate is null",
                   {{"policy", line.Int(policyKey)}, {"due", due}});
     latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line);
 }

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
+#include "core/NextPremium.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -8,9 +9,10 @@
 using namespace entity;
 
 namespace {
-const auto behind = R"(
-    select p.PolicyPropInternalNo, p.PolicyNo, f.Name as FamilyName, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS, p.Premium,
-        p.LastUnPaidPremium, t.Date,
+const QString behind = R"(
+    select p.PolicyPropInternalNo, p.PolicyNo, f.Name as FamilyName, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS,
+        )" + nextPremium +
+                       R"( as Premium, p.LastUnPaidPremium, t.Date,
         (select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.DueDate > :today) as DueDate
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo

@@ -104,8 +104,14 @@ void ConfirmDeletion(const QVariant& policy, const QString& first)
     if (kinds.isEmpty()) return;
     if (!first.isEmpty()) kinds.prepend(first);
     for (QString& kind : kinds) kind = Tr(kind);
-    if (!ask->MayLose(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
-                                         "Do you want to Continue deletion ?"))
+    // Several may be deleted together.
+    const QString name = Db().Value("select PolicyNo || ', ' || Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                                    "where PolicyPropInternalNo = :policy",
+                                    {{"policy", policy}})
+                             .toString();
+    if (!ask->MayLose(Tr(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
+                                            "Do you want to Continue deletion ?") +
+                      '\n' + name))
         throw Abort{};
 }
 

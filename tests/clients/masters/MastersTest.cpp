@@ -51,6 +51,34 @@ TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
     EXPECT_EQ(subAgents.Count(), 1);
 }
 
+// A code that was typed for one policy is not the agency's.
+TEST_P(Masters, CorrectedCodesOfAnAgencyReachItsPolicies)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Meena Joshi"}, {"AgencyCode", "0456B"}, {"DOCode", "D12"}});
+    db->Run("update Agency set AddressInternalNo = 1");
+    int key = 900;
+    for (const auto& [table, agent, code] : {std::tuple("PolicyProposal", agency, "0123A"),
+                                             {"PolicyProposal", agency, "0999Z"},
+                                             {"PolicyProposal", 2, "0123A"},
+                                             {"OtherPolicy", agency, "0123A"}}) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++key}});
+        Values policy{
+            {Schema::Get().Find(table)->Keys()[0]->name, key}, {"HolderInternalNo", client}, {"AgencyInternalNo", agent}, {"AgencyCode", code}};
+        if (table == QString("PolicyProposal")) policy.push_back({"DOCode", "D12"});
+        Put(*db, table, policy);
+    }
+    EntityModule module(*db, Agency());
+    module.FormShowRecord(agency);
+    for (const auto& [column, typed] : Values{{"AgencyCode", "0777C"}, {"DOCode", "D45"}, {"LicenceNo", "1"}, {"InUse", false}})
+        module.Set().Current().Set(column, typed);
+    module.FormSave();
+    QStringList codes;
+    for (QSqlQuery policy = db->Run("select AgencyCode, DOCode from PolicyProposal order by PolicyPropInternalNo"); policy.next();)
+        codes << policy.value(0).toString() + ' ' + policy.value(1).toString();
+    EXPECT_EQ(codes, QStringList({"0777C D45", "0999Z D45", "0123A D12"}));
+    EXPECT_EQ(db->Value("select AgencyCode from OtherPolicy"), "0777C");
+}
+
 TEST_P(Masters, ACompanysCodeStaysWhileProposalsNameIt)
 {
     Put(*db, "CompanyPACode", {{"CompanyPACodeInternalNo", 3}, {"CompanyName", "Ambad Tools"}, {"PACode", "4523"}});

@@ -1,6 +1,7 @@
 #include "clients/people/Family.h"
 #include "clients/Masters.h"
 #include "platform/entity/EntityModule.h"
+#include "support/Answers.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
@@ -28,6 +29,22 @@ TEST_P(FamilyRecord, ThePrintedNameFollows)
     EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Revev & Sons/Zara Revev") << "what was typed stays";
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from Family join Address on Address.AddressInternalNo = Family.AddressInternalNo where InUse = 1"), 1);
+}
+
+TEST_P(FamilyRecord, ItsMembersGoWithItOnlyAfterAQuestion)
+{
+    Answers answers;
+    module.FormRefresh();
+    family()["Name"] = "Vijay More";
+    module.FormSave();
+    for (const auto& [key, name] : {std::pair(71, "Vijay More"), {72, "Usha More"}})
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"FamilyInternalNo", module.Key()}});
+    answers.yes = false;
+    EXPECT_THROW(module.FormDelete(), Abort);
+    EXPECT_EQ(answers.said, QStringList("The members of this family will be deleted, too: Vijay More, Usha More. Do you want to continue ?"));
+    answers.yes = true;
+    module.FormDelete();
+    EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Family"), 0);
 }
 
 TEST_P(FamilyRecord, ACityBringsDistrictAndPins)

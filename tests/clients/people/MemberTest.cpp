@@ -60,7 +60,10 @@ TEST_P(MemberRecord, IsStoredWithAllThatMakesAClient)
     db->Run("delete from FamilyHistory where Relationship = 'Mother'");
     again.FormShowRecord(key);
     EXPECT_EQ(again.Set("FamilyHistory").Count(), 2) << "a mother who is missing comes back";
+    Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
+    answers.said.clear();
     again.FormDelete();
+    EXPECT_EQ(answers.said.size(), 1) << "his appointments go with him";
     EXPECT_EQ(db->Int("select count(*) from Client") + db->Int("select count(*) from FamilyHistory"), 0);
 }
 

@@ -130,7 +130,8 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
     answers.yes = false;
     EXPECT_THROW(module.FormDelete(), Abort);
     EXPECT_EQ(answers.said, QStringList("Appointment, Presentation,\ndetails for this Prospective Client exists.\n"
-                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"));
+                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
+                                        "Vijay More"));
     EXPECT_EQ(module.Key().toInt(), key);
     answers.yes = true;
     module.FormDelete();

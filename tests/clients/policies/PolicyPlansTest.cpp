@@ -295,8 +295,15 @@ TEST_P(PolicyPlans, TheSaveTellsWhatThePlanHasAgainstARider)
         EXPECT_EQ(Save(), "");
         return answers.said.join('\n');
     };
-    EXPECT_EQ(objections(2'00'000), "");
     EXPECT_EQ(objections(10'000), "Term Rider too low");
+    EXPECT_EQ(objections(2'00'000), "");
+    // The sum of a stored policy is put right, and its rider covers more than that.
+    for (const auto& [column, typed, count] : {std::tuple("Nominee", QVariant("Sunita Patil"), 0), {"SumAssured", QVariant(1'00'000), 1}}) {
+        module.FormShowRecord(QVariant(module.Key()));
+        module.Set().Current().Set(column, typed);
+        EXPECT_EQ(Save(), "");
+        EXPECT_EQ(answers.said.size(), count) << qPrintable(answers.said.join('\n'));
+    }
 }
 
 // A plan with options asks for them, and so for its riders, before the sum assured is typed.

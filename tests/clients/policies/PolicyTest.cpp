@@ -374,6 +374,9 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(change("LastUnPaidPremium", QDate(2024, 12, 26)), "") << "only deposits hold it";
     EXPECT_EQ(change("PolicyNo", "958999010"), "") << "a slip in the number can be corrected nowhere else";
     EXPECT_EQ(change("PolicyNo", "958999001"), "");
+    Put(*db, "Conversion", {{"ConversionInternalNo", 902}, {"PolicyPropInternalNo", policy}, {"PlanInternalNo", 814}});
+    EXPECT_EQ(change("PlanInternalNo", 815), refused) << "it is that of the conversion";
+    db->Run("delete from Conversion");
     Put(*db, "Maturity", {{"MaturityInternalNo", 901}, {"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
     Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}});
 

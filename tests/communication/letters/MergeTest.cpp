@@ -105,6 +105,21 @@ TEST_P(Merging, LettersGoToThoseWhomTheTreeShows)
     EXPECT_EQ(settings.entity.report(settings.Set().Current()).body.size(), size_t(agency.value(1).toInt()));
 }
 
+// Opened or not, the node "Prospective Clients" stands for all of them, also for those who are of a client's family.
+TEST_P(Merging, EachNodeOfTheTreeShowsThoseForWhomItStands)
+{
+    const Fields fields = Letters().pages[0].fields;
+    const QString below = std::ranges::find(fields, "members", &Field::column)->tree->levels[1];
+    const int family = db.Int("select min(FamilyInternalNo) from Member join ProspectiveClient on ProspectiveClientInternalNo = MemberInternalNo");
+    std::set<int> seen;
+    for (const int node : {0, family})
+        for (QSqlQuery person = db.Run(below, {{"parent", QVariantList{node}}}); person.next();) {
+            EXPECT_EQ(person.value(2), node) << qPrintable(person.value(1).toString());
+            EXPECT_TRUE(seen.insert(person.value(0).toInt()).second) << qPrintable(person.value(1).toString());
+        }
+    EXPECT_GT(int(seen.size()), db.Int("select count(*) from ProspectiveClient"));
+}
+
 TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
 {
     Trying([&] {

@@ -288,6 +288,29 @@ TEST_F(Matching, NamesakesInAnotherProgramStayTwo)
     EXPECT_EQ(names.join(", "), "Anil Rao, Anil Rao[8], Anil Rao, Anil Rao[7], Anil Rao[8]");
 }
 
+// The agent has entered them by hand, under their plain names.
+TEST_F(Matching, AnotherProgramsNamesakesAreFoundAmongThoseStored)
+{
+    const std::vector<std::tuple<const char*, const char*, QDate>> people{{"Agnelo D'Souza", "12 Sai Krupa", {1960, 1, 1}},
+                                                                          {"Geeta Mishra", "45 Raj Heights", {1970, 1, 1}},
+                                                                          {"Geeta Mishra", "7 Om Sadan", {1980, 1, 1}}};
+    SourceRows families{{"FamilyCode", "HeadName", "Add1", "PinCode"}, {}}, members{{"FamilyCode", "PersCode", "HolderName", "DOB"}, {}};
+    for (int key = 0; const auto& [name, house, born] : people) {
+        ++key;
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", house}, {"City", "Pune"}, {"Zip", "411001"}});
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", name}, {"PrintName", name}, {"AddressInternalNo", key}});
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", key}, {"Name", name}, {"PrintName", name}, {"BirthDate", born}});
+        const QString code = QString::number(key);
+        families.rows.push_back({code, QString(name).toUpper(), house, "411001"});
+        members.rows.push_back({code, "1", QString(name).toUpper(), born.toString("dd/MM/yyyy")});
+    }
+    const WorkBook book = Analyse(OtherBook{families, members, {}});
+    QStringList stored;
+    for (const WorkMember& member : book.members) stored << QString::number(member.stored);
+    EXPECT_EQ(stored.join(' '), "1 2 3");
+    EXPECT_TRUE(std::ranges::all_of(book.families, [](const WorkFamily& family) { return family.stored || !family.IsSaved(); }));
+}
+
 TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
 {
     const DataLine ofChild{
@@ -304,6 +327,50 @@ TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
     const TestDatabase other{Engine::BuiltIn};
     EXPECT_EQ(read({ofChild}), "|Flat No 344 Morya Chs|M G Road, Mum||||");
     EXPECT_EQ(read({ofFather}), whole) << "in the next file";
+}
+
+// One is stored with an age alone, which rules him out.
+TEST_F(Matching, ThePolicyGoesToTheNamesakeWithItsBirthDate)
+{
+    const auto store = [&](int key, const QString& house, const Values& born) {
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", house}, {"City", "Nashik"}, {"Zip", "422002"}});
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", house}, {"PrintName", house}, {"AddressInternalNo", key}});
+        Values member{{"MemberInternalNo", key}, {"FamilyInternalNo", key}, {"Name", "Anil Rao"}, {"PrintName", "Anil Rao"}, {"Sex", "M"}};
+        member.insert(member.end(), born.begin(), born.end());
+        Put(*db, "Member", member);
+    };
+    const DataLine line{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {1995, 3, 6}};
+    store(1, "House No 95", {{"Age", 59}, {"AssumedBirthDate", QDate(1967, 12, 26)}});
+    EXPECT_EQ(Read({line}).members[0].stored, 0) << "nobody stored is of his age";
+    store(2, "House No 96", {});
+    EXPECT_EQ(Read({line}).members[0].stored, 2) << "nothing says that it isn't he";
+    store(3, "Flat 129 Shivneri", {{"BirthDate", line.birth}});
+    EXPECT_EQ(Read({line}).members[0].stored, 3);
+    DataLine his = line;
+    his.birth = {1967, 3, 1};
+    EXPECT_EQ(Read({his}).members[0].stored, 1);
+    // Each of them is one person in the tree, whatever the file says.
+    const WorkBook both = Read({his, {.holder = "ANIL RAO", .add3 = "NASHIK", .pin = "422002", .birth = {1968, 3, 1}}});
+    EXPECT_NE(both.members[both.policies[0].holder].stored, both.members[both.policies[1].holder].stored);
+}
+
+// The agent has entered a family by hand, and the other program has another one of that name.
+TEST_F(Matching, AnotherProgramsFamilyInAnotherTownIsAnotherFamily)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"Add1", "12 Sai Krupa"}, {"City", "Pune"}, {"Zip", "411001"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Anil Rao"}, {"PrintName", "Anil Rao"}, {"AddressInternalNo", 1}});
+    db->Run("update IdGenerator set Id = 1000 where Id < 1000");
+    const auto read = [](const char* pin) {
+        return Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode"}, {{"7", "ANIL RAO", "99 PARK STREET", pin}}},
+                                 {{"FamilyCode", "PersCode", "HolderName", "DOB"}, {{"7", "1", "ANIL RAO", "01/02/1970"}}},
+                                 {}});
+    };
+    EXPECT_EQ(read("411001").families[0].stored, 1);
+    for (const char* file : {"the first", "a later one"}) {
+        SaveImport(read("700019"));
+        EXPECT_EQ(db->Int("select count(*) from Family"), 2) << file;
+        EXPECT_EQ(db->Value("select Add1 from Member join Family using (FamilyInternalNo) join Address using (AddressInternalNo)"), "99 Park Street");
+    }
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)

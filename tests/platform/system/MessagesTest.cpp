@@ -42,8 +42,6 @@ TEST(Messages, SpeakTheUsersLanguage)
                                 "End X not entered",
                                 "XDeposits are being made for future due date(s)  starting from X. Continue?",
                                 "X. The program Trivenska Upgrade loads the insurer's tables",
-                                "X\ndetails for this Prospective Client exists.\n"
-                                "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?",
                                 "Deleting Member X will delete all the member related X do you really want to delete this record"};
     const InLanguage marathi("MAR");
     int count = 0;

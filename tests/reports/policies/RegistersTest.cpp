@@ -37,6 +37,19 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
     EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));
 }
 
+// The one that is to be paid next, as the register on the screen has it.
+TEST_P(PolicyLists, PapersShowTheSecondPremiumFromItsDay)
+{
+    const Values second{{"Premium2", 1'400}, {"Premium2DOC", D("10.1.2024")}};
+    for (const auto& [unpaid, premium] : {std::pair("10.1.2023", "1,000.00"), {"10.1.2024", "1,400.00"}}) {
+        const int policy = Add("1", "Y", "10.1.2014", 20, 1'000, unpaid, second);
+        for (const Entity& list : {PolicyRegister(), PolicyStatus()})
+            EXPECT_EQ(Printed(Print(list, {{"statuses", ""}}).body[0], "Premium").value(0), premium) << qPrintable(list.name) << unpaid;
+        EXPECT_THAT(After(Print(PolicyDataSheet(), {{"policies", QString::number(policy)}}).body, "Premium :"), ElementsAre(premium));
+        db->Run("delete from PolicyProposal");
+    }
+}
+
 TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
 {
     const int joint = Add("1", "Y", "10.6.2010", 20, 1'000, "10.6.2019", {{"JointHolderInternalNo", 2}});
@@ -181,6 +194,9 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     const print::Report letters = Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}});
     ASSERT_EQ(letters.body.size(), 1u) << "none to him who has died";
     EXPECT_EQ(Line(letters.body[0], "S.B. Amount"), "20,000.00 20,000.00 40,000.00");
+    EXPECT_EQ(Line(letters.body[0], "Sum Assured"), "1,00,000 1,00,000 1,00,000") << "one policy";
+    EXPECT_EQ(Total(list, "Sum Assured"), 200'000);
+    EXPECT_EQ(Total(list, "Premium"), 12'000);
     EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "F"}}).body.at(0), "S.B. Amount"),
               "20,000.00 20,000.00 20,000.00 60,000.00")
         << "but his family hears of what he was owed";

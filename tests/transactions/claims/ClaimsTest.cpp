@@ -273,6 +273,27 @@ TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
     EXPECT_EQ(Stored("select SumAssured, AccidentAmount, Premium from PolicyProposal"), QStringList("100000 40000 2345"));
 }
 
+// It was agreed for instalments of the former mode. Without a rate the save asks, as for a new conversion.
+TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
+{
+    for (const bool hasRates : {true, false}) {
+        const int policy = AddPolicy({2016, 3, 15}, {2026, 9, 15}, "H"),
+                  key = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 3'00'000}, {"Premium", 14'000}});
+        const QString before = Stored("select Premium from ConversionHistory where ConversionInternalNo = " + QString::number(key)).join(' ');
+        if (!hasRates) db->Run("delete from BasicPremium");
+        plans::ForgetTariff();
+        EntityModule conversion(*db, Conversion());
+        conversion.FormShowRecord(key);
+        conversion.Set().Current()["Mode"] = "Q";
+        EXPECT_EQ(conversion.Set().Current().Has("Premium"), hasRates);
+        EXPECT_LT(conversion.Set().Current().Amount("Premium"), Money(8'000));
+        answers.said.clear();
+        conversion.FormSave();
+        EXPECT_EQ(answers.said.size(), hasRates ? 0 : 1);
+        if (!hasRates) EXPECT_TRUE(answers.said.value(0).contains("each instalment stays " + FormatAmount({}, Money::FromText(before))));
+    }
+}
+
 TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
 {
     db->Transaction([&] {

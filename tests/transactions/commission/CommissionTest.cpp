@@ -267,6 +267,18 @@ TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"01/06/2026", "02/06/2026"}));
 }
 
+TEST_P(Commissions, APremiumWhoseChequeCameBackIsDepositedAnew)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2026, 3, 15}), returned = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 20)}, {policyKey, policy}});
+    EntityModule deposit(*db, PremiumDeposit());
+    deposit.FormShowRecord(returned);
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 3, 25);
+    deposit.FormSave();
+    BeginBill();
+    AddLine(policy, {2026, 3, 15});
+    EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"15/03/2026", "20/03/2026"}));
+}
+
 TEST_P(Commissions, PendingLinesAreFilledOnce)
 {
     const int young = AddPolicy({2025, 6, 15}, {2025, 12, 15}, "H"), old = AddPolicy({2016, 3, 15}, {2026, 3, 15});

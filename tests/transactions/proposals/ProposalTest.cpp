@@ -714,7 +714,7 @@ TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
     answers.said.clear();
     EXPECT_EQ(Delete(Proposal(), key), "stopped");
     EXPECT_EQ(answers.said, QStringList("Policy, Premium Deposit, Policy Confirmation,\ndetails for this Policy exists.\nContinuing deletion will "
-                                        "delete all the related records also.\nDo you want to Continue deletion ?"));
+                                        "delete all the related records also.\nDo you want to Continue deletion ?\n1, Ramesh Patil"));
     answers.yes = true;
     EXPECT_EQ(Delete(Proposal(), key), "");
     EXPECT_EQ(Stored("select Type, No from InsuranceTransaction"), QStringList("PRO 2"));

@@ -20,6 +20,8 @@ namespace {
 // The column in which a row names the entity that made its record, where that isn't the register's own. Modify opens the dialog of that entity:
 // what a loan deposit left of a loan is changed through the deposit.
 const QString enteredAs = "EnteredAs";
+// The parameter of a query for the rows of one record.
+const QString onlyThis = "onlyThis";
 
 // A text that shows whole or not at all. The letters below it say the same, so it may go where many buttons leave too little room.
 struct WholeLabel : QLabel {
@@ -272,35 +274,46 @@ void Register::Edit(const QVariant& current, const QString& as)
 void Register::ShowRecord(const QVariant& record)
 {
     if (!set.Find({{key, record}})) {
-        RecordSet one(db, "select * from (" + set.Sql() + ") as listed where " + key + " = :onlyThis");
+        const std::unique_ptr<RecordSet> all = AllRowsOf(record);
         const auto holds = [&](Values values) {
-            values.push_back({"onlyThis", record});
-            return db.Run(one.Sql(), values).next();
+            values.push_back({onlyThis, record});
+            return db.Run(all->Sql(), values).next();
         };
-        Values all = filter->WideOpen();
-        all.push_back({"onlyThis", record});
-        one.Open(all);
-        if (one.Count() && !filter->TurnTo(one.At(0), holds)) filter->ChooseAll();
+        if (all->Count() && !filter->TurnTo(all->At(0), holds)) filter->ChooseAll();
     }
     grid->GoTo(set.Find({{key, record}}));
 }
 
-// What goes with a record, row by row: a presentation stands on one row for each of its plans.
+// Also those that the chosen letter or month leaves out.
+std::unique_ptr<RecordSet> Register::AllRowsOf(const QVariant& record) const
+{
+    auto rows = std::make_unique<RecordSet>(db, "select * from (" + set.Sql() + ") as listed where " + key + " = :" + onlyThis);
+    rows->AddColumn("Delete", Type::Bit, false);
+    Values values = filter->WideOpen();
+    values.push_back({onlyThis, record});
+    rows->Open(values);
+    return rows;
+}
+
+// What goes with a record, row by row: a presentation stands on one row for each of its plans, which may be for several people.
 QStringList Register::NamesOf(const QVariant& record) const
 {
-    std::vector<int> rows;
-    for (int row = 0; row < set.Count(); ++row)
-        if (set.Value(row, set.ColumnIndex(key)) == record) rows.push_back(row);
-    return grid->Shown().Naming(rows);
+    const std::unique_ptr<RecordSet> all = AllRowsOf(record);
+    Lines lines(WithTicks(entity.list.columns));
+    lines.Show(all.get());
+    Lines::Choice choice = lines.Chosen();
+    choice.hidden = grid->Shown().Chosen().hidden;
+    lines.Choose(choice);
+    return lines.Naming(lines.Rows());
 }
 
 void Register::Delete()
 {
     const ChosenRows chosen = grid->Take(Grid::AllChosen, [this] { Hear(); });
-    std::vector<std::pair<QVariant, QStringList>> records;    // and how they are called
+    std::vector<std::pair<QVariant, QString>> records;    // and how they are called
     for (const Row& row : chosen.rows)
         if (row.Has(key) && std::ranges::find(records, row.Value(key), &decltype(records)::value_type::first) == records.end())
-            records.emplace_back(row.Value(key), NamesOf(row.Value(key)));
+            records.emplace_back(row.Value(key), grid->Shown().Naming(set.IndexOf(row)));
     if (records.empty()) return;
 
     // A question about "this record" would mislead who has ticked others.
@@ -308,7 +321,7 @@ void Register::Delete()
     QString question = Tr(own.isEmpty() || !grid->Ticked().empty() ? "Do you Really want to delete selected record(s)" : own);
     if (records.size() > 1) question += " (" + QString::number(records.size()) + ')';
     constexpr size_t most = 6;
-    for (size_t i = 0; i < std::min(records.size(), most); ++i) question += '\n' + records[i].second.join('\n');
+    for (size_t i = 0; i < std::min(records.size(), most); ++i) question += '\n' + NamesOf(records[i].first).join('\n');
     if (records.size() > most) question += "\n...";
     if (!chosen.inClosedGroups.empty()) question += '\n' + chosen.HowMany();
     if (!ask->MayLose(question)) return;
@@ -317,20 +330,20 @@ void Register::Delete()
 }
 
 // Goes on after one that is refused, and tells which ones stay.
-void Register::DeleteRecords(const std::vector<std::pair<QVariant, QStringList>>& records)
+void Register::DeleteRecords(const std::vector<std::pair<QVariant, QString>>& records)
 {
     QStringList kept;
     Try([&] {
         const BusyCursor busy;
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
-        for (const auto& [record, names] : records) {
+        for (const auto& [record, name] : records) {
             try {
                 module->FormShowRecord(record);
                 module->FormDelete();
             } catch (const DatabaseError& refusal) {
                 if (records.size() == 1) throw;
                 db.Run("select 1");    // Without a server, the others needn't be tried.
-                kept << names[0] + ": " + Tr(refusal.message);
+                kept << name + ": " + Tr(refusal.message);
             }
         }
     });

@@ -50,8 +50,9 @@ private:
     void Hear();
     bool CanPress(const entity::Button& button) const;
     void Press(const entity::Button& button);
+    std::unique_ptr<RecordSet> AllRowsOf(const QVariant& record) const;
     QStringList NamesOf(const QVariant& record) const;
-    void DeleteRecords(const std::vector<std::pair<QVariant, QStringList>>& records);
+    void DeleteRecords(const std::vector<std::pair<QVariant, QString>>& records);
     bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);
 

@@ -240,12 +240,13 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
-// A presentation stands on a row for each of its plans, and goes with all of them.
+// A presentation stands on a row for each of its plans, and goes with all of them, also with those of people under another letter.
 TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
 {
     Entity caption = Caption();
     caption.list.sql = "select c.CaptionInternalNo, c.ShortCaption, c.Caption1, p.PlanNo, p.PlanName from Caption as c "
-                       "join InsurancePlan as p on p.PlanNo in (14, 75) where c.ShortCaption like :sprmName order by c.ShortCaption, p.PlanNo";
+                       "join InsurancePlan as p on p.PlanNo in (14, 75) where case p.PlanNo when '14' then 'A' else 'B' end like :sprmName "
+                       "order by c.ShortCaption, p.PlanNo";
     caption.list.columns = {
         {"Short Caption", "ShortCaption"}, {"Line1", "Caption1"}, {"Name", "ShortCaption"}, {"Plan", "PlanNo"}, {"Of", "PlanName"}};
     auto page = Open(caption);
