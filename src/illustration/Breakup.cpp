@@ -47,7 +47,7 @@ void FillBreakup(LineRow& line)
     }
     if (size_t(line.ShownTerm) < line.Years.size()) atMaturity = line.Years[size_t(line.ShownTerm)].BenefitDue;
 
-    if (plan.IsAnnuity() && !line.StoppedOn.isValid()) {
+    if (PaysAnnuity(line)) {
         const bool vests = !IsSurrendered(line);
         if (vests) line.VestingAmount = RoundAmount(plan.CalcVestedAmount(end));
         if (vests) FillAdditions(line, end);
@@ -67,7 +67,7 @@ void FillBreakup(LineRow& line)
         line.AdditionalBenefit = total;
         return;
     }
-    if (atMaturity == 0 || StopsEarly(line)) {
+    if (atMaturity == 0 || StopsEarly(line) || plan.IsAnnuity()) {
         line.SBAmount = total - atMaturity;
         line.AdditionalBenefit = atMaturity;
         return;

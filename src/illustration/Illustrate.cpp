@@ -44,7 +44,7 @@ void AddDefaults(LineRow& line, const Options& options)
 {
     const plans::TDMPlan& plan = *line.plan;
     if (!line.ProposerInternalNo) line.ProposerInternalNo = line.HolderInternalNo;
-    line.CashOption = false;
+    if (!line.IsPrevious) line.CashOption = false;
     line.HasLoyaltyAddition = options.IncludeLAInMaturity;
     if (options.ExcludeServiceTax) line.ServiceTax = 0;
     if (line.AnnuityMode.isEmpty()) line.AnnuityMode = "M";
@@ -153,7 +153,7 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     const plans::PlanTraits& traits = line.plan->traits;
     // The account of a policy on record is known by its units today, not by how they came about.
     if (traits.unitLinked && !(line.IsPrevious && line.Units > 0)) ProjectUnitLinkedFunds(line);
-    if (line.plan->IsAnnuity() && !line.StoppedOn.isValid() && !IsSurrendered(line)) FillAnnuityCalendar(line);
+    if (PaysAnnuity(line) && !IsSurrendered(line)) FillAnnuityCalendar(line);
     if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;
@@ -175,7 +175,9 @@ Money MaturityPaid(const LineRow& line)
 void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)
 {
     FillYears(line, lastRow, options, result);
-    if (StopsEarly(line) || IsSurrendered(line) || (line.IsPrevious && line.plan->traits.unitLinked)) line.FullMaturityAmount = MaturityPaid(line);
+    const bool isPaidOut = line.plan->IsAnnuity() && !PaysAnnuity(line);
+    if (StopsEarly(line) || IsSurrendered(line) || isPaidOut || (line.IsPrevious && line.plan->traits.unitLinked))
+        line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

@@ -13,6 +13,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
 // The client ends it before it matures or vests.
 bool IsSurrendered(const LineRow& line);
+// A pension whose client doesn't take cash, and that isn't paid up for less. The others end in one payment.
+bool PaysAnnuity(const LineRow& line);
 // Its premiums end before the paying term does, so that it pays less.
 bool StopsEarly(const LineRow& line);
 // The line on its maturity date, with all premiums paid and its fund valued.

@@ -25,6 +25,13 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 
 bool IsSurrendered(const LineRow& line) { return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || !line.Term); }
 
+bool PaysAnnuity(const LineRow& line)
+{
+    const bool takesCash = line.CashOption && line.plan->Row().CashOption;
+    const bool isPaidUp = line.StoppedOn.isValid() && !line.plan->traits.switches.FVestingByAge;    // A fund that is held buys an annuity later.
+    return line.plan->IsAnnuity() && !isPaidUp && !takesCash;
+}
+
 bool StopsEarly(const LineRow& line) { return line.StoppedOn.isValid() || plans::PaidYears(*line.plan, line) < line.PremiumPayingTerm; }
 
 plans::BenefitArgs AtMaturity(const LineRow& line)

@@ -199,7 +199,7 @@ private:
     void FillReturn()
     {
         const Money withdrawal = OfYear(row.Date, line.Withdrawals);
-        const bool isPension = plan.IsAnnuity() && !line.StoppedOn.isValid();    // One that is paid up for less ends in one payment.
+        const bool isPension = PaysAnnuity(line);
         Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(now)), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());
@@ -223,13 +223,16 @@ private:
         const QDate first = std::max(row.Date, plan.AddModeMonths(line.AnnuityMode, vesting));
         if (first >= yearEnd) return {};
         now.AsOnDate = first;
-        const Money instalment = plan.CalcMaturityValue(now);
+        Money instalment = plan.CalcMaturityValue(now);
         const bool endsWithPrice = plan.traits.breakup.form == plans::Breakup::PriceBack && year == line.Term;
         const bool isLast = endsWithPrice || (row.Age == 100 && plans::Among(plan.traits.priceAt100, line.AnnuityOptionInternalNo));
+        const bool rises = plans::Among(plan.traits.growing, line.AnnuityOptionInternalNo);
         const int months = isLast ? 12 : std::max(1, GetModeMonths(line.AnnuityMode));
         Money paid;
         for (int i = 0; first.addMonths(i * months) < yearEnd.addDays(-4); ++i) {
-            AddToReturnCalendar(result, first.addMonths(i * months), instalment);
+            now.AsOnDate = first.addMonths(i * months);
+            if (i && rises) instalment = plan.CalcMaturityValue(now);
+            AddToReturnCalendar(result, now.AsOnDate, instalment);
             paid += instalment;
         }
         row.YlyAnnuity = endsWithPrice ? paid - line.SumAssured : paid;

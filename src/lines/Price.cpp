@@ -6,6 +6,7 @@
 #include "plans/MaturityAge.h"
 #include "plans/PaidYears.h"
 #include "plans/Rounds.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
@@ -324,8 +325,8 @@ Money MaturityOf(const PlanLine& line)
     const QDate end = line.DOC.addYears(line.Term);
     plans::BenefitArgs args = WithFundOn(line, end, line.AnnualReturn);
     if (IsPension(plan)) {
-        const Money bought = plan.CalcAnnuityWithWorking(args);
-        return bought > 0 ? bought : line.Annuity;    // It was typed where the tariff has no rate.
+        args.AsOnDate = line.DOC;
+        return plans::InstalmentDue(plan, args);
     }
     args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;

@@ -85,7 +85,7 @@ TEST(MissingRates, AreNeverTakenForNone)
     for (const Held& held : policies) right.push_back(FiguresOf(held));
 
     for (const char* table : {"BasicPremium", "BasicPremiumAnnuity", "AnnuityCashOption", "Bonus", "FinalAdditionalBonus", "Loyalty", "Surrender",
-                              "SurrenderGsv", "SurrenderGsvBonus", "Mortality"}) {
+                              "SurrenderGsv", "SurrenderGsvBonus", "Mortality", "RiderPremium"}) {
         db->Run(QString("create table Kept as select * from ") + table);
         db->Run(QString("delete from ") + table);
         ForgetTariff();

@@ -47,13 +47,16 @@ QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
     return kinds == QStringList("Premium Deposit") && mode == "P" ? QStringList() : kinds;
 }
 
+// It stands on the policy's paper, but for what a fund will buy.
+bool NeedsAnnuity(const plans::TDMPlan& plan) { return lines::IsPension(plan) && !plan.traits.unitLinked; }
+
 // What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
 void CheckFilled(Row p, const plans::TDMPlan& plan)
 {
     if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
     Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
-    if (lines::IsPension(plan) && p.Value("Annuity").isNull()) {
+    if (NeedsAnnuity(plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
         Refuse(true, "Invalid Annuity Amount", next);
     }
@@ -153,7 +156,7 @@ void CheckPolicy(Row p)
     if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
-    Refuse(lines::IsPension(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    Refuse(NeedsAnnuity(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
 }
 
 void CheckUnitRemoval(Row unit)

@@ -106,18 +106,18 @@ bool HasTypedSum(Row p) { return p.Has("SumAssured") && IsTyped(p, "SumAssured")
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
 {
     plans::BenefitArgs args{PolicyInput(p)};
-    args.Units = p.Amount("Unit");
-    const int fund = p.Int("FundInternalNo");
-    if (fund && args.Units != 0) {
-        args.NAV = plan.GetNAV(fund);
-        const auto missing = p.IsNew() ? plans::MissingUnits() : plans::MissingUnits::Of(p.Int("PolicyPropInternalNo"));
-        if (missing.knownFrom.isValid() || missing.premiums > 0) {
-            plans::BenefitArgs today = args;
-            CompleteFund(plan, today, p.Amount("AnnualReturn"), missing);
-            args.Units = Money::MulDiv(today.Units, today.NAV, args.NAV);
-        }
-        args.NAV = plan.ProjectPrice(args, {plan.GetAnnualReturn(fund), Today(), args.DOC.addYears(args.Term)});
+    if (plan.traits.unitLinked && p.Has("FundInternalNo") && p.Amount("Unit") != 0) {    // The fund that it has grown to when it vests.
+        const Money own = p.Amount("AnnualReturn");
+        plans::BenefitArgs today = args;
+        today.AsOnDate = Today();
+        today.FUP = PaidTo(args);
+        today.Units = p.Amount("Unit");
+        CompleteFund(plan, today, own, p.IsNew() ? plans::MissingUnits() : plans::MissingUnits::Of(p.Int("PolicyPropInternalNo")));
+        std::tie(args.Units, args.NAV) = std::tie(today.Units, today.NAV);
+        args.AsOnDate = args.FUP = args.DOC.addYears(args.Term);
+        GrowFund(plan, today, own > 0 ? own : plan.GetAnnualReturn(today.FundInternalNo), args);
     }
+    args.AsOnDate = plan.GetVestingDate(args);
     FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;
 }
@@ -158,7 +158,10 @@ void SuggestPrice(Row p)
     const bool hasAmount = p.Has("SumAssured") || p.Has("Premium");    // Rates go by the sum, so nothing is known before it is typed.
     p["LacksRate"] = lacksRate && hasAmount && p.IsNew() && !plan->traits.unitLinked;
     SuggestAmount(p, "Premium", premium, anew);
-    SuggestAmount(p, "Annuity", annuity, anew);
+    if (plan && plan->traits.unitLinked)    // What a fund will buy stands on no paper before it vests.
+        p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
+    else
+        SuggestAmount(p, "Annuity", annuity, anew);
 }
 }
 

@@ -1,6 +1,9 @@
 #include "plans/benefits/CoverInAll.h"
+#include "core/Amounts.h"
+#include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include <numeric>
 
 namespace plans {
@@ -18,9 +21,21 @@ Money PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Timeline& t)
     return total;
 }
 
+// A few funds go on for the family once the sum assured is paid. A claim that pays the fund out is nothing without it.
+Money FundLeft(const TDMPlan& plan, const BenefitArgs& args)
+{
+    BenefitArgs withoutFund = args;
+    withoutFund.Units = 0;
+    return plan.traits.unit.premiumsToCome && plan.CalcDeathClaimValue(withoutFund) > 0 ? RoundAmount(args.Units * args.NAV) : Money();
+}
+
 // What follows the claim: an income in some plans, and the maturity value.
 Money PaidLater(const TDMPlan& plan, const BenefitArgs& args)
 {
+    if (plan.traits.unit.premiumsToCome) return FundLeft(plan, args);
+    Money sure;
+    for (const Flow& instalment : SureInstalments(plan, args)) sure += instalment.Amount;
+    if (sure > 0) return sure;
     const Timeline t(args, plan.traits);
     // Plan 168 pays the sum on death, and all else as if the holder were alive.
     if (plan.traits.planNo == 168) return t.IsInForce() && args.AsOnDate >= args.DOC ? PaidToItsEnd(plan, args, t) : Money();
@@ -44,6 +59,19 @@ BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
     return args;
 }
 
+}
+
+std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args)
+{
+    std::vector<Flow> instalments;
+    const int years = plan.IsAnnuity() ? Answer(plan.traits.guaranteedYears, {.annuityOption = args.AnnuityOptionInternalNo}) : 0;
+    const QDate vesting = plan.GetVestingDate(args), end = vesting.addYears(years);
+    const int months = GetModeMonths(args.AnnuityMode);
+    if (!years || !months || args.AsOnDate < vesting || args.AsOnDate >= end || VestsInCash(plan, args)) return instalments;
+    BenefitArgs then = args;
+    for (int n = 1; (then.AsOnDate = vesting.addMonths(n * months)) <= end; ++n)
+        if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, plan.CalcMaturityValue(then)});
+    return instalments;
 }
 
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)

@@ -1,13 +1,14 @@
 #pragma once
-#include "platform/data/Money.h"
+#include "plans/Policy.h"
 
 namespace plans {
 class TDMPlan;
-struct BenefitArgs;
 
 // What the heirs get in all when the holder dies on the as-on date. Nearly all plans pay it at once, as their claim; a few pay later.
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
 // The same where the second figure of illustrations counts, which includes the accident cover.
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
+// What the heirs still get of a pension that is sure for some years.
+std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args);
 
 }

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "plans/PaidYears.h"
 #include "plans/Timeline.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -68,7 +69,9 @@ Money TDMPlan::AnnuityOfYear(const BenefitArgs& args, QDate begins) const
     const int months = GetModeMonths(args.AnnuityMode);
     const QDate last = begins.addYears(1).addDays(-1);
     if (begins < vesting || !months || from > last) return {};    // A yearly pension begins in the second year.
-    return CalcAnnuityWithWorking(args) * (WholeMonths(from, last) / months + 1);
+    BenefitArgs then = args;
+    then.AsOnDate = from;
+    return InstalmentDue(*this, then) * (WholeMonths(from, last) / months + 1);
 }
 
 }

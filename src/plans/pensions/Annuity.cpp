@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 
@@ -25,6 +26,19 @@ Money Grown(const TDMPlan& plan, const BenefitArgs& args, Money annuity)
     if (!Among(plan.traits.growing, args.AnnuityOptionInternalNo)) return annuity;
     return annuity + Percent(annuity, 3 * CompletedYears(plan.AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args)), args.AsOnDate));
 }
+}
+
+Money RisenTo(const TDMPlan& plan, const BenefitArgs& args, Money first)
+{
+    const Money now = Grown(plan, args, first);
+    return now == first ? first : RoundAmount(now);
+}
+
+Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const bool isOnPaper = args.StoredKey && args.Annuity > 0;
+    const Money byTariff = isOnPaper ? Money() : plan.CalcAnnuityWithWorking(args);
+    return byTariff > 0 ? byTariff : RisenTo(plan, args, args.Annuity);    // Without a rate it is what was typed.
 }
 
 int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.MaturityAge ? policy.MaturityAge : GetVestingAge(policy); }
@@ -222,8 +236,7 @@ Money TDMPlan::CalcAnnuityDue(const BenefitArgs& args) const
     const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
     if (age >= 100 && Among(traits.priceAt100, args.AnnuityOptionInternalNo)) return age == 100 ? CashOption(args) : Money();
     if (age > traits.lastAge || args.AsOnDate < AddModeMonths(args.AnnuityMode, GetVestingDate(args))) return {};
-    const Money byTariff = CalcAnnuityWithWorking(args);
-    return byTariff > 0 ? byTariff : Grown(*this, args, args.Annuity);    // Without a rate it is what was typed for the policy.
+    return InstalmentDue(*this, args);
 }
 
 Money TDMPlan::CalcPriceBack(const BenefitArgs& args) const

@@ -6,6 +6,11 @@ namespace plans {
 // At vesting the holder takes cash, or gets it because he had stopped paying. He has no annuity then, and nothing comes back on his death.
 bool VestsInCash(const TDMPlan& plan, const BenefitArgs& args);
 
+// One instalment of the annuity on the as-on date. What stands on the paper of a stored policy holds, whatever the tariff says today.
+Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args);
+// The same of an annuity whose first instalment is known: some options rise each year.
+Money RisenTo(const TDMPlan& plan, const BenefitArgs& args, Money first);
+
 // A pension: premiums build up a purchase price, which buys an annuity at the vesting age. Its traits start from Annuity(n).
 class TdmAnnuityPlan : public TDMPlan {
 public:

@@ -21,8 +21,7 @@ Money LinkedPensionPlan::AnnuityFrom(QDate vesting, const BenefitArgs& args) con
     if (args.AsOnDate < AddModeMonths(args.AnnuityMode, vesting)) return {};
     const bool priceBack = Among(traits.priceAt100, args.AnnuityOptionInternalNo) && GetAge(args.HolderBirthDate, args.AsOnDate) == 100;
     if (priceBack) return args.NCO > 0 ? args.NCO : CalcAnnuityAmount(args, NoWorking);
-    const Money byTariff = CalcAnnuityWithWorking(args);
-    return byTariff > 0 ? byTariff : CalcAnnuityDue(args);    // Without a rate it is what was typed for the policy.
+    return InstalmentDue(*this, args);
 }
 
 Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const

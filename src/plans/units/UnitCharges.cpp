@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
+#include "plans/RateWatch.h"
 #include "plans/units/UnitLinkedPlan.h"
 #include "platform/data/Dates.h"
 #include <cmath>
@@ -47,6 +48,7 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
     if (args.AccidentAmount > 0 && age <= GetAccidentCoverEndAge(args)) month.accident = Monthly(GetDABRate(args, age), args.AccidentAmount);
     const auto illness = std::ranges::find(args.Riders, criticalIllness, &TRider::RiderInternalNo);
     if (!traits.riderChargePlan || illness == args.Riders.end() || year >= illness->RiderTerm) return month;
+    if (Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness).empty()) RateWatch::Miss();
     if (const auto rows = Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness, age); !rows.empty())
         month.illness = Monthly(rows.front().Rate, illness->RiderSumAssured);
     return month;

@@ -86,12 +86,20 @@ void AddMaturity(PolicyDetail& detail)
         detail.annuity = 0;
         return;
     }
+    if (const std::optional<BenefitArgs> held = policy.HeldFund()) {
+        detail.maturityAmount = 0;
+        detail.annuity = Rated([&] { return plan.CalcMaturityValue(*held); });
+        return;
+    }
     if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.
     detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
         before.NCO =
             plan.traits.unitLinked && plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;    // or what the fund is worth
+        before.AsOnDate = plan.GetVestingDate(before);
         return plan.CalcAnnuityWithWorking(before);
     });
+    if (plan.traits.payingYears && detail.maturityAmount && detail.annuity)
+        detail.maturityAmount = *detail.maturityAmount - *detail.annuity;    // It was the last instalment that came with the price.
 }
 
 // What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.

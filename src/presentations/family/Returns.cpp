@@ -1,6 +1,7 @@
 #include "presentations/family/Returns.h"
 #include "core/Modes.h"
 #include "plans/RateWatch.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <set>
@@ -84,22 +85,30 @@ private:
         const TDMPlan& plan = *policy.plan;
         const Figure instalment = detail->annuity;
         if (instalment.value_or(1) <= 0) return;
-        const Figure yearly = instalment ? GetAnnualisedAmount(args.AnnuityMode, *instalment) : Figure();
+        const auto yearly = [&](QDate day) {    // Some pensions rise.
+            BenefitArgs then = args;
+            then.AsOnDate = day;
+            return instalment ? GetAnnualisedAmount(args.AnnuityMode, RisenTo(plan, then, *instalment)) : Figure();
+        };
 
-        const QDate first = TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args)), end = plan.GetGuaranteedYearsEnd(args);
+        const std::optional<BenefitArgs> held = policy.HeldFund();
+        const QDate first = held ? held->AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
+        const QDate end = plan.GetGuaranteedYearsEnd(args);
         returns.annuities.push_back(
-            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly});
+            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
 
         const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
-        for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly);
+        for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
 
         if (!policy.PaysPriceBack()) return;
         const RateWatch charges;
-        BenefitArgs vested = On(maturity);
+        BenefitArgs vested = held ? *held : On(maturity);
         const bool fundLacksCharges = charges.lacks;
         vested.AsOnDate = payingYears ? maturity : first.addYears(count);
         vested.NCO = plan.CalcAnnuityAmount(vested);
-        Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
+        const Figure paid = Worth(vested, fundLacksCharges).Payout();
+        const bool withPension = payingYears && paid && instalment;    // The last instalment comes with the price.
+        Add(vested.AsOnDate, "Maturity", withPension ? *paid - *instalment : paid);
     }
 
     const StoredPolicy& policy;

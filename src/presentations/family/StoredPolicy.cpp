@@ -104,10 +104,23 @@ int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(arg
 bool StoredPolicy::GetsPension() const
 {
     if (!IsAnnuity()) return false;
+    if (HeldFund()) return true;
     BenefitArgs vested = args;
     vested.AsOnDate = args.DOC.addYears(args.Term);
     if (!HadStoppedPaying(vested, status)) vested.FUP = vested.AsOnDate;
     return !VestsInCash(*plan, vested);
+}
+
+std::optional<BenefitArgs> StoredPolicy::HeldFund() const
+{
+    if (!plan || !plan->traits.switches.FVestingByAge || !HasStopped()) return {};
+    for (int year = 1; year <= args.Term; ++year) {
+        BenefitArgs then = On(args.DOC.addYears(year), args.Term);
+        if (!plan->IsPastLockIn(then, then.AsOnDate)) continue;
+        then.AsOnDate = TDMPlan::AddModeMonths(args.AnnuityMode, plan->GetLockInEndDate(then, then.AsOnDate));
+        return then;
+    }
+    return {};
 }
 
 bool StoredPolicy::PaysPriceBack() const

@@ -49,8 +49,10 @@ struct StoredPolicy {
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;
-    int Years() const;             // its term; a whole life is counted up to the age of 100
-    bool GetsPension() const;      // None if it vests in cash.
+    int Years() const;           // its term; a whole life is counted up to the age of 100
+    bool GetsPension() const;    // None if it vests in cash.
+    // The fund of a few pensions is held once their premiums stop, and buys an annuity later: the policy on the day of its first instalment.
+    std::optional<plans::BenefitArgs> HeldFund() const;
     bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.

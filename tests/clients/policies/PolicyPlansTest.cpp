@@ -452,7 +452,7 @@ TEST_P(PolicyPlans, APensionIsBoughtFromTheWholeFund)
     };
     const Money ofKnownUnits = suggested({});
     EXPECT_GT(ofKnownUnits, 0);
-    EXPECT_GT(suggested(900), ofKnownUnits * 5);
+    EXPECT_GT(suggested(900), ofKnownUnits * 2);
 }
 
 TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)

@@ -343,6 +343,37 @@ TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
     EXPECT_EQ(DetailOf(reduced).riskCover, 0);
 }
 
+// In June of 2027 to 2034.
+TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
+{
+    const int sureFor20 = 145, policy = Add({.plan = 189,
+                                             .doc = {2014, 6, 15},
+                                             .term = 0,
+                                             .ppt = 1,
+                                             .mode = "P",
+                                             .status = "F",
+                                             .fup = {},
+                                             .more = {{"Annuity", 10'000}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", sureFor20}}});
+    EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
+}
+
+// Its fund is held for five years, and then buys an annuity. It is never told as cash, too.
+TEST_P(Figures, APensionWhoseFundIsHeldPaysFromThenOn)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const int policy = Add({.plan = 803, .doc = {2018, 6, 15}, .status = "R", .fup = {2021, 6, 15}, .more = {{"AnnuityMode", "Y"}}});
+    db->Run("update PolicyProposal set Premium = 100000, SumAssured = 0");
+    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    const std::vector<Return> told = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
+    std::map<QDate, double> shown;
+    for (const auto& year : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).Years)
+        if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
+    ASSERT_FALSE(told.empty());
+    EXPECT_EQ(told.front().date, QDate(2024, 6, 15));
+    EXPECT_EQ(shown.begin()->first, QDate(2024, 6, 15));
+    for (const Return& row : told) EXPECT_NEAR(row.amount.value_or(-1).ToDouble(), shown[row.date], 2) << FormatDate(row.date).toStdString();
+}
+
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
 {
     const QStringList income = ReturnsOf(Add({.plan = 178})).filter("Survival Benefit");
@@ -369,6 +400,58 @@ TEST_P(Figures, APensionWithoutAnAnnuityOnRecordIsWhatItsSumBuys)
         EXPECT_EQ(*returns.rows[0].amount, shown.Lines.back().Years.at(26).LicReturn) << "as in a presentation with his earlier policies";
         db->Run("delete from PolicyProposal");
     }
+}
+
+// As it stands on the policy's paper or, without one, as the tariff has it. Some options rise each year.
+TEST_P(Figures, APensionPaysInEveryYearWhatAPresentationSays)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate begun(2020, 6, 15);
+    int compared = 0;
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        const std::vector<int> terms = plan->IsAnnuity() ? sample::TermsFor(*plan, begun, 40) : std::vector<int>();
+        if (terms.empty()) continue;
+        const std::vector<plans::BenefitArgs> proposals = sample::ProposalsFor(*plan, begun, 40, terms[terms.size() / 2]);
+        const auto sold = std::ranges::find_if(proposals, [](const auto& p) { return p.Mode == "Y" || p.Mode == "P"; });
+        if (sold == proposals.end()) continue;
+        std::set<int> options{sold->AnnuityOptionInternalNo};
+        for (const auto& [option, name] : plan->FillAnnuityOptionList(sold->MaturityAge))
+            if (plans::Among(plan->traits.growing, option)) options.insert(option);
+        enum Wish { ByTariff, OnPaper, Cash };
+        for (const int option : options)
+            for (const Wish wish : {ByTariff, OnPaper, Cash}) {
+                if (wish == Cash && !plan->Row().CashOption) continue;
+                SCOPED_TRACE(testing::Message() << "plan " << plan->traits.planNo << ", option " << option << ", case " << wish);
+                const bool single = sold->Mode == "P";
+                const int policy = Add({.plan = plan->traits.planNo,
+                                        .doc = begun,
+                                        .term = sold->Term,
+                                        .ppt = sold->PremiumPayingTerm,
+                                        .mode = sold->Mode,
+                                        .status = single ? "F" : "I",
+                                        .fup = single ? QDate() : QDate(2027, 6, 15),
+                                        .more = {{"AnnuityMode", "Y"},
+                                                 {"AnnuityOptionInternalNo", option},
+                                                 {"Annuity", wish == OnPaper ? 20'000 : 0},
+                                                 {"CashOption", wish == Cash}}});
+                std::map<QDate, double> told, shown;
+                for (const auto& line : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines)
+                    for (const auto& year : line.Years)
+                        if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
+                const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+                for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies)).rows)
+                    told[row.date] += row.amount.value_or(-1).ToDouble();
+                // A presentation may go on for a year.
+                if (!told.empty()) std::erase_if(shown, [&](const auto& year) { return year.first > told.rbegin()->first; });
+                EXPECT_EQ(told.size(), shown.size());
+                for (const auto& [date, amount] : told) {
+                    ASSERT_NEAR(amount, shown[date], 2) << FormatDate(date).toStdString();
+                    ++compared;
+                }
+                for (const char* table : {"PremiumDue", "PolicyProposal"}) db->Run(QString("delete from ") + table);
+            }
+    }
+    EXPECT_GT(compared, 1'000);
 }
 
 // Option 158 pays the price back on death, and to those who live to 100. Option 150 pays only the pension.

@@ -133,6 +133,12 @@ class TDMPlan272 : public ConvertiblePlan {
 public:
     TDMPlan272() : ConvertiblePlan(Plan272()) {}
 
+    Money GetBonusRate(const TPolicyDetail& policy) const override
+    {
+        TPolicyDetail shorter = policy;
+        shorter.Term -= 5;
+        return ConvertiblePlan::GetBonusRate(shorter);
+    }
     // From the sixth year on, at the rates of a term five years shorter. The running year's rate then holds for the first five years too.
     Money CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const override
     {

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
 #include "plans/units/UnitLinkedPlan.h"
@@ -159,6 +160,7 @@ Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, int rider, QDate 
     BenefitArgs then = args;
     then.AsOnDate = date;
     const QDate anniversary = args.DOC.addYears(WholeYears(args.DOC, date));
+    if (Rows<tariff::RiderPremium>(traits.tariffPlan, rider).empty()) RateWatch::Miss();
     Money total;
     for (const THolderDetail& member : args.Members) {
         if (!IsCovered(then, member, rider == surgeryRider)) continue;

@@ -197,7 +197,7 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
-        return age == 100 ? PurchasePrice(args) : age > 100 ? CalcAnnuityWithWorking(args) : CalcAnnuityDue(args);
+        return age == 100 ? PurchasePrice(args) : age > 100 ? InstalmentDue(*this, args) : CalcAnnuityDue(args);
     }
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
@@ -250,7 +250,7 @@ public:
     {
         const QDate end = args.DOC.addYears(args.Term);
         if (args.AsOnDate < AddModeMonths(args.AnnuityMode, args.DOC) || args.AsOnDate > end) return {};
-        return CalcAnnuityWithWorking(args) + (args.AsOnDate == end ? args.SumAssured : Money());
+        return InstalmentDue(*this, args) + (args.AsOnDate == end ? args.SumAssured : Money());
     }
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {

@@ -72,7 +72,7 @@ public:
         if (years < traits.unit.lockInYears) return {};
         if (args.AsOnDate < AddModeMonths(args.AnnuityMode, end)) return CalcVestedAmount(args);
         BenefitArgs then = args;
-        then.NCO = 0;    // that of a policy in force
+        then.NCO = then.Annuity = 0;    // those of a policy in force
         then.MaturityAge = GetAge(args.HolderBirthDate, end);
         return AnnuityFrom(end, then);
     }

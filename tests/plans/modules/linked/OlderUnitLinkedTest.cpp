@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/benefits/CoverInAll.h"
 
 namespace plans {
 namespace {
@@ -83,6 +84,17 @@ TEST_F(OlderUnitLinked, DeathOfAChildPaysTheFundUntilTheRiskBegins)
         args.AsOnDate = args.AsOnDate.addDays(-1);
         EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(args), 10'000) << c.plan << ' ' << c.age;
     }
+}
+
+// His sum of 3,00,000, seven premiums to come, which the insurer pays, and the fund of 1,00,000 that the family keeps. Once lapsed, only the fund.
+TEST_F(OlderUnitLinked, TheCoverOfAFamilyHoldsItsFund)
+{
+    for (const int plan : {194, 197})
+        for (const auto& [months, paid, cover] : {std::tuple(30, 36, 6'10'000), {40, 12, 1'00'000}}) {
+            BenefitArgs args = Args(months, paid, 3'00'000);
+            args.Units = 10'000;
+            EXPECT_EQ(CalcCoverInAll(*FindPlan(plan), args), cover) << plan << ' ' << months;
+        }
 }
 
 // A fund of 1,00,000, his sum of 3,00,000, hers of 1,00,000 and seven premiums to come.
