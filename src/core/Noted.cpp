@@ -3,8 +3,9 @@
 
 QString AgeOfRelative(Row relative, QDate notedOn, QDate day)
 {
+    if (relative.Int("DeathYear") || relative.Int("DeathAge")) return {};
     const int noted = relative.Int("Age");
-    const bool isChild = notedOn.isValid() && relative.Text("Relationship").startsWith("Child", Qt::CaseInsensitive) && !relative.Int("DeathYear");
+    const bool isChild = notedOn.isValid() && relative.Text("Relationship").startsWith("Child", Qt::CaseInsensitive);
     return noted > 0 || isChild ? QString::number(noted + GetAgeOnDate(false, notedOn, day)) : QString();
 }
 

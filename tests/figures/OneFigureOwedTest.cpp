@@ -336,6 +336,8 @@ TEST_P(WhatIsOwed, NothingOnceTheProposerHasDiedWhoseRiderWaivesThePremiums)
     EXPECT_EQ(asked(), 5);
     Put(*db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}, {"DiedInternalNo", father}});
     EXPECT_EQ(asked(), 0);
+    db->Run("update PolicyProposalRider set Term = 1");
+    EXPECT_EQ(asked(), 5) << "the rider had ended, as it does when the child comes of age";
 }
 
 TEST_P(WhatIsOwed, AnotherInsurersPremiumsHaveADepositButNoReminder)

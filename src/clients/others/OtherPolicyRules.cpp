@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "lines/Checks.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 
@@ -27,7 +28,7 @@ void FollowCompany(Row p)
         // An older policy may have had it, and gets it back.
         if (p.Woke("AgencyInternalNo") && p.Changed("AgencyInternalNo") &&
             !ask->Yes(Tr("This agency is registered under another company. Do you want to choose it all the same?")))
-            throw Abort{};
+            throw Declined{};
         if (p.Woke("CompanyShortName")) p["AgencyInternalNo"] = QVariant();
         const Codes own = codes::Of(
             Db().Run("select AgencyName, AgencyInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", p.Int("AgencyInternalNo")}}));

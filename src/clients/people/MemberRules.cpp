@@ -5,6 +5,7 @@
 #include "ledger/Prospects.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -92,7 +93,7 @@ void FollowBirthDate(Row member)
         if (isStored && !ask->MayLose(Tr("With this date of birth %1 is a child. The wedding date and what is known of the health of the spouse will "
                                          "be removed. Do you want to continue ?")
                                           .arg(member.Text("Name"))))
-            throw Abort{};
+            throw Declined{};
         client["Married"] = false;
     } else if (!IsAdult(OrAssumed(member, member.Before("BirthDate"))))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();

@@ -14,15 +14,17 @@ namespace plans {
 namespace {
 constexpr int yearsToRevive = 6;
 
-// The condition that the premiums of a policy were waived: it has the rider that insures its proposer for them, and he has died.
-QString IsWaived(const QString& policy)
+// The condition that a premium was waived, by its policy and due date: the policy has the rider that insures its proposer for the premiums, and he
+// has died. Those that fall due after the rider's own term, which often ends when a child comes of age, are owed all the same.
+QString IsWaived(const QString& policy, const QString& due)
 {
     return QString(" exists (select 1 from PolicyProposalRider as waiver join PolicyProposal as own on own.PolicyPropInternalNo = "
-                   "waiver.PolicyPropInternalNo where waiver.PolicyPropInternalNo = %1 and waiver.RiderInternalNo = %2 "
-                   "and own.ProposerInternalNo in %3) ")
+                   "waiver.PolicyPropInternalNo join InsuranceTransaction as begun on begun.TransactionInternalNo = own.PolicyPropInternalNo "
+                   "where waiver.PolicyPropInternalNo = %1 and waiver.RiderInternalNo = %2 "
+                   "and (waiver.Term = 0 or AddMonths(begun.Date, 12 * waiver.Term) > %3) and own.ProposerInternalNo in %4) ")
         .arg(policy)
         .arg(premiumWaiver)
-        .arg(peopleWhoDied);
+        .arg(due, peopleWhoDied);
 }
 
 // The fee of these premiums may rise before the day that follows from the FUP, since the grace of the later ones ends on days of their own.
@@ -54,10 +56,10 @@ int UnpaidPolicy::CountUpTo(QDate day) const
     return int(std::ranges::count_if(Dues, [&](const Flow& due) { return due.Date <= day; }));
 }
 
-QString OwesPremiums(const QString& firstUnpaid)
+QString OwesPremium(const QString& due)
 {
-    return IsRunning() + QString("and %1 > AddMonths(:today, %2) and not").arg(firstUnpaid).arg(-12 * yearsToRevive) +
-           IsWaived("p.PolicyPropInternalNo");
+    return IsRunning() + QString("and p.LastUnPaidPremium > AddMonths(:today, %1) and not").arg(-12 * yearsToRevive) +
+           IsWaived("p.PolicyPropInternalNo", due);
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
@@ -121,7 +123,7 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
                    "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
         dues(Db(), "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo in (:policies) "
                    "and PremiumAmount > AdjustAmount and DueDate <= :upTo and not" +
-                       IsWaived("PremiumDue.PolicyPropInternalNo") + "order by PolicyPropInternalNo, DueDate");
+                       IsWaived("PremiumDue.PolicyPropInternalNo", "PremiumDue.DueDate") + "order by PolicyPropInternalNo, DueDate");
     rows.Open({{"policies", keys}});
     for (const Row& row : rows.Rows()) {
         UnpaidPolicy& policy = policies[row.Int("PolicyPropInternalNo")];

@@ -1,4 +1,5 @@
 #include "platform/data/AskOnce.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/Outdated.h"
 #include "platform/entity/SharedRows.h"
 #include "platform/entity/Typing.h"
@@ -283,5 +284,5 @@ void EntityModule::ShowFound(const QVariant& other, const QStringList& by)
 void EntityModule::AskForLines() const
 {
     const bool hasLines = std::ranges::any_of(parts, [](const auto& part) { return part->linesEntered && part->IsChanged(); });
-    if (hasLines && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Abort{};
+    if (hasLines && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Declined{};
 }

@@ -1,4 +1,5 @@
 #include "platform/data/AskOnce.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/Typing.h"
 #include <QScopedValueRollback>
 
@@ -119,7 +120,7 @@ void EntityModule::OpenOther(const QVariant& other)
 {
     if (!wave || wave->showing || typing->repeats || other == key) return;
     const Wave::Step& typed = wave->steps.front();
-    if (!MayLeave(typed.set + '.' + typed.column)) throw Abort{};
+    if (!MayLeave(typed.set + '.' + typed.column)) throw Declined{};
     wave->other = other;
 }
 

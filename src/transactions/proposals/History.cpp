@@ -4,6 +4,7 @@
 #include "lines/Offers.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
@@ -90,7 +91,7 @@ void ListQuestions(Row p)
     std::erase_if(others, [&](Row answer) { return questions.Find({{"PersonalHistoryInternalNo", answer.Value("PersonalHistoryInternalNo")}}); });
     if (!others.empty() &&
         !ask->MayLose(Tr("A child is asked other medical questions. The answers entered will be removed. Do you want to continue ?")))
-        throw Abort{};
+        throw Declined{};
     for (const Row& answer : others) answers.Remove(answer);
 }
 
@@ -124,7 +125,7 @@ void FollowHolder(Row p)
     if (history.empty()) return;
     if (!ask->MayLose(Tr("The earlier applications and the medical answers entered are those of %1. They will be removed. Do you want to continue ?")
                           .arg(GetMemberName(former))))
-        throw Abort{};
+        throw Declined{};
     for (const Row& row : history) row.In().Remove(row);
 }
 

@@ -1,5 +1,6 @@
 #include "clients/Masters.h"
 #include "ledger/Ledger.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
@@ -168,6 +169,9 @@ TEST_P(MemberRecord, AMistypedBirthDateLosesNoMarriage)
     module.FormSave();
     EXPECT_TRUE(client().Bit("Married"));
     EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2005, 5, 4));
+    module.FormShowRecord(QVariant(module.Key()));
+    answers.yes = false;
+    EXPECT_THROW(member()["BirthDate"] = QDate(2018, 3, 15), Declined);
 }
 
 // As an import brings him. The agent corrects what he knows, and needs to invent no birth date for that.

@@ -1,3 +1,4 @@
+#include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/commission/CommissionReceipt.h"
@@ -310,14 +311,21 @@ TEST_P(Commissions, FilledLinesMakeRoomForAStoredBillOnlyAfterAQuestion)
 {
     BeginBill("MAY");
     bill.FormSave();
-    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, AddPolicy({2016, 3, 15}, {2026, 3, 15})}});
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
     FillPendingCommission(Begin(bill, {{"AgencyInternalNo", agency}, {"Month", "JUN"}, {"Year", 2026}}));
     answers.said.clear();
     answers.yes = false;
-    EXPECT_THROW(Fill(bill, {{"Month", "MAY"}}), Abort);
+    EXPECT_THROW(Fill(bill, {{"Month", "MAY"}}), Declined);
     EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to open the other record"));
     EXPECT_EQ(Lines().size(), 1);
     EXPECT_TRUE(bill.IsNew());
+
+    answers.yes = true;
+    Fill(bill, {{"Month", "MAY"}});
+    AddLine(policy, {2026, 3, 15});
+    answers.yes = false;
+    EXPECT_THROW(Fill(bill, {{"Month", "JUL"}}), Declined) << "nor are its lines lost";
 }
 
 TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)

@@ -1,5 +1,6 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "clients/others/OtherPolicy.h"
+#include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
 
 // A post office policy of 15 October 2024 with quarterly premiums of 1,000 for two years, unpaid since 15 January 2025.
@@ -163,6 +164,12 @@ TEST_P(OtherInsurers, AgencyOfAnotherCompanyIsTakenAfterAQuestion)
     }
     EXPECT_EQ(answers.said, QStringList("This agency is registered under another company. Do you want to choose it all the same?"));
     EXPECT_EQ(db->Int("select AgencyInternalNo from OtherPolicy"), agency);
+    policy.FormShowRecord(key);
+    Fill(policy, {{"AgencyInternalNo", others}});
+    policy.FormSave();
+    policy.FormShowRecord(key);
+    answers.yes = false;
+    EXPECT_THROW(Fill(policy, {{"AgencyInternalNo", agency}}), Declined);
 }
 
 TEST_P(OtherInsurers, GoWithTheirDepositsOnlyAfterTheQuestion)

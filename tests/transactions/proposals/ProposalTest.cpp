@@ -1,6 +1,7 @@
 #include "clients/Masters.h"
 #include "core/Codes.h"
 #include "fixtures/EveryPlan.h"
+#include "platform/entity/Declined.h"
 #include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -415,10 +416,12 @@ TEST_P(Proposals, KnowTheHoldersPolicies)
     int key = 0;
     for (const auto& [member, relative] : {std::pair{wife, "Mother"}, {client, "Father"}})
         Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", ++key}, {"MemberInternalNo", member}, {"Relationship", relative}, {"Age", 60}});
+    Put(*db, "FamilyHistory",
+        {{"FamilyHistoryInternalNo", ++key}, {"MemberInternalNo", client}, {"Relationship", "Mother"}, {"Age", 58}, {"DeathAge", 61}});
     db->Run("update Client set RelativeAgeAsOnDate = :day", {{"day", QDate(2019, 12, 1)}});
     Begin(proposal, Usual());
     EXPECT_EQ(Texts(proposal.Set("PreviousPolicies"), {"PolicyNo", "Date", "PlanNo", "SumAssured"}), QStringList("958999001 15/03/2016 814 200000"));
-    EXPECT_EQ(Texts(proposal.Set("HolderFamilyHistory"), {"Relationship", "Age"}), QStringList("Father 67"));
+    EXPECT_EQ(Texts(proposal.Set("HolderFamilyHistory"), {"Relationship", "Age"}), QStringList({"Father 67", "Mother "})) << "she has died since";
     const Row decided = proposal.Set("DecidedApplications").Add();
     decided["No"] = "958999001";
     EXPECT_EQ(Texts(decided, {"PolicyProposal", "BranchInternalNo", "Year", "SumAssured", "PlanInternalNo", "Term"}), "P 1 2016 200000 814 20");
@@ -438,7 +441,7 @@ TEST_P(Proposals, WhatWasAnsweredForOneLifeIsNotSaidOfAnother)
     const auto entered = [&] { return proposal.Set("PendingApplications").Count() + proposal.Set("ProposalPersonalHistory").Count(); };
     EXPECT_EQ(entered(), 2);
     answers.yes = false;
-    EXPECT_EQ(RefusalOf([&] { p["ProposerInternalNo"] = wife; }), "stopped");
+    EXPECT_THROW(p["ProposerInternalNo"] = wife, Declined);
     EXPECT_EQ(Texts(p, {"HolderInternalNo", "ProposerInternalNo", "Nominee"}), "11 11 Sunita Patil");
     EXPECT_EQ(entered(), 2);
     answers.yes = true;
@@ -455,7 +458,7 @@ TEST_P(Proposals, AWrongRelationTakesNoMedicalAnswerUnasked)
     Begin(proposal, {{"RelationWithHolder", "W"}, {"ProposerInternalNo", client}, {"HolderInternalNo", wife}});
     proposal.Set("Questions").At(1)["Remark"] = "Malaria in 2019";
     answers.yes = false;
-    EXPECT_EQ(RefusalOf([&] { Fill(proposal, {{"RelationWithHolder", "C"}}); }), "stopped");
+    EXPECT_THROW(Fill(proposal, {{"RelationWithHolder", "C"}}), Declined);
     EXPECT_EQ(proposal.Set("Questions").At(1).Text("Remark"), "Malaria in 2019");
     EXPECT_EQ(proposal.Set("ProposalPersonalHistory").Count(), 1);
 }
