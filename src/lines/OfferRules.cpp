@@ -157,13 +157,16 @@ void SuggestRiders(const LineTable& table, Row row, bool anew)
         const bool isWaiver = IsWaiver(priced.RiderInternalNo);
         if (isWaiver) rider["SumAssured"] = priced.RiderSumAssured;
         if ((anew || isWaiver) && priced.RiderPremium > 0) rider["Premium"] = priced.RiderPremium;
-        // Where the tariff has none for these terms, that of the former ones goes. But what was paid by the year is still paid in another mode.
-        if (anew && priced.RiderPremium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) {
-            const bool isSplitAnew = row.Woke("Mode") && GetModeMonths(line.Mode) && GetModeMonths(row.Before("Mode").toString());
-            const Money yearly = GetAnnualisedAmount(row.Before("Mode").toString(), rider.Amount("Premium"));
-            rider["Premium"] = isSplitAnew ? QVariant::fromValue(RoundAmount(yearly / GetInstalmentsInYears(line.Mode, 1))) : QVariant();
+        // Where the tariff has none for these terms, that of the former ones goes. But in another mode a rider costs as much a year, unless it is
+        // paid at once.
+        Money premium = priced.RiderPremium;
+        if (anew && premium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) {
+            const QString before = row.Before("Mode").toString();
+            const bool isSplitAnew = row.Woke("Mode") && before != "P" && line.Mode != "P" && GetModeMonths(before) && GetModeMonths(line.Mode);
+            if (isSplitAnew) premium = RoundAmount(GetAnnualisedAmount(before, rider.Amount("Premium")) / GetInstalmentsInYears(line.Mode, 1));
+            rider["Premium"] = QVariant();
         }
-        entity::FillIn(rider, "Premium", QVariant::fromValue(priced.RiderPremium));
+        entity::FillIn(rider, "Premium", QVariant::fromValue(premium));
     }
 }
 

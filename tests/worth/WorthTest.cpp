@@ -311,6 +311,19 @@ TEST_P(StoredWorth, OfAFundWithoutAPriceGoesByItsUnits)
     EXPECT_NEAR(value(3'000), 3 * small, 5);
 }
 
+TEST_P(StoredWorth, OfAFundGoesByItsLatestPrice)
+{
+    for (const int plan : {140, 172, 802}) {
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", Today()}, {"NAV", 20}});
+        plans::ForgetTariff();
+        const Values held{{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Unit", 1'000}, {"Term", 20}, {"PolicyNo", QString::number(plan)}};
+        const int policy = Policy("Y", D("15.5.2016"), 20, 10'000, D("15.5.2025"), held);
+        const auto price = [&](QDate day) { return Worth::Of(policy, day).args.NAV.ToDouble(); };
+        EXPECT_NEAR(price(Today().addDays(3)), 20, 0.2) << plan;
+        EXPECT_GT(price(Today().addYears(1)), 20.5) << plan;
+    }
+}
+
 TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnce)
 {
     const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}});

@@ -210,6 +210,24 @@ TEST_P(PolicyPlans, AStoredRiderStaysWhenTheModeIsCorrected)
     EXPECT_EQ(module.Set("PolicyProposalRider").At(0).Amount("SumAssured"), Money(15'00'000));
 }
 
+// The tariff doesn't have its rate, so its premium was typed from the paper.
+TEST_P(PolicyPlans, AStoredRiderCostsAsMuchAYearInAnotherMode)
+{
+    db->Run("delete from RiderPremium");
+    plans::ForgetTariff();
+    const Row entered = Begin(48);
+    for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 12'000}})
+        entered[column] = value;
+    AddRider(entered, plans::newTermRider);
+    module.Set("PolicyProposalRider").At(0)["Premium"] = Money(600);
+    ASSERT_EQ(Save(), "");
+    for (const auto& [mode, premium] : {std::pair{"H", 300}, {"M", 50}, {"P", 0}}) {
+        module.FormShowRecord(QVariant(module.Key()));
+        module.Set().Current()["Mode"] = mode;
+        EXPECT_EQ(module.Set("PolicyProposalRider").At(0).Amount("Premium"), Money(premium)) << mode;
+    }
+}
+
 TEST_P(PolicyPlans, RidersFollowTheModeAndTheLifeAssured)
 {
     Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
