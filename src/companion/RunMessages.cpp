@@ -62,7 +62,6 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
             // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
             const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
             sms::AddPremiumFigures(row, isLater);
-            if (row.KnowsAll({"ActualPremium", "NetPremium"}) && row.Amount("NetPremium") == 0) continue;    // Nothing is owed on the policy.
             if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
             if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
             complete.push_back(std::move(row));

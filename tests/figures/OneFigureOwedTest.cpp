@@ -316,30 +316,6 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
     }
 }
 
-TEST_P(WhatIsOwed, NothingOnceTheProposerHasDiedWhoseRiderWaivesThePremiums)
-{
-    const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
-    const int childs = Enter(States()[1], sale).value().key, own = Enter(States()[0], sale).value().key;
-    const ClockAt then(day);
-    const int father = 900'001;
-    Put(*db, "Member", {{"MemberInternalNo", father}, {"Name", "Father"}, {"PrintName", "Father"}});
-    AddRider(childs);
-    db->Run("update PolicyProposalRider set RiderInternalNo = :waiver", {{"waiver", plans::premiumWaiver}});
-    db->Run("update PolicyProposal set ProposerInternalNo = :father", {{"father", father}});
-    const QString number = db->Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", childs}}).toString();
-    const auto asked = [&] {
-        int places = 0;
-        for (const OwedByPolicy& owed : {InDueList(), InMessagesOfDueList(), InOutstandingList(), InLetters(), InMessages()})
-            places += owed.contains(number);
-        return places;
-    };
-    EXPECT_EQ(asked(), 5);
-    Put(*db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}, {"DiedInternalNo", father}});
-    EXPECT_EQ(asked(), 0);
-    db->Run("update PolicyProposalRider set Term = 1");
-    EXPECT_EQ(asked(), 5) << "the rider had ended, as it does when the child comes of age";
-}
-
 TEST_P(WhatIsOwed, AnotherInsurersPremiumsHaveADepositButNoReminder)
 {
     const PolicyInState other = EnterAnotherInsurers();

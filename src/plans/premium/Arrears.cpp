@@ -1,10 +1,8 @@
 #include "plans/premium/Arrears.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
-#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
@@ -13,19 +11,6 @@
 namespace plans {
 namespace {
 constexpr int yearsToRevive = 6;
-
-// The condition that a premium was waived, by its policy and due date: the policy has the rider that insures its proposer for the premiums, and he
-// has died. Those that fall due after the rider's own term, which often ends when a child comes of age, are owed all the same.
-QString IsWaived(const QString& policy, const QString& due)
-{
-    return QString(" exists (select 1 from PolicyProposalRider as waiver join PolicyProposal as own on own.PolicyPropInternalNo = "
-                   "waiver.PolicyPropInternalNo join InsuranceTransaction as begun on begun.TransactionInternalNo = own.PolicyPropInternalNo "
-                   "where waiver.PolicyPropInternalNo = %1 and waiver.RiderInternalNo = %2 "
-                   "and (waiver.Term = 0 or AddMonths(begun.Date, 12 * waiver.Term) > %3) and own.ProposerInternalNo in %4) ")
-        .arg(policy)
-        .arg(premiumWaiver)
-        .arg(due, peopleWhoDied);
-}
 
 // The fee of these premiums may rise before the day that follows from the FUP, since the grace of the later ones ends on days of their own.
 QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& policy)
@@ -56,10 +41,9 @@ int UnpaidPolicy::CountUpTo(QDate day) const
     return int(std::ranges::count_if(Dues, [&](const Flow& due) { return due.Date <= day; }));
 }
 
-QString OwesPremium(const QString& due)
+QString OwesPremiums(const QString& firstUnpaid)
 {
-    return IsRunning() + QString("and p.LastUnPaidPremium > AddMonths(:today, %1) and not").arg(-12 * yearsToRevive) +
-           IsWaived("p.PolicyPropInternalNo", due);
+    return IsRunning() + QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)
@@ -122,8 +106,7 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
                    "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                    "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
         dues(Db(), "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo in (:policies) "
-                   "and PremiumAmount > AdjustAmount and DueDate <= :upTo and not" +
-                       IsWaived("PremiumDue.PolicyPropInternalNo", "PremiumDue.DueDate") + "order by PolicyPropInternalNo, DueDate");
+                   "and PremiumAmount > AdjustAmount and DueDate <= :upTo order by PolicyPropInternalNo, DueDate");
     rows.Open({{"policies", keys}});
     for (const Row& row : rows.Rows()) {
         UnpaidPolicy& policy = policies[row.Int("PolicyPropInternalNo")];

@@ -39,9 +39,8 @@ Arrears GetPrice(const UnpaidPolicy& policy, int count);
 QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo);
 // Of a policy that is not stored: so many premiums from its FUP on, all alike.
 std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count);
-// The part of a query's condition that leaves out policies on which nothing is owed today, and premiums that were waived, by the column that has
-// their due date. It needs the policy p, its header t and :today.
-QString OwesPremium(const QString& due);
+// The part of a query's condition that leaves out policies on which nothing is owed today. It needs the policy p, its header t and :today.
+QString OwesPremiums(const QString& firstUnpaid = "p.LastUnPaidPremium");
 
 // What each of these unpaid premiums adds to the late fee, if they are paid on AsOnDate. The first one is that of the FUP.
 std::vector<Money> CalcLateFees(const TDMPlan& plan, const TPolicyDetail& policy, const std::vector<Flow>& dues);

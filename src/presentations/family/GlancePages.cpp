@@ -167,7 +167,7 @@ GlancePage Premiums()
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
                           where d.DueDate <= :inAYear and (d.AdjustAmount >= d.PremiumAmount or )" +
-                             plans::OwesPremium("d.DueDate") + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                             plans::OwesPremiums() + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

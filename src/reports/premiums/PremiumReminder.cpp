@@ -114,14 +114,6 @@ Report Reminder(int member, QDate from, QDate to)
     return Letters().Written(dues);
 }
 
-// Nothing is owed on a policy that has ended.
-Field StatusesThatMayOwe()
-{
-    Field field = Statuses("Types of Policies :");
-    std::erase_if(field.codes, [](const auto& status) { return QStringList{"M", "C", "S"}.contains(status.second.toString()); });
-    return field;
-}
-
 }
 
 Entity PremiumReminder()
@@ -133,7 +125,7 @@ Entity PremiumReminder()
                        {Dates("Due Date Range"),
                         Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}),
                         Modes("Mode of Payment :"),
-                        StatusesThatMayOwe(),
+                        Statuses("Types of Policies :"),
                         Agencies(),
                         {"", ""},
                         {"Print two letters in one page", "two", Start{false}},
