@@ -120,7 +120,8 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) return latest.NAV;
     priced.NAV = latest.NAV;
-    if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date;    // All policies have the same price, so its years count from its own day.
+    if (plan.traits.unit.price != Unit::Monthly)
+        priced.DOC = latest.Date;    // All policies have the same price, so its years count from its own day.
     return plan.ProjectPrice(priced, {yearly, latest.Date, args.AsOnDate});
 }
 
@@ -197,6 +198,14 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     const Money price = plan.ProjectPrice(begun, {yearly, args.DOC, args.AsOnDate});
     args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     return true;
+}
+
+bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const QDate end = plan.GetLockInEndDate(args, args.AsOnDate);
+    BenefitArgs before = args;    // It could be surrendered a year ago already.
+    before.AsOnDate = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate) - 1);
+    return end.isValid() ? end >= args.AsOnDate : !plan.IsSurrenderValueAcquired(before);
 }
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)

@@ -78,6 +78,12 @@ void AddMaturity(PolicyDetail& detail)
     detail.maturityAmount = policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
+    const std::optional<BenefitArgs> held = policy.HeldFund();
+    if (held) detail.maturityAmount = 0;
+    if (held && !policy.GetsPension()) {
+        detail.maturityDate = held->AsOnDate;
+        detail.maturityAmount = policy.HeldFundPaid();
+    }
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
@@ -86,8 +92,7 @@ void AddMaturity(PolicyDetail& detail)
         detail.annuity = 0;
         return;
     }
-    if (const std::optional<BenefitArgs> held = policy.HeldFund()) {
-        detail.maturityAmount = 0;
+    if (held && policy.GetsPension()) {
         detail.annuity = Rated([&] { return plan.CalcMaturityValue(*held); });
         return;
     }

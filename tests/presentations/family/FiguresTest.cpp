@@ -357,21 +357,41 @@ TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
     EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
 }
 
-// Its fund is held for five years, and then buys an annuity. It is never told as cash, too.
-TEST_P(Figures, APensionWhoseFundIsHeldPaysFromThenOn)
+// One that rises is suggested as it began, and one that a fund buys with the premiums to come.
+TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const int policy = Add({.plan = 803, .doc = {2018, 6, 15}, .status = "R", .fup = {2021, 6, 15}, .more = {{"AnnuityMode", "Y"}}});
-    db->Run("update PolicyProposal set Premium = 100000, SumAssured = 0");
-    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
-    const std::vector<Return> told = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
-    std::map<QDate, double> shown;
-    for (const auto& year : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).Years)
-        if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
-    ASSERT_FALSE(told.empty());
-    EXPECT_EQ(told.front().date, QDate(2024, 6, 15));
-    EXPECT_EQ(shown.begin()->first, QDate(2024, 6, 15));
-    for (const Return& row : told) EXPECT_NEAR(row.amount.value_or(-1).ToDouble(), shown[row.date], 2) << FormatDate(row.date).toStdString();
+    const int rising = Add({.plan = 189, .doc = {2020, 6, 15}, .term = 0, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
+    const int linked = Add({.plan = 172, .more = {{"Unit", 2'000}, {"FundInternalNo", plans::FindPlan(172)->GetDefaultFund()}}});
+    db->Run("update PolicyProposal set Premium = 100000, AnnuityMode = 'Y', AnnuityOptionInternalNo = 155 where PlanInternalNo = 189");
+    db->Run("update PolicyProposal set AnnuityMode = 'Y', AnnuityOptionInternalNo = 141 where PlanInternalNo = 172");
+    for (const int policy : {rising, linked}) {
+        EntityModule module{*db, Policy()};
+        module.FormShowRecord(policy);
+        const Figure annuity = DetailOf(policy).annuity;
+        EXPECT_GT(annuity, 0);
+        EXPECT_NEAR(module.Set().Current().Amount("SuggestedAnnuity").ToDouble(), annuity.value_or(-1).ToDouble(), 1);
+    }
+}
+
+// The insurer holds it until the policy has run for five years. Then it is paid out, or buys an annuity.
+TEST_P(Figures, TheFundOfAStoppedPolicyIsPaidWhenAPresentationSays)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const auto& [plan, paid] : {std::pair(802, 2027), {804, 2027}, {811, 2027}, {835, 2027}, {803, 2028}}) {
+        SCOPED_TRACE(plan);
+        const int policy = Add({.plan = plan, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
+        db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+        const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+        const std::vector<Return> told = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
+        std::map<QDate, double> shown;
+        for (const auto& year : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).Years)
+            if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
+        EXPECT_EQ(told.empty() ? QDate() : told.front().date, QDate(paid, 7, 5));
+        EXPECT_EQ(shown.empty() ? QDate() : shown.begin()->first, QDate(paid, 7, 5));
+        for (const Return& row : told) EXPECT_NEAR(row.amount.value_or(-1).ToDouble(), shown[row.date], 2) << FormatDate(row.date).toStdString();
+        for (const char* table : {"PremiumDue", "PolicyProposal"}) db->Run(QString("delete from ") + table);
+    }
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
