@@ -52,13 +52,13 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     if (hasEnded) return payouts;
     const Money claim = line.plan->CalcDeathClaimValue(args), later = CalcCoverInAll(*line.plan, args) - claim;
     payouts.back() += claim;
-    if (line.plan->IsAnnuity()) {
-        for (const plans::Flow& sure : SureInstalments(*line.plan, args)) {
-            const auto row = size_t(WholeYears(line.DOC, sure.Date));
-            payouts.resize(std::max(payouts.size(), row + 1));
-            payouts[row] += sure.Amount;
-        }
-    } else if (later > 0) {    // A few older plans pay at maturity whatever has happened.
+    const std::vector<plans::Flow> sure = SureInstalments(*line.plan, args);
+    for (const plans::Flow& instalment : sure) {
+        const auto row = size_t(WholeYears(line.DOC, instalment.Date));
+        payouts.resize(std::max(payouts.size(), row + 1));
+        payouts[row] += instalment.Amount;
+    }
+    if (later > 0 && sure.empty()) {    // A few older plans pay at maturity whatever has happened.
         payouts.resize(std::max(payouts.size(), size_t(line.Term + 1)));
         payouts[size_t(line.Term)] += later;
     }

@@ -5,6 +5,7 @@
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/premium/ValuedPremium.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace illustration {
@@ -111,20 +112,12 @@ private:
         }
         now.Units = units, now.NAV = price;
         if (!isDiscontinued) return true;
+        if (!plan.traits.switches.FVestingByAge) return IsFundHeld(plan, now);
         const QDate end = plan.GetLockInEndDate(now, now.AsOnDate);
-        if (!plan.traits.switches.FVestingByAge) return end.isValid() ? end >= now.AsOnDate : !CouldBeSurrendered();
         BenefitArgs vested = now;
         vested.MaturityAge = plan.GetAge(line.HolderBirthDate, end);
         vested.AsOnDate = plan.AddModeMonths(line.AnnuityMode, end);
         return GetAnnualisedAmount(line.AnnuityMode, plan.CalcAnnuityWithWorking(vested)) >= leastYearlyAnnuity;
-    }
-
-    // A year ago already.
-    bool CouldBeSurrendered() const
-    {
-        BenefitArgs before = now;
-        before.AsOnDate = line.DOC.addYears(year - 1);
-        return plan.IsSurrenderValueAcquired(before);
     }
 
     // A discontinued policy ends in the year that is the last one of the line, with what its fund is worth then.

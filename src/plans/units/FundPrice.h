@@ -51,6 +51,9 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
 
+// Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
+bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);
+
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then);

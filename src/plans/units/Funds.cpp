@@ -200,6 +200,14 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     return true;
 }
 
+bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const QDate end = plan.GetLockInEndDate(args, args.AsOnDate);
+    BenefitArgs before = args;    // It could be surrendered a year ago already.
+    before.AsOnDate = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate) - 1);
+    return end.isValid() ? end >= args.AsOnDate : !plan.IsSurrenderValueAcquired(before);
+}
+
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
 {
     if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;

@@ -25,7 +25,29 @@ QStringList ReturnsOf(int policy, const ReturnOptions& options = {})
 }
 }
 
-class Figures : public FamilyBook {};
+class Figures : public FamilyBook {
+protected:
+    // Compares what the family's papers and a presentation with previous policies say that a policy pays in each year, and deletes it. Returns the
+    // day of its first payment.
+    QDate PaysLikeInAPresentation(int policy)
+    {
+        std::map<QDate, double> told, shown;
+        for (const auto& line : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines)
+            for (const auto& year : line.Years)
+                if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
+        const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+        for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies)).rows) told[row.date] += row.amount.value_or(-1).ToDouble();
+        // It may pay a pension for one year more.
+        if (!told.empty() && policies[0].IsAnnuity()) std::erase_if(shown, [&](const auto& year) { return year.first > told.rbegin()->first; });
+        EXPECT_EQ(told.size(), shown.size());
+        for (const auto& [date, amount] : told) {
+            EXPECT_NEAR(amount, shown[date], 2) << FormatDate(date).toStdString();
+            if (std::abs(amount - shown[date]) > 2) break;
+        }
+        for (const char* table : {"PremiumDue", "PolicyProposal"}) db->Run(QString("delete from ") + table);
+        return told.empty() ? QDate() : told.begin()->first;
+    }
+};
 BOTH_ENGINES(Figures);
 
 TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
@@ -357,21 +379,33 @@ TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
     EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
 }
 
-// Its fund is held for five years, and then buys an annuity. It is never told as cash, too.
-TEST_P(Figures, APensionWhoseFundIsHeldPaysFromThenOn)
+// One that rises is suggested as it began, and one that a fund buys with the premiums to come.
+TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const int policy = Add({.plan = 803, .doc = {2018, 6, 15}, .status = "R", .fup = {2021, 6, 15}, .more = {{"AnnuityMode", "Y"}}});
-    db->Run("update PolicyProposal set Premium = 100000, SumAssured = 0");
-    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
-    const std::vector<Return> told = BuildReturns(policies, BuildPolicyDetail(policies)).rows;
-    std::map<QDate, double> shown;
-    for (const auto& year : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).Years)
-        if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
-    ASSERT_FALSE(told.empty());
-    EXPECT_EQ(told.front().date, QDate(2024, 6, 15));
-    EXPECT_EQ(shown.begin()->first, QDate(2024, 6, 15));
-    for (const Return& row : told) EXPECT_NEAR(row.amount.value_or(-1).ToDouble(), shown[row.date], 2) << FormatDate(row.date).toStdString();
+    const int rising = Add({.plan = 189, .doc = {2020, 6, 15}, .term = 0, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
+    const int linked = Add({.plan = 172, .more = {{"Unit", 2'000}, {"FundInternalNo", plans::FindPlan(172)->GetDefaultFund()}}});
+    db->Run("update PolicyProposal set Premium = 100000, AnnuityMode = 'Y', AnnuityOptionInternalNo = 155 where PlanInternalNo = 189");
+    db->Run("update PolicyProposal set AnnuityMode = 'Y', AnnuityOptionInternalNo = 141 where PlanInternalNo = 172");
+    for (const int policy : {rising, linked}) {
+        EntityModule module{*db, Policy()};
+        module.FormShowRecord(policy);
+        const Figure annuity = DetailOf(policy).annuity;
+        EXPECT_GT(annuity, 0);
+        EXPECT_NEAR(module.Set().Current().Amount("SuggestedAnnuity").ToDouble(), annuity.value_or(-1).ToDouble(), 1);
+    }
+}
+
+// The insurer holds it until the policy has run for five years. Then it is paid out, or buys an annuity.
+TEST_P(Figures, TheFundOfAStoppedPolicyIsPaidWhenAPresentationSays)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const auto& [plan, paid] : {std::pair(802, 2027), {804, 2027}, {811, 2027}, {835, 2027}, {803, 2028}}) {
+        SCOPED_TRACE(plan);
+        const int policy = Add({.plan = plan, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
+        db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+        EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(paid, 7, 5));
+    }
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
@@ -434,24 +468,35 @@ TEST_P(Figures, APensionPaysInEveryYearWhatAPresentationSays)
                                                  {"AnnuityOptionInternalNo", option},
                                                  {"Annuity", wish == OnPaper ? 20'000 : 0},
                                                  {"CashOption", wish == Cash}}});
-                std::map<QDate, double> told, shown;
-                for (const auto& line : illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines)
-                    for (const auto& year : line.Years)
-                        if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
-                const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
-                for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies)).rows)
-                    told[row.date] += row.amount.value_or(-1).ToDouble();
-                // A presentation may go on for a year.
-                if (!told.empty()) std::erase_if(shown, [&](const auto& year) { return year.first > told.rbegin()->first; });
-                EXPECT_EQ(told.size(), shown.size());
-                for (const auto& [date, amount] : told) {
-                    ASSERT_NEAR(amount, shown[date], 2) << FormatDate(date).toStdString();
-                    ++compared;
-                }
-                for (const char* table : {"PremiumDue", "PolicyProposal"}) db->Run(QString("delete from ") + table);
+                compared += PaysLikeInAPresentation(policy).isValid();
             }
     }
-    EXPECT_GT(compared, 1'000);
+    EXPECT_GT(compared, 50);
+}
+
+TEST_P(Figures, APolicyPaysInEveryYearWhatAPresentationSays)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate begun(2023, 6, 15);
+    int compared = 0;
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->IsAnnuity() || plan->traits.switches.FMultiMember || plan->traits.planNo == 140) continue;    // Nobody knows the price of plan 140.
+        std::vector<int> terms = sample::TermsFor(*plan, begun, 34);
+        if (const auto& only = plan->traits.maturity.onlyTerms; !only.empty())
+            std::erase_if(terms, [&](int term) { return !std::ranges::count(only, term); });
+        if (terms.empty() || !terms.back()) continue;
+        const std::vector<plans::BenefitArgs> proposals = sample::ProposalsFor(*plan, begun, 34, terms[terms.size() / 2]);
+        const auto sold = std::ranges::find(proposals, QString("Y"), &plans::BenefitArgs::Mode);
+        if (sold == proposals.end()) continue;
+        SCOPED_TRACE(plan->traits.planNo);
+        compared += PaysLikeInAPresentation(Add({.plan = plan->traits.planNo,
+                                                 .doc = begun,
+                                                 .term = sold->Term,
+                                                 .ppt = sold->PremiumPayingTerm,
+                                                 .more = {{"SurvivalBenefitOption", QVariant::fromValue(sold->SurvivalBenefitOption)}}}))
+                        .isValid();
+    }
+    EXPECT_GT(compared, 60);
 }
 
 // Option 158 pays the price back on death, and to those who live to 100. Option 150 pays only the pension.
