@@ -94,11 +94,11 @@ void OfferTerms(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
-    // What was the only choice for the policy before may be none for this one.
-    for (const char* field : {"Term", "PremiumPayingTerm"})
-        if (c.Woke(policyKey) && c.IsSettled(field)) c[field] = QVariant();
-    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}})
+    // What was the only choice for the policy, plan or term before may be none for this one.
+    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}}) {
+        if ((c.Woke(policyKey) || c.Woke(after)) && c.IsSettled(field)) c[field] = QVariant();
         if (c.Woke(after) && !c.Has(after)) FillIn(c, field, {});
+    }
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
         (c.Woke(after) || c.Woke(policyKey)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };

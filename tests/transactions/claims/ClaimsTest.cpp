@@ -290,7 +290,9 @@ TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
         answers.said.clear();
         conversion.FormSave();
         EXPECT_EQ(answers.said.size(), hasRates ? 0 : 1);
-        if (!hasRates) EXPECT_TRUE(answers.said.value(0).contains("each instalment stays " + FormatAmount({}, Money::FromText(before))));
+        if (!hasRates) {
+            EXPECT_TRUE(answers.said.value(0).contains("each instalment stays " + FormatAmount({}, Money::FromText(before))));
+        }
     }
 }
 
