@@ -1,6 +1,7 @@
 #include "plans/Tariff.h"
 #include "reports/ReportBook.h"
 #include "reports/policies/Reports.h"
+#include "reports/premiums/Reports.h"
 #include <gmock/gmock.h>
 
 using namespace reports;
@@ -48,6 +49,10 @@ TEST_P(PolicyLists, PapersShowTheSecondPremiumFromItsDay)
         EXPECT_THAT(After(Print(PolicyDataSheet(), {{"policies", QString::number(policy)}}).body, "Premium :"), ElementsAre(premium));
         db->Run("delete from PolicyProposal");
     }
+    // What was paid before it was the first one.
+    Deposit(Add("2", "Y", "10.1.2014", 20, 1'000, "10.1.2023", second), D("12.1.2023"), 1);
+    EXPECT_EQ(Column(Print(PremiumDepositRegister(), "1.1.2023", "31.12.2023"), "Premium"), "1,000.00");
+    EXPECT_EQ(Printed(Print(PolicyRegister(), {{"statuses", ""}}).body[0], "Premium").value(0), "1,400.00");
 }
 
 TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
