@@ -1,6 +1,7 @@
 #include "clients/people/MemberTools.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include <QRegularExpression>
 
 using namespace entity;
@@ -24,7 +25,7 @@ bool IsTakenByAnother(const QMultiHash<QString, int>& names, const QString& name
 void Propose(Row member, const QString& name)
 {
     member["NewName"] = name;
-    member["NewPrintName"] = (member.Text("Salutation") + ' ' + name).trimmed();
+    member["NewPrintName"] = (member.Text("Salutation") + ' ' + WithoutNumber(name)).trimmed();
     member["Selected"] = true;
 }
 
@@ -92,12 +93,13 @@ void ApplySwap(Row form)
 }
 }
 
-// "Vivera Zizevo Revev" gives "Revev Vivera Zizevo", and back again.
+// "Vivera Zizevo Revev" gives "Revev Vivera Zizevo", and back again. The number of a namesake stays behind his name.
 QString SwappedName(const QString& name, bool lastWordIsSurname)
 {
     static const QRegularExpression separator("[ .,]");
-    const qsizetype at = lastWordIsSurname ? name.lastIndexOf(separator) : name.indexOf(separator);
-    return at < 0 ? name : (name.mid(at + 1).trimmed() + ' ' + name.left(at).trimmed()).trimmed();
+    const QString bare = WithoutNumber(name);
+    const qsizetype at = lastWordIsSurname ? bare.lastIndexOf(separator) : bare.indexOf(separator);
+    return at < 0 ? name : (bare.mid(at + 1).trimmed() + ' ' + bare.left(at).trimmed()).trimmed() + name.mid(bare.size());
 }
 
 void SwapNames(Row, Screens& screens)

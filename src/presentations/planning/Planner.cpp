@@ -1,8 +1,10 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "ledger/TermsHeld.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "presentations/planning/Participants.h"
 #include "presentations/planning/Planning.h"
@@ -33,9 +35,16 @@ void ImportPolicies(Row member)
                "(select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :holder) order by PolicyProposalRiderInternalNo");
     policies.Open(holder);
     riders.Open(holder);
+    QVariantList keys;
+    for (const Row& policy : policies.Rows()) keys << policy.Value("PolicyPropInternalNo");
+    const auto terms = ledger::ReadTerms(set.Base(), keys);
     const QScopedValueRollback unchecked(set.beforePost, {});
     for (const Row& policy : policies.Rows()) {
         PlanLine line = heldPolicies.Read(policy, [&](const QString&) -> RecordSet& { return riders; });
+        if (const ledger::TermsHeld held = terms.value(policy.Int("PolicyPropInternalNo")); held.HaveChanged()) {
+            ledger::SetRiders(line, line.Riders, held);
+            for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
+        }
         if (!line.ProposerInternalNo) line.ProposerInternalNo = line.HolderInternalNo;
         set.Post(plannerLines.Add(set, line));
     }
@@ -75,8 +84,8 @@ void FollowNeeds(Row planner)
     planner.Suggest("RetirementNeedInternalNo", goals);
     const Row retirement = needs.Find({{"PlannerNeedInternalNo", planner.Value("RetirementNeedInternalNo")}});
     if (!retirement) planner["RetirementNeedInternalNo"] = QVariant();
-    if (retirement.Has("RequiredAtAge") && planner.Woke("RetirementNeedInternalNo") && !planner.Has("PremiumPaymentUpto"))
-        planner["PremiumPaymentUpto"] = retirement.Int("RequiredAtAge") - 1;
+    if (retirement.Has("RequiredAtAge") && (planner.Woke("RetirementNeedInternalNo") || planner.Has("PremiumPaymentUpto")))
+        FillIn(planner, "PremiumPaymentUpto", retirement.Int("RequiredAtAge") - 1);
 }
 
 void OfferPaymentAges(Row planner)

@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/NextPremium.h"
 #include "core/PaidPremiums.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
@@ -21,7 +22,8 @@ QString Sql()
            R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
            SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
-           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PolicyColumns() +
+           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PremiumOn("d.DueDate") + " as PremiumAmount, " +
+           PolicyColumns() +
            R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
         join Agency as billed on billed.AgencyInternalNo = m.AgencyInternalNo)" +
            JoinPolicy("d") + "{where}" +
@@ -84,7 +86,7 @@ Report Make(Row settings)
                                       {holder.Once(),
                                        policyNo.As("PolicyNo").Once(),
                                        commencement.Once(),
-                                       premium.Summed(),
+                                       Amount("Premium", "PremiumAmount"),
                                        dueDate,
                                        {"Pol. Year",
                                         [](Row line) {

@@ -15,11 +15,11 @@ struct Wording {
 // `first` is a row of the family or the holder that gets the letter.
 Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list);
 
-// One letter for each family or holder. `list` makes the blocks that list his rows. Nobody is congratulated on an amount of 0, such as that of
-// a lapsed policy; one that can't be worked out is announced.
+// One letter for each family or holder. `list` makes the blocks that list his rows. Nobody is congratulated on nothing, such as what a lapsed
+// policy pays; a pension that begins is announced.
 template<class Line, class List> Report Intimations(const Wording& wording, std::vector<Line> lines, bool toFamily, const List& list)
 {
-    std::erase_if(lines, [](const Line& line) { return line.amount && *line.amount == 0; });
+    std::erase_if(lines, [](const Line& line) { return !IsWorthTelling(line.amount, line.Int("PlanInternalNo"), line.Text("PolicyStatus")); });
     const Stationery stationery;
     const auto letter = [&](const std::vector<Line>& own) { return stationery.Write(Intimation(wording, own[0], toFamily, list(own))); };
     return LetterReport(wording.title, OnePer(lines, Of(toFamily ? "FamilyInternalNo" : "HolderInternalNo"), letter));

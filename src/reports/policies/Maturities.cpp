@@ -90,9 +90,9 @@ Report Letters(Row settings)
     const auto balance = [](Row policy) { return policy.Amount("LoanAmount") - policy.Amount("Principal"); };
     columns.insert(columns.end(), {sumAssured.Summed(),
                                    maturesOn,
-                                   Figures("Maturity Amount", &MaturityRow::amount),
+                                   Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
                                    {byFamily ? "Bal. Loan" : "Balance Loan", balance, paiseOrBlank, Add::EachRow},
-                                   Figures("Amount Receivable", &MaturityRow::lessLoan)});
+                                   Figures("Amount Receivable", &MaturityRow::lessLoan, paiseOrBlank)});
     return Intimations(
         byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily, [&](const std::vector<MaturityRow>& own) {
             return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own, {&MaturityRow::amount});

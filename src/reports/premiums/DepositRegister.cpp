@@ -1,4 +1,5 @@
 #include "core/Codes.h"
+#include "core/NextPremium.h"
 #include "platform/data/Show.h"
 #include "reports/common/Columns.h"
 #include "reports/premiums/Reports.h"
@@ -59,14 +60,15 @@ Report Make(Row settings)
     const std::vector<Row> deposits = query.Rows(
         R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, d.ChequeNo, d.ReceiptNo, d.BounceDate,
             d.PremiumAmount + d.OtherAmount + d.LateFee + coalesce(d.ServiceTax, 0) as NetAmount, )" +
-        PolicyColumns() + ", " + PolicyAddresses() +
+        PremiumOn("(select min(u.DueDate) from PremiumDue as u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo)") +
+        " as OnlyPremium, " + PolicyColumns() + ", " + PolicyAddresses() +
         " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") +
         "{where}" + order.sql + ", d.PremiumDepositInternalNo");
 
     std::vector<Column<Row>> columns = order.leading;
     columns.insert(columns.end(), {plan,
                                    mode,
-                                   premium,
+                                   {"Premium", Of("OnlyPremium"), paise},
                                    {"No of Inst.", Of("NoOfInstallment")},
                                    Received("Total Premium", "PremiumAmount"),
                                    Received("Late Fee", "LateFee"),

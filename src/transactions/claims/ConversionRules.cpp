@@ -26,6 +26,7 @@ using lines::Numbers;
 namespace conversion {
 namespace {
 const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
+const std::vector<const char*> nominee{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
 // Terms change with the first unpaid premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.
@@ -58,8 +59,7 @@ void FollowPolicy(Row c)
     RecordSet stored(Db(), "select Nominee, AgeOfNominee, Appointee, RelationWithNominee from PolicyProposal where PolicyPropInternalNo = :policy");
     stored.Open({{"policy", policy.PolicyPropInternalNo}});
     ShowPolicy(c, policy);
-    for (const QString column : {"Nominee", "AgeOfNominee", "Appointee", "RelationWithNominee"})
-        c["Policy" + column] = stored.Current().Value(column);
+    for (const QString column : nominee) c["Policy" + column] = stored.Current().Value(column);
     c["JointHolderInternalNo"] = policy.JointHolderInternalNo ? QVariant(policy.JointHolderInternalNo) : QVariant();
     c["MayChangePlan"] = policy.plan && policy.plan->traits.variant;
     if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
@@ -94,11 +94,11 @@ void OfferTerms(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
-    // What was the only choice for the policy before may be none for this one.
-    for (const char* field : {"Term", "PremiumPayingTerm"})
-        if (c.Woke(policyKey) && c.IsSettled(field)) c[field] = QVariant();
-    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}})
+    // What was the only choice for the policy, plan or term before may be none for this one.
+    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}}) {
+        if ((c.Woke(policyKey) || c.Woke(after)) && c.IsSettled(field)) c[field] = QVariant();
         if (c.Woke(after) && !c.Has(after)) FillIn(c, field, {});
+    }
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
         (c.Woke(after) || c.Woke(policyKey)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };
@@ -241,6 +241,9 @@ void Check(Row c)
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
+    // One that changes nothing would still keep the policy's own terms from being corrected.
+    const auto isGiven = [&](const char* column) { return !c.Value(column).isNull(); };
+    Refuse(std::ranges::none_of(terms, isGiven) && std::ranges::none_of(nominee, isGiven), "Please enter what the conversion changes", "SumAssured");
     CheckAccident(c, policy);
     // Left empty, the premium stays, whatever it now pays for, and is due as often as the new mode says.
     const bool sameMode = !c.Has("Mode") || c.Text("Mode") == policy.Mode;

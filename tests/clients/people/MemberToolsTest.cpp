@@ -96,6 +96,7 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     Add(4, "Sunil Rao");
     for (const int namesake : {5, 6}) Add(namesake, "Kale");    // These four stop nothing: some keep their name, some stay namesakes.
     for (const int namesake : {7, 8}) Add(namesake, "Anil Rane");
+    Add(9, "Agnes Almeida(1)");
     SwapNames({}, desk);
     RecordSet& rows = desk.module->Set("Member");
     const Row taken = rows.Find({{"MemberInternalNo", 2}}), also = rows.Find({{"MemberInternalNo", 1}});
@@ -118,8 +119,9 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     also["Selected"] = false;
     answers.said.clear();
     EXPECT_EQ(Save(), "");
-    EXPECT_EQ(answers.said, QStringList("Do you really want to change 5 name(s)?")) << "all of the book are listed, whoever was ticked before";
+    EXPECT_EQ(answers.said, QStringList("Do you really want to change 6 name(s)?")) << "all of the book are listed, whoever was ticked before";
     EXPECT_EQ(NameOf(3), "Patil Anu/Smt. Patil Anu");
+    EXPECT_EQ(NameOf(9), "Almeida Agnes(1)/Almeida Agnes");
     EXPECT_EQ(NameOf(7) + NameOf(8), "Rane Anil/Rane AnilRane Anil/Rane Anil");
     EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Revev Vivera/Revev Vivera, Revev Vivera Z./Revev V. Z.") << "one was typed, one not ticked";
     SwapNames({}, desk);

@@ -239,6 +239,11 @@ TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
     EXPECT_FALSE(need.Has("UptoAge"));
     header["RetirementNeedInternalNo"] = need.Value("PlannerNeedInternalNo");
     EXPECT_EQ(RefusalOf([&] { planner.FormSave(); }), "Premium Payment upto must be > 40");
+    const Row later = AddRow(needs, {{"GoalName", "Travel"}, {"MemberInternalNo", client}, {"PaymentType", "L"}, {"RequiredAtAge", 60}});
+    header["RetirementNeedInternalNo"] = later.Value("PlannerNeedInternalNo");
+    EXPECT_EQ(header.Int("PremiumPaymentUpto"), 59) << "it goes with the goal chosen";
+    header["RetirementNeedInternalNo"] = need.Value("PlannerNeedInternalNo");
+    needs.Remove(later);
 
     planner.Set("PlannerMember").Remove(planner.Set("PlannerMember").At(1));
     EXPECT_EQ(needs.Count(), 0);

@@ -1,6 +1,7 @@
 #include "plans/Tariff.h"
 #include "reports/ReportBook.h"
 #include "reports/policies/Reports.h"
+#include "reports/premiums/Reports.h"
 #include <gmock/gmock.h>
 
 using namespace reports;
@@ -48,6 +49,10 @@ TEST_P(PolicyLists, PapersShowTheSecondPremiumFromItsDay)
         EXPECT_THAT(After(Print(PolicyDataSheet(), {{"policies", QString::number(policy)}}).body, "Premium :"), ElementsAre(premium));
         db->Run("delete from PolicyProposal");
     }
+    // What was paid before it was the first one.
+    Deposit(Add("2", "Y", "10.1.2014", 20, 1'000, "10.1.2023", second), D("12.1.2023"), 1);
+    EXPECT_EQ(Column(Print(PremiumDepositRegister(), "1.1.2023", "31.12.2023"), "Premium"), "1,000.00");
+    EXPECT_EQ(Printed(Print(PolicyRegister(), {{"statuses", ""}}).body[0], "Premium").value(0), "1,400.00");
 }
 
 TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
@@ -216,6 +221,15 @@ TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2024", "1.9.2024"), "Amount Receivable"), "0.00 0.00");
     for (const Entity& letters : {SurvivalBenefitIntimation(), MaturityIntimation()})
         EXPECT_TRUE(Print(letters, "1.9.2024", "1.9.2024").body.empty()) << qPrintable(letters.name);
+}
+
+// He must choose his annuity, and the part that he wants in cash.
+TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
+{
+    Add("1", "Y", "1.9.2014", 10, 10'000, "1.9.2024", {{"PlanInternalNo", 818}, {"Term", 10}});
+    const print::Report letters = Print(MaturityIntimation(), "1.9.2024", "1.9.2024");
+    ASSERT_EQ(letters.body.size(), 1u);
+    EXPECT_EQ(Line(letters.body[0], "Maturity Amount"), "");
 }
 
 // Its sum stands in the tariff, which a new book doesn't have.

@@ -239,6 +239,7 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
     }
     EXPECT_EQ(answers.said.size(), 5) << "one for each change without its premium";
     EXPECT_TRUE(answers.said.value(0).startsWith("No premium was entered for the new terms, so each instalment stays "));
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, quarterly}}), "Please enter what the conversion changes");
 }
 
 TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)
@@ -290,8 +291,9 @@ TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
         answers.said.clear();
         conversion.FormSave();
         EXPECT_EQ(answers.said.size(), hasRates ? 0 : 1);
-        const QString kept = "each instalment stays " + FormatAmount({}, Money::FromText(before));
-        EXPECT_TRUE(hasRates || answers.said.value(0).contains(kept));
+        if (!hasRates) {
+            EXPECT_TRUE(answers.said.value(0).contains("each instalment stays " + FormatAmount({}, Money::FromText(before))));
+        }
     }
 }
 
