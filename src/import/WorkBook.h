@@ -95,7 +95,9 @@ struct PolicyChange {
     bool ChangesNominee() const { return HasNewNominee() && (TakeNominee || !ReplacesNominee()); }
     bool Ends() const { return !record.closingClaim.isEmpty() && !stored.hasEnded; }
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
-    bool ChangesAnything() const { return HasNewTerms() || InstalmentsPaid() > 0 || MovesBack() || HasNewNominee() || HasNewMember() || Ends(); }
+    bool ChangesAnything() const { return Updates() || HasNewTerms() || HasNewNominee(); }
+    // With what the user has ticked.
+    bool Updates() const { return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends(); }
 };
 
 struct WorkBook {

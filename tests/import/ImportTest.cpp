@@ -138,6 +138,10 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
 
     line.modeMonths = 1;
     line.paise = 34'000;
+    PolicyChange change = Read({line}).changes.at(0);
+    EXPECT_TRUE(change.Updates());
+    change.Convert = false;
+    EXPECT_FALSE(change.Updates()) << "no more is new in the file";
     EXPECT_EQ(import({2025, 7, 1}, false), "2025-07-30|Q|1000 3|3000|2026-12-26 1|1000| 1|1000|");
     EXPECT_EQ(import({2025, 9, 1}), "2025-09-30|S|340 3|3000|2026-12-26 1|1000| 1|1000| 2|680| 2025-07-30|S");
 

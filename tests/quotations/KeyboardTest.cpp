@@ -96,6 +96,11 @@ TEST_P(ByKeys, EscapeAsksBeforeItDropsWhatWasTyped)
     PressKey(Qt::Key_Escape);
     EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to close"));
     EXPECT_TRUE(dialog.isVisible());
+    dialog.FormRefresh();
+    PressKey(Qt::Key_Escape);
+    EXPECT_FALSE(dialog.isVisible()) << "nothing of it is left";
+    ShowOnTop(dialog);
+    EnterAll({"Ramesh"});
     PressButton(Qt::Key_C);
     EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(answers.said.size(), 1) << "Cancel says it clearly";

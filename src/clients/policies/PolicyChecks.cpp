@@ -47,8 +47,13 @@ QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
     return kinds == QStringList("Premium Deposit") && mode == "P" ? QStringList() : kinds;
 }
 
-// It stands on the policy's paper, but for what a fund will buy.
-bool NeedsAnnuity(const plans::TDMPlan& plan) { return lines::IsPension(plan) && !plan.traits.unitLinked; }
+// It stands on the policy's paper, but for what a fund will buy. A proposal may lack it: that keeps no later change of its policy from being saved.
+bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
+{
+    const auto isChanged = [&](const char* column) { return p.Changed(column); };
+    return lines::IsPension(plan) && !plan.traits.unitLinked &&
+           (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity"}, isChanged));
+}
 
 // What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
 void CheckFilled(Row p, const plans::TDMPlan& plan)
@@ -56,7 +61,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
     Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
-    if (NeedsAnnuity(plan) && p.Value("Annuity").isNull()) {
+    if (NeedsAnnuity(p, plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
         Refuse(true, "Invalid Annuity Amount", next);
     }
@@ -156,7 +161,7 @@ void CheckPolicy(Row p)
     if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
-    Refuse(NeedsAnnuity(*plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    Refuse(NeedsAnnuity(p, *plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
 }
 
 void CheckUnitRemoval(Row unit)

@@ -105,12 +105,13 @@ void TreePage::ShowStates()
         case WorkBook::Policy: show(book.policies[row], book.IsDoubtful(book.policies[row]), look::red); break;
         }
     }
+    const auto updates = std::ranges::count_if(book.changes, &PolicyChange::Updates);
     summary->setText(Tr(QString("New: %1 policies, %2 members, %3 families. Already in your data: %4 policies to update, %5 unchanged.")
                             .arg(CountNew(book.policies))
                             .arg(CountNew(book.members))
                             .arg(CountNew(book.families))
-                            .arg(book.changes.size())
-                            .arg(book.unchanged)));
+                            .arg(updates)
+                            .arg(book.unchanged + std::ssize(book.changes) - updates)));
 }
 
 void TreePage::ShowDetails(const QTreeWidgetItem* node)

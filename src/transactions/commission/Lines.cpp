@@ -1,3 +1,4 @@
+#include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/TermsHeld.h"
@@ -9,6 +10,7 @@
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionRules.h"
+#include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include <map>
 
@@ -217,7 +219,7 @@ void CheckLine(Row line, Screens& screens)
     const auto isTwin = [&](Row other) { return other != line && other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == due; };
     if (std::ranges::any_of(line.In().Rows(), isTwin))
         Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
-    if (!IsUnpaid(line)) return;
+    if (!IsUnpaid(line) || !deposit::TakesPremiums(TdmPolicy(line.Int(policyKey)))) return;
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "

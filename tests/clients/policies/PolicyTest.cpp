@@ -550,4 +550,15 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     }
     p["Annuity"] = Money();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
+
+    // A policy that was confirmed without it.
+    p["Annuity"] = Money(3'001);
+    module.FormSave();
+    db->Run("update PolicyProposal set Annuity = null");
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["Nominee"] = "Asha";
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
+    module.Set().Current()["AnnuityMode"] = "Y";
+    module.Set().Current()["Annuity"] = QVariant();
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
 }

@@ -254,6 +254,12 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     AddLine(policy, {2025, 3, 15});
     EXPECT_EQ(answers.said, QStringList("Commission has  already been entered for this due date. Do you still want to make deposit ?"));
     EXPECT_EQ(deposits().size(), 1);
+
+    const int surrendered = AddPolicy({2020, 3, 15}, {2024, 3, 15});
+    Add(Claim(), {{"Date", QDate(2026, 3, 1)}, {policyKey, surrendered}, {"MaturityType", "SU"}, {"Amount", 1}});
+    answers.said.clear();
+    AddLine(surrendered, {2024, 3, 15});
+    EXPECT_EQ(answers.said, QStringList()) << "it takes no deposit";
 }
 
 TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)

@@ -83,8 +83,17 @@ EntityDialog::~EntityDialog()
     if (parentWidget()) parentWidget()->activateWindow();
 }
 
-void EntityDialog::FormRefresh() { module->FormRefresh(); }
-void EntityDialog::FormShowRecord(const QVariant& key) { module->FormShowRecord(key); }
+void EntityDialog::FormRefresh()
+{
+    module->FormRefresh();
+    isUsed = false;
+}
+
+void EntityDialog::FormShowRecord(const QVariant& key)
+{
+    module->FormShowRecord(key);
+    isUsed = false;
+}
 
 // Reads a stored record anew, unless the user has changed it.
 void EntityDialog::ShowAnew()

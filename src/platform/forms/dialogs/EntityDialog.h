@@ -42,5 +42,5 @@ private:
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
     QPushButton *save, *cancel, *go;
-    bool isUsed = false;    // The user has changed something since the dialog came up.
+    bool isUsed = false;    // The user has changed something since the record came on show.
 };

@@ -1,4 +1,5 @@
 #include "platform/forms/grid/GridCells.h"
+#include "platform/data/UndoLog.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/Editors.h"
 #include "platform/forms/grid/Grid.h"
@@ -8,6 +9,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QMenu>
+#include <QScopedValueRollback>
 
 using namespace entity;
 
@@ -330,15 +332,19 @@ void FollowFilters(Grid& grid, EntityModule& module, RecordSet& set)
     const auto mark = [&] {
         std::vector<bool> hidden(size_t(set.Count()), true);
         for (const int row : grid.Shown().Rows()) hidden[size_t(row)] = false;
-        bool hasChanged = false;
+        Row marked;
         {
-            const QSignalBlocker noRepaintPerRow(module);
+            const QScopedValueRollback noRules(set.changed, {});
             for (int row = 0; row < set.Count(); ++row) {
-                hasChanged |= set.At(row).Bit("IsFilteredOut") != hidden[size_t(row)];
-                set.At(row)["IsFilteredOut"] = bool(hidden[size_t(row)]);
+                if (set.At(row).Bit("IsFilteredOut") == hidden[size_t(row)]) continue;
+                marked = set.At(row);
+                marked["IsFilteredOut"] = bool(hidden[size_t(row)]);
             }
         }
-        if (hasChanged) emit module.Waved();    // Rules may have counted the lines that are left.
+        if (!marked) return;
+        // Rules may count the lines that are left. They wake once for all lines, and the marks are no entries of the user's.
+        const QScopedValueRollback began(set.host->undo->began, set.host->undo->Now());
+        set.changed(marked, "IsFilteredOut", !marked.Bit("IsFilteredOut"));
     };
     QObject::connect(&grid.Shown(), &QAbstractItemModel::modelReset, &grid, mark);
 }

@@ -80,6 +80,43 @@ TEST_F(GridCellsKeys, EnterLeadsOutOfAListWhoseFilterHidesEmptyLines)
     EXPECT_EQ(Lines(), QStringList("R. D. Ahire|77/1"));
 }
 
+TEST_F(GridCellsKeys, AFilterWakesTheRulesOnceAndHiddenLinesKeepTheirTicks)
+{
+    int counts = 0;
+    const auto tick = [](Row form) {
+        for (const Row& line : form.Lines("People").Rows())
+            if (form.Woke("all") && !line.Bit("IsFilteredOut")) line["Select"] = form.Bit("all");
+    };
+    EntityDialog people(
+        screens, {.name = "People",
+                  .caption = "People",
+                  .rules = {{{"all"}, tick}, {{"People"}, [&](Row) { ++counts; }}},
+                  .save = [](Row) {},
+                  .pages = {{"Main",
+                             {{"All", "all", Start{true}},
+                              {"Enable Filter", "EnableFilter", Start{true}},
+                              {"", "People", Fields{{"", "Select", Start{true}}, {"Name", "Name"}, {"", "IsFilteredOut", Hidden, Start{false}}}}}}}});
+    people.FormRefresh();
+    ShowOnTop(people);
+    RecordSet& set = people.Module().Set("People");
+    set.Append({"Name"}, {{"Asha"}, {"Ravi"}, {"Meena"}, {"Kiran"}});
+    ::Lines& shown = people.findChild<GridCells*>()->Shown();
+    const auto filter = [&](const QString& name) {
+        auto choice = shown.Chosen();
+        choice.filters[1] = name;
+        counts = 0;
+        shown.Choose(choice);
+        EXPECT_EQ(counts, 1) << qPrintable(name);
+    };
+    filter("asha");
+    people.Module().Set().Current()["all"] = false;
+    filter("");
+    QStringList ticked;
+    for (const Row& line : set.Rows())
+        if (line.Bit("Select")) ticked << line.Text("Name");
+    EXPECT_EQ(ticked, QStringList({"Ravi", "Meena", "Kiran"}));
+}
+
 TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
 {
     TurnToSubAgencies();
