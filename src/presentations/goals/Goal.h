@@ -65,6 +65,8 @@ public:
     // The policies for a valid wish: for its amount, else for its budget.
     Proposal Calculate(const Wish& wish) const;
     virtual Outcome OutcomeOf(const Wish& wish, const Proposal& proposal) const;
+    // The amount for which the goal would propose these policies, where a budget was asked for and this amount reached.
+    virtual Money AskedFor(const Proposal&, Money reached) const { return reached; }
     int GetHolderAge(const Wish& wish) const { return row.nearBirthday ? wish.Age(wish.holder) : wish.AgeLastBirthday(wish.holder); }
 
     // The dialog's fields below number and date, and the choices that they offer.

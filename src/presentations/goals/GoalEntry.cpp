@@ -168,9 +168,9 @@ void FillEntry(const Goal& goal, Row entry)
         wish.IncomeTaxSlab = member.TaxSlab;
         wish.RequiredRiskCover = member.MinRiskCover;
     }
-    wish.Amount = stored.needs[0].ExpectedCost;
-    if (!goal.row.budgetColumn.isEmpty()) wish.PremiumBudget = entry.Amount(goal.row.budgetColumn);
     const Proposal proposal = ReadProposal(entry);
+    wish.Amount = goal.AskedFor(proposal, stored.needs[0].ExpectedCost);
+    if (!goal.row.budgetColumn.isEmpty()) wish.PremiumBudget = entry.Amount(goal.row.budgetColumn);
     goal.Restore(stored, proposal, wish);
     WriteWish(entry, wish);
     ShowOutcome(goal, entry, wish, proposal);
@@ -201,7 +201,8 @@ void StoreEntry(const Goal& goal, Row entry)
     Calculate(goal, entry);
     Refuse(entry.Lines(combinationLines.name).Count() == 0, "Unable to compute Combination");
     Wish wish = ReadWish(goal, entry);
-    if (entry.Amount("AskedAmount") > 0) wish.Amount = entry.Amount("AskedAmount");    // The field may show what was reached.
+    const Money asked = entry.Amount("AskedAmount");    // The field may show what was reached.
+    wish.Amount = asked > 0 ? asked : goal.AskedFor(ReadProposal(entry), wish.Amount);
     if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(wish.PremiumBudget);
     WriteStored(entry, goal.Keep(wish), GetCombinationCaption(goal.row.no));
 }

@@ -247,6 +247,17 @@ TEST_P(GoalDialogs, ACorrectedLifeGetsWhatWasAskedFor)
     EXPECT_NEAR(income->Set().Current().Amount("Budget").ToDouble(), 1'00'000, 3'000);
 }
 
+TEST_P(GoalDialogs, FreeInsuranceForABudgetCostsNoMoreOnAnotherDay)
+{
+    sample::LoadTariff(*db);
+    const auto insurance = Entered(9, 40, "Budget", 3'00'000);
+    insurance->FormSave();
+    insurance->FormShowRecord(insurance->Key());
+    insurance->Set("InsuranceTransaction").Current()["Date"] = goalDay.addDays(2);
+    insurance->FormSave();
+    EXPECT_NEAR(GetPremiumWithTax(ReadProposal(insurance->Set().Current())).ToDouble(), 3'00'000, 6'000);
+}
+
 // The lists of names leave him out.
 TEST_P(GoalDialogs, ALifeThatIsNoLongerInUseKeepsItsName)
 {

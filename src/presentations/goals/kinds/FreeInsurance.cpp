@@ -35,6 +35,12 @@ public:
         return {cover, GetPremiumWithTax(proposal)};
     }
 
+    // The cover reached is that of both policies, the one asked for that of the first.
+    Money AskedFor(const Proposal& proposal, Money reached) const override
+    {
+        return proposal.empty() ? reached : std::min(reached, proposal[0].SumAssured);
+    }
+
     Fields Inputs() const override { return PlainInputs(row, "Risk Cover Required :"); }
 
 private:
