@@ -89,7 +89,8 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     const Values other{{"Premium", 10'000}};
     for (const int plan : {802, 805, 811, 835}) {
         const int years = plan == 805 ? 7 : 10;
-        const int policy = Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
+        const int policy =
+            Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
         const auto maturity = [] { return PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble(); };
         const auto announced = [&] { return Worth::OnPayday(policy, D("1.7.2020").addYears(years)).Payout()->ToDouble(); };
         const double before = maturity();
@@ -109,6 +110,18 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     plans::ForgetTariff();
     const int policy = Policy("P", D("15.6.2014"), 1, 1'00'000, {}, {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 20}});
     EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
+}
+
+// Plan 902 has no term. The premium of the coming anniversary is added to what the home page says.
+TEST_P(PreviousFund, WithoutATermCoversItsHolder)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 902}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy =
+        Policy("Y", D("15.6.2014"), 31, 24'000, D("15.6.2024"), {{"PlanInternalNo", 902}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 0}});
+    const double today = Worth::Of(policy, Today()).RiskCover().value_or(0).ToDouble();
+    EXPECT_GT(today, 1'00'000);
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).Years.at(10).NormalRiskCover.ToDouble(), today + 12'000, 13'000);
 }
 
 // What is left of the policy year in which a fund stands earns its share, too: two days more or less make no difference.
