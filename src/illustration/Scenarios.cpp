@@ -50,17 +50,12 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     if (hasEnded) return payouts;
-    const Money claim = line.plan->CalcDeathClaimValue(args), later = CalcCoverInAll(*line.plan, args) - claim;
-    payouts.back() += claim;
-    const std::vector<plans::Flow> sure = SureInstalments(*line.plan, args);
-    for (const plans::Flow& instalment : sure) {
-        const auto row = size_t(WholeYears(line.DOC, instalment.Date));
+    payouts.back() += line.plan->CalcDeathClaimValue(args);
+    for (const plans::Flow& later : PaidAfterClaim(*line.plan, args)) {
+        if (later.Amount <= 0) continue;
+        const auto row = size_t(WholeYears(line.DOC, later.Date));
         payouts.resize(std::max(payouts.size(), row + 1));
-        payouts[row] += instalment.Amount;
-    }
-    if (later > 0 && sure.empty()) {    // A few older plans pay at maturity whatever has happened.
-        payouts.resize(std::max(payouts.size(), size_t(line.Term + 1)));
-        payouts[size_t(line.Term)] += later;
+        payouts[row] += later.Amount;
     }
     return payouts;
 }

@@ -11,6 +11,7 @@ inline constexpr Money DeductionLimit = 1'50'000;
 // The line on one of its anniversaries, with the premium due on that day paid. A fund is not valued yet.
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
+int FundYears(const LineRow& line);        // The term of a fund. Without one it covers its holder up to the age of 100.
 // The client ends it before it matures or vests.
 bool IsSurrendered(const LineRow& line);
 // A pension whose client doesn't take cash, and that isn't paid up for less. The others end in one payment.

@@ -19,9 +19,12 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     args.AsOnDate = line.DOC.addYears(year);
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
     const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
+    if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
     if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, args.AsOnDate), PremiumsEnd(line));
     return args;
 }
+
+int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
 
 bool IsSurrendered(const LineRow& line) { return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || !line.Term); }
 
@@ -44,7 +47,7 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
-    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(line.Term))};
+    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.
         const bool owesMore = line.FirstUnpaid.isValid() && line.FirstUnpaid < line.DOC.addYears(line.PremiumPayingTerm);

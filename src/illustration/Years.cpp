@@ -105,7 +105,7 @@ private:
     // Values the fund until the policy is discontinued or the term ends. False: nothing is left of the policy.
     bool FollowFund()
     {
-        if (!isDiscontinued && year <= line.Term) {
+        if (!isDiscontinued && year <= FundYears(line)) {
             ValueFund(line, now, now.AsOnDate);
             units = now.Units, price = now.NAV;
             isDiscontinued = plan.IsPastLockIn(now, now.AsOnDate);

@@ -229,6 +229,18 @@ TEST_F(Analyses, AnEarlyDeathPaysWhatAnOldPolicyCovers)
     }
 }
 
+// Plan 168 pays the sum on death, and all else on its days as if the holder were alive.
+TEST_F(Analyses, ADeathPutsOffNoLaterBenefit)
+{
+    Line old = Priced(Unpriced(168, 30, 20, 20, 2'00'000, "Y", start.addYears(-10)));
+    old.IsPrevious = true;
+    const Illustration figures = Illustrate({old, Endowment()}, {.EarlyDeathYears = {5}, .EarlyDeath = true});
+    const std::vector<LineYear>& alive = figures.Lines[0].Years;
+    EXPECT_GT(alive.at(17).BenefitDue, 0);
+    ASSERT_EQ(figures.EarlyDeath.size(), 21u);
+    for (size_t year = 15; year <= 20; ++year) EXPECT_EQ(figures.EarlyDeath[year].Cases[0].Return, alive.at(year).BenefitDue) << year;
+}
+
 TEST_F(Analyses, ABenefitOfTheDayOnWhichTheYearOfDeathBeginsWasPaid)
 {
     const Illustration figures = Illustrate({MoneyBack()}, {.EarlyDeathYears = {6, 11, 16}, .EarlyDeath = true});

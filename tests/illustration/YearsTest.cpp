@@ -1,3 +1,5 @@
+#include "core/Modes.h"
+#include "fixtures/EveryLine.h"
 #include "illustration/IllustrationTest.h"
 #include "lines/Riders.h"
 #include <cmath>
@@ -259,6 +261,19 @@ TEST_F(Years, TheStatementOfAFundEndsWhereTheChargesHaveUsedItUp)
     EXPECT_EQ(row.Charges[1].Premium, Money()) << "it was paid once";
     EXPECT_TRUE(rows.size() > 1 && rows.size() < 15) << rows.size();
     EXPECT_GT(rows.back().TotalUnit, Money());
+}
+
+// Plan 902 has no term, and pays the heirs its fund.
+TEST_F(Years, AFundWithoutATermCoversItsHolder)
+{
+    const LineRow row = Illustrate({{*sample::LineOf(*plans::FindPlan(902), start)}}, {.PlanTables = true}).Lines[0];
+    const size_t instalments = size_t(GetInstalmentsInYears(row.Mode, 1));
+    ASSERT_GT(row.Fund.Rows.size(), 10 * instalments);
+    for (size_t year = 1; year <= 10; ++year) {
+        const Money before = row.Fund.Rows[year * instalments - 1].UnitValue, cover = row.Years.at(year).NormalRiskCover;
+        EXPECT_GT(before, 0);
+        EXPECT_TRUE(before <= cover && cover <= before + row.Fund.Rows[year * instalments].Premium) << year << ": with the premium of the day";
+    }
 }
 
 TEST_F(Years, APolicyOnRecordGoesOnFromItsUnits)

@@ -10,15 +10,15 @@ namespace plans {
 namespace {
 
 // What the policy pays from the next anniversary on to one whose premiums are all paid.
-Money PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Timeline& t)
+std::vector<Flow> PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Timeline& t)
 {
-    Money total;
+    std::vector<Flow> paid;
     args.FUP = t.premiumsEnd;
     for (int year = t.years + 1; year <= args.Term; ++year) {
         args.AsOnDate = args.DOC.addYears(year);
-        total += plan.CalcMaturityValue(args);
+        paid.push_back({args.AsOnDate, plan.CalcMaturityValue(args)});
     }
-    return total;
+    return paid;
 }
 
 // A few funds go on for the family once the sum assured is paid. A claim that pays the fund out is nothing without it.
@@ -29,38 +29,7 @@ Money FundLeft(const TDMPlan& plan, const BenefitArgs& args)
     return plan.traits.unit.premiumsToCome && plan.CalcDeathClaimValue(withoutFund) > 0 ? RoundAmount(args.Units * args.NAV) : Money();
 }
 
-// What follows the claim: an income in some plans, and the maturity value.
-Money PaidLater(const TDMPlan& plan, const BenefitArgs& args)
-{
-    if (plan.traits.unit.premiumsToCome) return FundLeft(plan, args);
-    Money sure;
-    for (const Flow& instalment : SureInstalments(plan, args)) sure += instalment.Amount;
-    if (sure > 0) return sure;
-    const Timeline t(args, plan.traits);
-    // Plan 168 pays the sum on death, and all else as if the holder were alive.
-    if (plan.traits.planNo == 168) return t.IsInForce() && args.AsOnDate >= args.DOC ? PaidToItsEnd(plan, args, t) : Money();
-    const Death& rule = plan.traits.death;
-    const bool goesOn = rule.sumPercent == 0 && rule.reduced == Death::Full;    // It pays nothing of the sum on death.
-    if (!goesOn || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
-    if (t.IsInForce())
-        if (const std::vector<Money> payouts = plan.FillPayoutSchedule(args); !payouts.empty())
-            return std::accumulate(payouts.begin(), payouts.end(), Money()) - plan.CalcDeathClaimValue(args);
-    BenefitArgs end = args;
-    end.AsOnDate = t.maturity;
-    if (t.IsInForce()) end.FUP = t.premiumsEnd;
-    return plan.CalcMaturityValue(end);
-}
-
-// Term riders end with the premiums.
-BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
-{
-    if (const QString status = Timeline(args, plan.traits).status; status == "L" || status == "R")
-        std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
-    return args;
-}
-
-}
-
+// What the heirs still get of a pension that is sure for some years.
 std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args)
 {
     std::vector<Flow> instalments;
@@ -74,16 +43,52 @@ std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args)
     return instalments;
 }
 
+Money Sum(const std::vector<Flow>& flows)
+{
+    Money sum;
+    for (const Flow& flow : flows) sum += flow.Amount;
+    return sum;
+}
+
+// Term riders end with the premiums.
+BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
+{
+    if (const QString status = Timeline(args, plan.traits).status; status == "L" || status == "R")
+        std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
+    return args;
+}
+
+}
+
+std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const Timeline t(args, plan.traits);
+    if (plan.traits.unit.premiumsToCome) return {{t.maturity, FundLeft(plan, args)}};
+    if (const std::vector<Flow> sure = SureInstalments(plan, args); Sum(sure) > 0) return sure;
+    // Plan 168 pays the sum on death, and all else as if the holder were alive.
+    if (plan.traits.planNo == 168) return t.IsInForce() && args.AsOnDate >= args.DOC ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
+    const Death& rule = plan.traits.death;
+    const bool goesOn = rule.sumPercent == 0 && rule.reduced == Death::Full;    // It pays nothing of the sum on death.
+    if (!goesOn || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+    if (t.IsInForce())
+        if (const std::vector<Money> payouts = plan.FillPayoutSchedule(args); !payouts.empty())
+            return {{t.maturity, std::accumulate(payouts.begin(), payouts.end(), Money()) - plan.CalcDeathClaimValue(args)}};
+    BenefitArgs end = args;
+    end.AsOnDate = t.maturity;
+    if (t.IsInForce()) end.FUP = t.premiumsEnd;
+    return {{t.maturity, plan.CalcMaturityValue(end)}};
+}
+
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
     const BenefitArgs left = WithRidersLeft(plan, args);
-    return plan.CalcDeathClaimValue(left) + PaidLater(plan, left);
+    return plan.CalcDeathClaimValue(left) + Sum(PaidAfterClaim(plan, left));
 }
 
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
     const BenefitArgs left = WithRidersLeft(plan, args);
-    return plan.CalcDeathClaimValueAlt(left) + PaidLater(plan, left);
+    return plan.CalcDeathClaimValueAlt(left) + Sum(PaidAfterClaim(plan, left));
 }
 
 }

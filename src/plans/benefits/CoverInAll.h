@@ -8,7 +8,7 @@ class TDMPlan;
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
 // The same where the second figure of illustrations counts, which includes the accident cover.
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
-// What the heirs still get of a pension that is sure for some years.
-std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args);
+// What of it follows the claim, with its days: an income in some plans, the rest of a pension that is sure for some years, and the maturity value.
+std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args);
 
 }

@@ -10,33 +10,48 @@
 namespace family {
 namespace {
 
+// The days on which the premiums of a policy fall due, from its commencement to the last one.
+std::vector<QDate> DueDays(const StoredPolicy& policy)
+{
+    const plans::BenefitArgs& args = policy.args;
+    std::vector<QDate> days;
+    if (policy.terms.HaveChanged()) {    // Each part of them goes by the mode of its time.
+        const QDate end = args.DOC.addYears(100), unpaid = policy.unpaid.isValid() ? policy.unpaid : end;
+        for (const auto& [from, before] : {std::pair(args.DOC, unpaid), std::pair(unpaid, end)})
+            for (const plans::Flow& due : policy.terms.Instalments(from, before))
+                if (const ledger::Terms& terms = policy.terms.On(due.Date); !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
+                    days.push_back(due.Date);
+        return days;
+    }
+    if (policy.IsSingle()) return {policy.unpaid.isValid() ? policy.unpaid : args.DOC};
+    // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
+    int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
+    const auto isOver = [&](QDate date) { return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
+    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += GetModeMonths(args.Mode)) {
+        QDate due = args.DOC.addMonths(months);
+        if (months > 0 && due.day() > day) due = due.addDays(day - due.day());
+        if (due >= args.FUP) day = std::min(day, due.day());
+        days.push_back(due);
+    }
+    return days;
+}
+
 void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
 {
     const StoredPolicy& policy = detail.policy;
     const plans::BenefitArgs& args = policy.args;
-    const bool single = policy.IsSingle();
-    const int step = single ? 12 : GetModeMonths(args.Mode);
-    if (!step || policy.status == "F" || detail.isJointRow) return;
+    if ((!policy.IsSingle() && !GetModeMonths(args.Mode)) || policy.status == "F" || detail.isJointRow) return;
 
-    if (single && detail.nextDue.isValid()) {
-        if (detail.nextDue >= year.StartDate)
-            premiums.dues.push_back({&detail, detail.nextDue, policy.taxed ? detail.renewalWithTax : detail.instalment});
-        return;
-    }
-    const auto isOver = [&](QDate date) { return single ? date > args.DOC : IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
-    // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
-    int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     CalendarRow calendar{&detail};
-    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += step) {
-        QDate due = args.DOC.addMonths(months);
-        if (months > 0 && due.day() > day) due = due.addDays(day - due.day());
-        if (due >= args.FUP) day = std::min(day, due.day());
+    for (const QDate due : DueDays(policy)) {
         if (due < year.StartDate) continue;
+        const int months = WholeMonths(args.DOC, due.addDays(3));    // The end of a month may have cut its day.
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
         const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };
         premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
-        if (!single && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
-            calendar.months[size_t(due.month() + 8) % 12] += withTax(detail.instalment);
+        const QString& mode = policy.terms.On(due).mode;
+        if (mode != "P" && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
+            calendar.months[size_t(due.month() + 8) % 12] += withTax(mode == args.Mode ? detail.instalment : policy.PremiumOn(due));
     }
     if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
 }

@@ -112,6 +112,18 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
 }
 
+// Plan 902 has no term. The premium of the coming anniversary is added to what the home page says.
+TEST_P(PreviousFund, WithoutATermCoversItsHolder)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 902}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy =
+        Policy("Y", D("15.6.2014"), 31, 24'000, D("15.6.2024"), {{"PlanInternalNo", 902}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 0}});
+    const double today = Worth::Of(policy, Today()).RiskCover().value_or(0).ToDouble();
+    EXPECT_GT(today, 1'00'000);
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).Years.at(10).NormalRiskCover.ToDouble(), today + 12'000, 13'000);
+}
+
 // What is left of the policy year in which a fund stands earns its share, too: two days more or less make no difference.
 TEST_P(PreviousFund, LosesNoPartOfAYear)
 {

@@ -1,0 +1,41 @@
+#include "presentations/family/CashFlow.h"
+#include "ledger/Book.h"
+
+using namespace family;
+
+struct ConvertedDues : LedgerTest {};
+BOTH_ENGINES(ConvertedDues);
+
+// A change of mode, at once or later: what was paid in this financial year, and what is posted.
+TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
+{
+    Put(*db, "Client", {{"MemberInternalNo", 1}, {"CommunicateAt", "R"}, {"IsServiceTaxApplicable", false}});
+    const struct {
+        const char *mode, *unpaid, *newMode, *from;
+        int premium, paid, calendar;
+    } cases[] = {{"Y", "7.2.2025", "E", "7.2.2025", 90, 0, 180},
+                 {"E", "7.2.2025", "Y", "7.2.2025", 11'500, 10'000, 21'500},
+                 {"E", "7.9.2024", "Y", "7.2.2025", 11'500, 5'000, 21'500},
+                 {"H", "7.8.2024", "Q", "7.8.2024", 510, 0, 1'530},
+                 {"Q", "7.2.2025", "H", "7.2.2025", 1'980, 3'000, 4'980},
+                 {"E", "7.2.2025", "P", "7.2.2025", 90'000, 10'000, 10'000},
+                 {"Y", "7.2.2025", "Y", "7.2.2025", 1'400, 0, 1'400}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(QString("%1 to %2 from %3").arg(c.mode, c.newMode, c.from).toStdString());
+        const int policy = Policy(c.mode, D("7.2.2016"), 20, 1'000, D(c.unpaid));
+        Convert(policy, D(c.from), {{"Mode", c.newMode}, {"Premium", c.premium}});
+        const std::vector<PolicyDetail> details = BuildPolicyDetail(ReadPolicies({Selection::Policy, policy}));
+        const Premiums premiums = BuildPremiumDue(details);
+        QStringList open;
+        Money paid, calendar;
+        for (const PremiumDue& due : premiums.dues)
+            if (due.date < D(c.unpaid))
+                paid += due.premium;
+            else
+                open << Shown(due.date) + ' ' + due.premium.ToText();
+        for (const CalendarRow& row : premiums.calendar) calendar += row.Total();
+        EXPECT_EQ(open, Open(policy));
+        EXPECT_EQ(paid, c.paid);
+        EXPECT_EQ(calendar, c.calendar);
+    }
+}
