@@ -4,6 +4,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
 
@@ -145,11 +146,17 @@ void Participants::Check(Row document) const
     Refuse(!Head(document), "One member must be selected as Family Head", table);
 }
 
+// Birth date or age tells a mother from a wife of her name.
 Codes Participants::People(Row row) const
 {
+    const std::vector<Row> all = row.Lines(table).Rows();
     Codes people;
-    for (const Row& member : row.Lines(table).Rows())
-        if (member.Has("MemberInternalNo")) people.push_back({member.Text("MemberName"), member.Value("MemberInternalNo")});
+    for (const Row& member : all) {
+        if (!member.Has("MemberInternalNo")) continue;
+        const QString name = member.Text("MemberName"), born = member.Has("DOB") ? FormatDate(member.Date("DOB")) : member.Text("Age");
+        const bool isAlone = std::ranges::count_if(all, [&](const Row& other) { return other.Text("MemberName") == name; }) == 1;
+        people.push_back({isAlone ? name : name + ", " + born, member.Value("MemberInternalNo")});
+    }
     return people;
 }
 

@@ -57,6 +57,20 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "One member must be selected as Family Head");
 }
 
+TEST_P(Planning, TwoOfOneNameAreToldApartWhereALineNamesItsHolder)
+{
+    db->Run("update Member set Name = 'Lata Kamble' where FamilyInternalNo = 1");
+    for (const auto& [entity, set, column] : {std::tuple{planning::GroupPresentation(), "GroupPresentationDetail", "HolderInternalNo"},
+                                              {planning::Planner(), "PlannerNeed", "MemberInternalNo"}}) {
+        EntityModule module(*db, entity);
+        module.FormRefresh();
+        module.Set().Current()["FamilyInternalNo"] = 1;
+        const Codes* people = module.Offered(module.Set(set).Add(), column);
+        ASSERT_TRUE(people && people->size() == 2) << set;
+        EXPECT_NE(people->at(0).first, people->at(1).first) << set;
+    }
+}
+
 TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
 {
     db->Run("update Member set Relationship = null");
