@@ -120,7 +120,8 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) return latest.NAV;
     priced.NAV = latest.NAV;
-    if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date;    // All policies have the same price, so its years count from its own day.
+    // All policies have the same price, so its years count from its own day.
+    if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date;
     return plan.ProjectPrice(priced, {yearly, latest.Date, args.AsOnDate});
 }
 
