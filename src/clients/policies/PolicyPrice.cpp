@@ -158,9 +158,10 @@ void SuggestPrice(Row p)
     const bool hasAmount = p.Has("SumAssured") || p.Has("Premium");    // Rates go by the sum, so nothing is known before it is typed.
     p["LacksRate"] = lacksRate && hasAmount && p.IsNew() && !plan->traits.unitLinked;
     SuggestAmount(p, "Premium", premium, anew);
-    if (plan && plan->traits.unitLinked)    // What a fund will buy stands on no paper before it vests.
+    if (plan && plan->traits.unitLinked) {    // What a fund will buy stands on no paper before it vests.
+        if (p.IsNew() && p.Woke("PlanInternalNo")) p["Annuity"] = QVariant();
         p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
-    else
+    } else
         SuggestAmount(p, "Annuity", annuity, anew);
 }
 }

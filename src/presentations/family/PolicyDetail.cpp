@@ -80,14 +80,13 @@ void AddMaturity(PolicyDetail& detail)
     detail.survivalAmount = SurvivalBenefits(policy, before);
     const bool getsPension = policy.GetsPension();
     const std::optional<BenefitArgs> held = policy.HeldFund();
-    if (held) detail.maturityAmount = getsPension ? Figure(0) : policy.HeldFundPaid();
-    if (held && !getsPension) detail.maturityDate = held->AsOnDate;
+    if (held) detail.maturityAmount = 0;
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
     if (!getsPension || held) {
-        detail.annuity = getsPension ? Rated([&] { return plan.CalcMaturityValue(*held); }) : Figure(0);
+        detail.annuity = held ? Rated([&] { return plan.CalcMaturityValue(*held); }) : Figure(0);
         return;
     }
     if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.

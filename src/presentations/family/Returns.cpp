@@ -74,7 +74,6 @@ private:
     // A few plans cover the holder after their maturity, and pay the sum assured once more when he has outlived that cover.
     void AddMaturity()
     {
-        if (const std::optional<BenefitArgs> held = policy.HeldFund()) return Add(held->AsOnDate, "Maturity", policy.HeldFundPaid());
         Add(maturity, "Maturity", policy.PaysOn(maturity));
         const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
         if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));

@@ -104,7 +104,7 @@ int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(arg
 bool StoredPolicy::GetsPension() const
 {
     if (!IsAnnuity()) return false;
-    if (plan->traits.switches.FVestingByAge && HeldFund()) return true;
+    if (HeldFund()) return true;
     BenefitArgs vested = args;
     vested.AsOnDate = args.DOC.addYears(args.Term);
     if (!HadStoppedPaying(vested, status)) vested.FUP = vested.AsOnDate;
@@ -113,30 +113,15 @@ bool StoredPolicy::GetsPension() const
 
 std::optional<BenefitArgs> StoredPolicy::HeldFund() const
 {
-    if (!plan || !plan->traits.unitLinked || !HasStopped()) return {};
-    const int first = WholeYears(args.DOC, args.FUP);
-    BenefitArgs before = On(args.DOC.addYears(first), Years());
-    bool isHeld = false;
-    for (int year = first + 1; year <= Years(); ++year) {
+    if (!plan || !plan->traits.switches.FVestingByAge || !HasStopped()) return {};
+    for (int year = WholeYears(args.DOC, args.FUP) + 1; year <= Years(); ++year) {
         const QDate anniversary = args.DOC.addYears(year);
-        BenefitArgs now = isHeld ? before : On(anniversary, Years());
-        now.AsOnDate = anniversary;
-        isHeld = isHeld || plan->IsPastLockIn(now, anniversary);
-        if (isHeld && plan->traits.switches.FVestingByAge) {
-            now.AsOnDate = TDMPlan::AddModeMonths(args.AnnuityMode, plan->GetLockInEndDate(now, anniversary));
-            return now;
-        }
-        if (isHeld && !IsFundHeld(*plan, now)) return before;
-        before = now;
+        BenefitArgs now = On(anniversary, Years());
+        if (!plan->IsPastLockIn(now, anniversary)) continue;
+        now.AsOnDate = TDMPlan::AddModeMonths(args.AnnuityMode, plan->GetLockInEndDate(now, anniversary));
+        return now;
     }
     return {};
-}
-
-Figure StoredPolicy::HeldFundPaid() const
-{
-    const RateWatch charges;
-    const std::optional<BenefitArgs> held = HeldFund();
-    return held ? Worth(*held, charges.lacks).SurrenderValue() : Figure(0);
 }
 
 bool StoredPolicy::PaysPriceBack() const

@@ -51,11 +51,10 @@ struct StoredPolicy {
     int AgeOn(QDate day) const;
     int Years() const;           // its term; a whole life is counted up to the age of 100
     bool GetsPension() const;    // None if it vests in cash.
-    // Once premiums stop, the insurer may hold the fund for some years: the policy on the day on which it is paid out, or on which the annuity that
-    // it buys begins.
+    // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
+    // begins.
     std::optional<plans::BenefitArgs> HeldFund() const;
-    Figure HeldFundPaid() const;    // on that day
-    bool PaysPriceBack() const;     // A pension whose price comes back when it ends. The others end with an instalment.
+    bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
     QString PlanText() const;                                           // 814/20/20

@@ -396,16 +396,13 @@ TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
     }
 }
 
-// The insurer holds it until the policy has run for five years. Then it is paid out, or buys an annuity.
-TEST_P(Figures, TheFundOfAStoppedPolicyIsPaidWhenAPresentationSays)
+// The insurer holds it until the policy has run for five years. Then it buys an annuity.
+TEST_P(Figures, TheFundOfAStoppedPensionPaysWhenAPresentationSays)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    for (const auto& [plan, paid] : {std::pair(802, 2027), {804, 2027}, {811, 2027}, {835, 2027}, {803, 2028}}) {
-        SCOPED_TRACE(plan);
-        const int policy = Add({.plan = plan, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
-        db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
-        EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(paid, 7, 5));
-    }
+    const int policy = Add({.plan = 803, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
+    db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+    EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(2028, 7, 5));
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
