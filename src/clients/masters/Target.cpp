@@ -46,9 +46,13 @@ void FollowTarget(Row criteria)
         for (const Row& row : criteria.Lines(set).Rows()) row[targetKey] = criteria.Value(targetKey);
 }
 
+// Criteria of one number are alternatives, so a new one takes a number that none has.
 void NumberCriterion(Row criterion)
 {
-    if (criterion.IsNew() && criterion.Value("Sno").isNull()) criterion["Sno"] = criterion.In().Count();
+    if (!criterion.IsNew() || !criterion.Value("Sno").isNull()) return;
+    int highest = 0;
+    for (const Row& other : criterion.In().Rows()) highest = std::max(highest, other.Int("Sno"));
+    criterion["Sno"] = highest + 1;
 }
 
 void RequireTarget(Row row) { Refuse(!row.Has(targetKey), "Name must have a value", targetKey); }

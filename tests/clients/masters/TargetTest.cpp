@@ -53,6 +53,16 @@ TEST_P(Targets, WithCriteriaCannotBeDeleted)
     EXPECT_EQ(RefusalOf([&] { group.FormDelete(); }), "");
 }
 
+// Criteria of one number are alternatives: any one of them meets that part of the target.
+TEST_P(Targets, NumberANewCriterionAsNoOther)
+{
+    BeginCriteria(5);
+    RecordSet& criteria = target.Set("TargetCriteriaDetail");
+    for (int i = 0; i < 2; ++i) criteria.Add();
+    criteria.Remove(criteria.At(0));
+    EXPECT_EQ(criteria.Add().Int("Sno"), 3);
+}
+
 TEST_P(Targets, StoreThePlansLeftOut)
 {
     BeginCriteria(5, {2026, 9, 30});    // Another period of the same target.
