@@ -105,12 +105,14 @@ void ShowDues(Row form, const QVariantList& dues)
 }
 
 // The ticked lines that have a number, with all that a message may say of them.
-std::vector<NamedValues> RecipientsOf(Row form, const QVariantList& dues)
+std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, const QVariantList& dues)
 {
     std::vector<NamedValues> rows;
-    for (const Row& line : TickedLines(form)) {
+    for (int place = 0; const Row& line : ticked) {
+        const int own = place++;
         if (!line.Has("Cellular")) continue;
         NamedValues& row = rows.emplace_back(dues.value(line.Int("due") - 1).toMap());
+        row.Set(placeInList, own);
         for (const char* column : {"Name", "MemberName"}) row.Set(column, line.Value("Name"));
         row.Set("Cellular", line.Value("Cellular"));
         row.Set(form.Bit("areFamilies") ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
@@ -153,7 +155,8 @@ void Send(Row form, const QVariantList& dues)
     // The group's texts take turns, unless the user has written one of his own.
     if (const QString own = form.Text("message").trimmed(); texts.isEmpty() || !(own.isEmpty() || texts.contains(own))) texts = {own};
     Refuse(texts[0].isEmpty(), "Message must be entered", "message");
-    const std::vector<NamedValues> rows = RecipientsOf(form, dues);
+    const std::vector<Row> ticked = TickedLines(form);
+    const std::vector<NamedValues> rows = RecipientsOf(form, ticked, dues);
     Refuse(rows.empty(), "Cannot send sms. Mobile No does not exist");
     RefuseTooLong(Signed(texts[0], form.Bit("signature")), "message");
     ConfirmLength(Signed(texts[0], form.Bit("signature")));
@@ -171,11 +174,13 @@ void Send(Row form, const QVariantList& dues)
     Refuse(!mobile.IsUsable(),
            (Tr("Unable to connect / insufficient Balance. Please verify your sms setting.") + '\n' + Tr(mobile.Problem())).trimmed());
     Outcome outcome = mobile.Send(messages);
-    outcome.skipped += int(TickedLines(form).size() - rows.size());
+    outcome.skipped += int(ticked.size() - rows.size());
     outcome.Tell("Message Successfully send.");
     if (outcome.stopped.isEmpty()) return;
     // What was typed stays for those whom it hasn't reached.
-    for (const Row& line : TickedLines(form)) line["Select"] = outcome.stopped.contains(NormaliseMobileNo(line.Text("Cellular")));
+    const QSet<int> unreached = outcome.Unreached(messages);
+    for (int place = 0; const Row& line : ticked) line["Select"] = unreached.contains(place++);
+    CountTicked(form);
     throw Abort{};
 }
 }

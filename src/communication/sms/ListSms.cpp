@@ -21,32 +21,29 @@ class TicksOff {
 public:
     explicit TicksOff(const std::vector<Row>& rows)
     {
-        for (const Row& row : rows)
-            if (row.In().ColumnIndex(TickOf(row)) >= 0 && row.Bit(TickOf(row))) ticked.push_back(row);
+        for (int place = 0; const Row& row : rows) {
+            if (row.In().ColumnIndex(TickOf(row)) >= 0 && row.Bit(TickOf(row))) ticked.emplace(place, row);
+            ++place;
+        }
         Set(false);
     }
     ~TicksOff() { Set(true); }
     TicksOff(const TicksOff&) = delete;
     TicksOff& operator=(const TicksOff&) = delete;
-    // Those who were not reached before a Cancel, by their numbers, get them back all the same.
-    void KeepBut(const QStringList& unreached)
+    // Those who were not reached before a Cancel get them back all the same.
+    void KeepBut(const QSet<int>& unreached)
     {
-        std::erase_if(ticked, [&](const Row& row) {
-            if (row.IsStale()) return true;
-            const NamedValues values(row);
-            return std::ranges::none_of(QStringList{"Mobile", "Cellular", "MobileNo", "Phone1", "Phone2"},
-                                        [&](const QString& column) { return unreached.contains(NormaliseMobileNo(values.Text(column))); });
-        });
+        std::erase_if(ticked, [&](const auto& one) { return !unreached.contains(one.first); });
     }
 
 private:
     void Set(bool on) const
     {
-        for (const Row& row : ticked)
+        for (const auto& [place, row] : ticked)
             if (!row.IsStale()) row[TickOf(row)] = on;
     }
 
-    std::vector<Row> ticked;
+    std::map<int, Row> ticked;    // by their places in the list
 };
 
 // Takes away the rows to whose clients the message would say what isn't true. The question tells how many they are.
@@ -71,6 +68,7 @@ struct Wording {
     QStringList notes{};    // What else the question says, in the user's language.
 };
 
+// The messages name their places in `rows`.
 void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wording& words, Screens& screens)
 {
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
@@ -84,7 +82,7 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     mobile.RequireGateway(screens);
     Outcome outcome = mobile.Send(messages);
     outcome.skipped += int(withoutNumber);
-    ticks.KeepBut(outcome.stopped);
+    ticks.KeepBut(outcome.Unreached(messages));
     outcome.Tell(words.success);
 }
 
@@ -102,6 +100,7 @@ std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
     std::vector<Message> messages;
     for (const Row& row : rows) {
         NamedValues values(row);
+        values.Set(placeInList, int(messages.size()));
         if (text.Message.contains("{NextDue}")) values.Set("NextDue", NextDueOf(values.Int("PolicyPropInternalNo")));
         messages.push_back(MessageTo(values, text));
     }
@@ -195,7 +194,11 @@ void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens)
     Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
     const QString leftOut = LeaveOutTheDead(chosen);
     std::vector<NamedValues> dues;
-    std::ranges::transform(chosen.rows, back_inserter(dues), DueOf);
+    for (const Row& row : chosen.rows) {
+        NamedValues due = DueOf(row);
+        due.Set(placeInList, int(dues.size()));
+        dues.push_back(due);
+    }
     const PremiumText texts(text);
     const auto byBank = std::ranges::stable_partition(dues, [&](const NamedValues& due) { return !texts.IsByBank(due); });
     const bool isSummary = templateKey == dueSummaryTemplate;
@@ -226,8 +229,11 @@ static QStringList NotesOnWishes(const ChosenRows& chosen)
 void SendWishes(ChosenRows chosen, int templateKey, Screens& screens)
 {
     const QString kind = chosen.rows[0].Text("LetterType");
+    // Those of the first one's kind come first, so that they have the same places in both lists.
+    const auto others = std::ranges::stable_partition(chosen.rows, [&](Row row) { return row.Text("LetterType") == kind; });
     ChosenRows wished = chosen;
-    if (std::erase_if(wished.rows, [&](Row row) { return row.Text("LetterType") != kind; }))
+    wished.rows.resize(chosen.rows.size() - others.size());
+    if (!others.empty())
         ask->Say(kind == "B" ? "You are sending birthday sms but you have also selected wedding anniversary members. "
                                "However sms will be send to birthday members only"
                              : "You are Wedding Anniversary sms but you have also selected birthday members. However "

@@ -183,8 +183,11 @@ Outcome Sending::Result(bool isStopped) const
 {
     Outcome result = outcome;
     for (size_t left = done; left < batches.size(); ++left) {
-        const QStringList numbers = batches[left].keys.keys();
-        isStopped ? void(result.stopped << numbers) : void(result.failed += int(numbers.size()));
+        const Batch& waiting = batches[left];
+        if (!isStopped)
+            result.failed += int(waiting.keys.size());
+        else
+            for (const QString& number : waiting.keys.keys()) result.stopped.emplace_back(number, waiting.message);
     }
     return result;
 }
@@ -393,6 +396,16 @@ Outcome& Outcome::operator+=(const Outcome& more)
     sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, stopped += more.stopped;
     if (!more.problem.isEmpty()) problem = more.problem;
     return *this;
+}
+
+QSet<int> Outcome::Unreached(const std::vector<Message>& messages) const
+{
+    const QSet<std::pair<QString, QString>> waiting(stopped.begin(), stopped.end());
+    QSet<int> unreached;
+    for (const Message& message : messages)
+        if (waiting.contains({NormaliseMobileNo(message.mobile), message.text}))
+            for (const int place : message.places) unreached << place;
+    return unreached;
 }
 
 void Outcome::Tell(const QString& success, const QString& nothing) const

@@ -13,6 +13,7 @@ struct Message {
     int schedule = 0, run = 0, appointment = 0;
     QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
     QString subject{};                               // Of a schedule: what it is about, so that nobody is told the same twice.
+    QList<int> places{};                             // In the list that it was made from: the rows that it tells of.
 
     bool operator==(const Message&) const = default;
 };
@@ -40,10 +41,12 @@ void Forget(Database& db, const Rows& rows);
 // What came of sending, in messages.
 struct Outcome {
     int sent = 0, failed = 0, unclear = 0, skipped = 0;
-    QStringList stopped{};    // The numbers of those whose turn had not come when the user cancelled.
-    QString problem{};        // The last reason for a failure.
+    QList<std::pair<QString, QString>> stopped{};    // Number and text of those whose turn had not come when the user cancelled.
+    QString problem{};                               // The last reason for a failure.
 
     Outcome& operator+=(const Outcome& more);
+    // The places of the rows that these messages have not reached, since the user cancelled.
+    QSet<int> Unreached(const std::vector<Message>& messages) const;
     // Shows `success` if all went out, else what didn't. An empty text says nothing after a success. `nothing` tells that there was none to send.
     void Tell(const QString& success, const QString& nothing = "No SMS Pending") const;
 };

@@ -98,7 +98,8 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .name = FirstOf(row, {"Name", "MemberName", "HolderName"}),
             .mobile = MobileOf(row),
             .member = row.Int("MemberInternalNo"),
-            .family = row.Int("FamilyInternalNo")};
+            .family = row.Int("FamilyInternalNo"),
+            .places = row.Knows(placeInList) ? QList{row.Int(placeInList)} : QList<int>()};
 }
 
 PremiumText::PremiumText(const TSMSMessage& text, bool isTyped)
@@ -133,7 +134,11 @@ Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColum
     NamedValues first = rows.front();
     first.Set("No Of Policy", int(first.Knows("PolicyNo") ? policies.size() : rows.size()));
     first.Set("DueDateActualPremium", days.join(','));
-    return MessageTo(first, summary);
+    Message message = MessageTo(first, summary);
+    message.places.clear();
+    for (const NamedValues& row : rows)
+        if (row.Knows(placeInList)) message.places << row.Int(placeInList);
+    return message;
 }
 
 }

@@ -31,6 +31,8 @@ QString FillTemplate(const QString& message, const NamedValues& row);
 QString OpenField(const QString& text);
 // The number of a row, whichever of the usual names its column has.
 QString MobileOf(const NamedValues& row);
+// The value of a row that tells its place in its list. The messages take it over.
+inline const QString placeInList = "PlaceInList";
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 

@@ -181,6 +181,40 @@ TEST_P(Composing, AfterACancelTheFormStaysForThoseWhomItHasNotReached)
     EXPECT_EQ(server.Delivered(), QStringList({"919800000000 Dear N0", "919800000001 Dear N1", "919800000002 Dear N2"}));
 }
 
+// A family has one telephone. The messages differ, and so go out one by one.
+TEST_P(Composing, AfterACancelNobodyGetsHisMessageTwice)
+{
+    const Row form = Open(Compose());
+    AddRecipients(4);
+    RecordSet& family = module->Set("Recipients");
+    for (const Row& line : family.Rows()) line["Cellular"] = "9822012345";
+    form["message"] = "Dear {Name}";
+    answers.cancelAt = 30;    // after the second of four requests
+    EXPECT_THROW(module->FormSave(), Abort);
+    EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
+    answers.cancelAt = 100;
+    module->FormSave();
+    const QStringList once{"919822012345 Dear N0", "919822012345 Dear N1", "919822012345 Dear N2", "919822012345 Dear N3"};
+    EXPECT_EQ(server.Delivered(), once);
+
+    // The same from a list, whose ticks stay for those who were not reached.
+    Put(db, "SMS", {{"SMSInternalNo", 950}, {"Name", "Hello"}, {"Message", "Dear {Name}"}});
+    RecordSet list(db, "select MemberInternalNo, Name, '9822012345' as Mobile, 1 as Selected from Member order by MemberInternalNo limit 4");
+    list.Open();
+    for (int i = 0; i < 4; ++i) list.At(i)["Name"] = "N" + QString::number(i);
+    const auto send = [&] {
+        ChosenRows chosen;
+        for (const Row& row : list.Rows())
+            if (row.Bit("Selected")) chosen.rows.push_back(row);
+        SendTemplate(chosen, 950, screens);
+    };
+    answers.cancelAt = 30;
+    send();
+    answers.cancelAt = 100;
+    send();
+    EXPECT_EQ(server.Delivered(), once + once);
+}
+
 TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
 {
     const ClockAt newYear(QDate(2025, 1, 1));
