@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Loans.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -219,15 +220,18 @@ GlancePage Conversions()
                   });
 }
 
+// What a surrender, a death or the maturity has settled is no debt any more.
 GlancePage Loans()
 {
-    return Listed(
-        "Loan", Fixed("Loan details of %1"), {{"Holder", "HolderName"}, {"Policy No", "PolicyNo"}, {"Loan Amount", "Amount", Sum}},
-        [](const Selection& selection) {
-            return R"(select h.PrintName as HolderName, p.PolicyNo, (select sum(Amount) from Loan where PolicyPropInternalNo = p.PolicyPropInternalNo
-                          and InterestPaymentInternalNo is null) as Amount from PolicyProposal as p)" +
-                   withHolder + "where " + selection.Condition() + " order by h.Name, p.PolicyNo";
-        });
+    return Listed("Loan", Fixed("Loan details of %1"), {{"Holder", "HolderName"}, {"Policy No", "PolicyNo"}, {"Loan Amount", "Amount", Sum}},
+                  [](const Selection& selection) {
+                      return R"(select h.PrintName as HolderName, p.PolicyNo, (select sum(l.Amount) from Loan as l
+                          join InsuranceTransaction as g on g.TransactionInternalNo = l.LoanInternalNo
+                          where l.PolicyPropInternalNo = p.PolicyPropInternalNo and l.InterestPaymentInternalNo is null and )" +
+                             ledger::OwesInterest("g.Date") + ") as Amount from PolicyProposal as p" + withHolder +
+                             "join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo where " + selection.Condition() +
+                             " order by h.Name, p.PolicyNo";
+                  });
 }
 
 GlancePage Messages()

@@ -157,20 +157,23 @@ void Delete(Database& db, const QVariant& key)
     ledger::spdLoan(db, key);
 }
 
+// A loan that a surrender, a death or the maturity has settled can still be opened and deleted here, but nothing of it falls due.
 List LoanRegister()
 {
     return {.caption = "Loan Register",
             .sql = R"(
-                select l.LoanInternalNo, l.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as LoanDate, p.PolicyNo, l.Amount,
+                select l.LoanInternalNo, l.PolicyPropInternalNo, m.MemberInternalNo, m.Name, g.Date as LoanDate, p.PolicyNo, l.Amount,
                     l.FirstUnpaidLoanInstallmentDate, l.FirstInstallment, l.RemainingInstallment,
-                    case when t.Type = 'PLD' then 'InterestPayment' end as EnteredAs,
-                    (select min(DueDate) from LoanInterestDue d where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null)
-                        as DueDate
+                    case when g.Type = 'PLD' then 'InterestPayment' end as EnteredAs,
+                    (select min(DueDate) from LoanInterestDue d where d.LoanInternalNo = l.LoanInternalNo and d.InterestPaymentInternalNo is null
+                        and )" +
+                   ledger::OwesInterest("g.Date") + R"() as DueDate
                 from Loan l
-                join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo
+                join InsuranceTransaction g on g.TransactionInternalNo = l.LoanInternalNo
                 join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
+                join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
-                where l.InterestPaymentInternalNo is null and m.Name like :sprmName order by m.Name, t.Date, l.LoanInternalNo)",
+                where l.InterestPaymentInternalNo is null and m.Name like :sprmName order by m.Name, g.Date, l.LoanInternalNo)",
             .columns = {{"Client Name", "Name"},
                         {"Loan Dt", "LoanDate"},
                         {"Policy No", "PolicyNo"},

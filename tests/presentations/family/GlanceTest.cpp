@@ -54,7 +54,7 @@ TEST_P(Glance, EachPageListsWhatBelongsToTheSelection)
     }
 }
 
-TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
+TEST_P(Glance, NobodyOwesAnythingAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
 {
     const auto listed = [&](PageNo page, int policy, const QString& column) {
         TDmFamilyGlance glance({Selection::Policy, policy});
@@ -71,6 +71,9 @@ TEST_P(Glance, NobodyOwesPremiumsAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     Put(*db, "PremiumDue",
         {{"PolicyPropInternalNo", single}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2021, 6, 15)}, {"PremiumAmount", 1}, {"AdjustAmount", 1}});
     EXPECT_EQ(listed(PremiumPage, single, "PaidOn"), QVariantList{QDate(2021, 6, 15)}) << "with the proposal";
+    Put(*db, "Loan", {{"LoanInternalNo", AddHeader("LON", {2025, 1, 1})}, {"PolicyPropInternalNo", surrendered}, {"Amount", 7'000}});
+    EXPECT_FALSE(listed(LoanPage, his, "Amount").value(0).isNull());
+    EXPECT_TRUE(listed(LoanPage, surrendered, "Amount").value(0).isNull()) << "the surrender has settled its loan";
     EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
     EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }

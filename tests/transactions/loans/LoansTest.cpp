@@ -373,7 +373,7 @@ TEST_P(PolicyLoans, WhatADepositLeftIsChangedThroughTheDeposit)
     Lend({2025, 3, 15}, 40'000);
     const int deposit = Pay({2025, 9, 15}, 1, 10'000);
     RecordSet listed(*db, Loan().list.sql);
-    listed.Open({{"sprmName", "%"}});
+    listed.Open({{"sprmName", "%"}, {"today", Today()}});
     EXPECT_EQ(Texts(listed, {"Amount", "EnteredAs"}), QStringList("30000 InterestPayment"));
     loan.FormShowRecord(deposit);
     Fill(loan, {{"Date", QDate(2025, 9, 17)}});
@@ -387,9 +387,14 @@ TEST_P(PolicyLoans, TheRegistersTellWhatIsPaidAndWhatIsDueNext)
     for (const auto& [entity, columns, line] : {std::tuple{Loan(), QStringList{"PolicyNo", "Amount", "DueDate"}, "958999001 40000 15/03/2026"},
                                                 {InterestPayment(), {"PolicyNo", "DepositDate", "InterestAmount"}, "958999001 15/09/2025 1900"}}) {
         RecordSet listed(*db, entity.list.sql);
-        listed.Open({{"sprmName", "%"}});
+        listed.Open({{"sprmName", "%"}, {"today", Today()}});
         EXPECT_EQ(Texts(listed, columns), QStringList(line));
     }
+    Add(Claim(), {{policyKey, policy}, {"Date", QDate(2026, 12, 1)}, {"MaturityType", "SU"}, {"Amount", 90'000}});
+    RecordSet settled(*db, Loan().list.sql);
+    settled.Open({{"sprmName", "%"}, {"today", Today()}});
+    ASSERT_EQ(settled.Count(), 1);
+    EXPECT_FALSE(settled.At(0).Has("DueDate")) << "the surrender has settled it";
 }
 
 // Both desks have the dialog filled in before either saves.
