@@ -28,8 +28,17 @@ void ShowDueReminders(Database& db, Screens& screens)
         lines.push_back({appointments::AppointmentMoment(row).toString("dd/MM/yyyy HH:mm"), row.Value("CurrentName"), row.Value("Place"),
                          row.Value("Phone1"), row.Value("Phone2"), row.Value("Objective")});
     }
+    // An appointment that was moved while the list stood open has a new alarm, which is still to come.
     const auto acknowledge = [&](Row) {
-        db.Transaction([&] { db.Run("update Appointment set ShowAlert = 0 where AppointmentInternalNo in (:keys)", {{"keys", keys}}); });
+        db.Transaction([&] {
+            RecordSet listed(db, "select * from Appointment where AppointmentInternalNo in (:keys)");
+            listed.Open({{"keys", keys}});
+            for (const Row& row : listed.Rows()) {
+                const QVariant key = row.Value("AppointmentInternalNo");
+                if (appointments::AlarmMoment(row) == appointments::AlarmMoment(coming.Find({{"AppointmentInternalNo", key}})))
+                    db.Run("update Appointment set ShowAlert = 0 where AppointmentInternalNo = :key", {{"key", key}});
+            }
+        });
         db.Tell({"Appointment.ShowAlert"});
     };
     const Fields columns{{"Appointment Date", "AppointmentDT"},

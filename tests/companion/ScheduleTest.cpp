@@ -510,6 +510,26 @@ TEST_P(Schedules, RemindersShowFromTheirAlarmUntilTheyAreAcknowledgedOrBegin)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 2);
 }
 
+TEST_P(Schedules, AnAppointmentMovedWhileItsReminderIsOpenKeepsItsNewAlarm)
+{
+    for (const auto& [key, name] : {std::pair(1, "Moved"), {2, "Elsewhere"}})
+        Put(*db, "Appointment",
+            {{"AppointmentInternalNo", key},
+             {"Name", name},
+             {"AppointmentDate", today},
+             {"AppointmentTime", QDateTime(QDate(2000, 1, 1), QTime(12, 0))},
+             {"AlarmType", "M"},
+             {"AlarmBefore", 30},
+             {"ShowAlert", true}});
+    const ClockAt now(QDateTime(today, QTime(11, 45)));
+    screens.fill = [&](EntityModule&) {
+        db->Run("update Appointment set AppointmentDate = :day where Name = 'Moved'", {{"day", today.addDays(7)}});
+        db->Run("update Appointment set Place = 'Office' where Name = 'Elsewhere'");
+    };
+    ShowDueReminders(*db, screens);
+    EXPECT_EQ(RowsOf(*db, "select Name from Appointment where ShowAlert = 1"), QStringList("Moved"));
+}
+
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 {
     Save({{"ConfirmBeforeScheduling", false}});

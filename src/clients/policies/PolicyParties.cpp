@@ -66,14 +66,20 @@ void DropOwnNominee(Row p)
 }
 
 // What was said of a client isn't true of the next nominee. A name that is nobody's may only have been spelt anew, so what was typed for it stays.
+// With another life assured the name may mean a namesake in another family.
 void FollowNominee(Row p)
 {
-    if (p.Woke("Nominee")) {
+    if (WokeAny(p, {"Nominee", "HolderInternalNo"})) {
         const bool wasClient = p.IsNew() ? p.Bit("IsNomineeClient") : BirthDateOf(p, p.Before("Nominee")).isValid();
         const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
+        const QVariant age = birthDate.isValid() ? GetAgeOnDate(false, birthDate, Today()) : QVariant();
         p["IsNomineeClient"] = birthDate.isValid();
-        if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
-        if (birthDate.isValid()) p["AgeOfNominee"] = GetAgeOnDate(false, birthDate, Today());
+        if (!p.Woke("Nominee")) {
+            FillIn(p, "AgeOfNominee", age);
+        } else {
+            if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
+            if (birthDate.isValid()) p["AgeOfNominee"] = age;
+        }
     }
     if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p)) p["Appointee"] = QVariant();
 }

@@ -111,7 +111,7 @@ std::vector<Rule> PolicyRules()
         {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"HolderInternalNo"}, DropOwnNominee},
-        {{"Nominee", "AgeOfNominee"}, FollowNominee},
+        {{"Nominee", "AgeOfNominee", "HolderInternalNo"}, FollowNominee},
         {{"Appointee", "HolderInternalNo"}, FollowAppointee},
         {{"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", lines::policyLine.lives},
          [](Row p) {

@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "clients/others/OtherPolicy.h"
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
@@ -299,6 +300,26 @@ TEST_P(PolicyEntry, WhatWasSaidOfANomineeIsntTrueOfTheNext)
          Values{{"Nominee", "Amit Patil"}, {"AgeOfNominee", 15}, {"RelationWithNominee", "Son"}, {"Nominee", "Sunita Patil"}})
         p[column] = value;
     EXPECT_EQ(p.Text("RelationWithNominee") + p.Text("AgeOfNominee"), "38");
+}
+
+TEST_P(PolicyEntry, ANomineeIsTheNamesakeInTheFamilyOfTheLifeAssured)
+{
+    AddMember(13, "Ravi Patil", {1968, 1, 1});
+    AddMember(14, "Ravi Patil", {1995, 1, 1});
+    AddMember(15, "Tapan Patil", {1985, 1, 1});
+    db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo in (14, 15)");
+    for (const Entity& entity : {Policy(), OtherPolicy()})
+        for (const auto& [typed, age] : {std::pair(0, 31), {57, 57}}) {
+            EntityModule module(*db, entity);
+            module.FormRefresh();
+            const Row p = module.Set().Current();
+            p["HolderInternalNo"] = client;
+            p["Nominee"] = "Ravi Patil";
+            EXPECT_EQ(p.Int("AgeOfNominee"), 58);
+            if (typed) p["AgeOfNominee"] = typed;
+            p["HolderInternalNo"] = 15;
+            EXPECT_EQ(p.Int("AgeOfNominee"), age) << qPrintable(entity.name);
+        }
 }
 
 TEST_P(PolicyEntry, AnotherModeLeavesTheAccidentAmountOfThePaper)
