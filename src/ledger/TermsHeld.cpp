@@ -1,5 +1,5 @@
 #include "ledger/TermsHeld.h"
-#include "core/Modes.h"
+#include "core/InstalmentInMode.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -69,22 +69,16 @@ std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before
     return instalments;
 }
 
-Money InMode(Money instalment, const QString& from, const QString& to)
-{
-    const int before = GetInstalmentsInYears(from, 1), now = GetInstalmentsInYears(to, 1);
-    return before && now && before != now ? Money::MulDiv(instalment, before, now) : instalment;
-}
-
 void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held)
 {
     policy.Riders = std::move(stored);
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InMode(rider.RiderPremium, held.First().mode, policy.Mode);
+    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, policy.Mode);
 }
 
 void SetTerms(plans::TPolicyDetail& policy, const Part& held)
 {
     const Terms& terms = held.terms;
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InMode(rider.RiderPremium, policy.Mode, terms.mode);
+    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, policy.Mode, terms.mode);
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;

@@ -36,8 +36,6 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    
 
 void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
 
-// What an instalment of one mode comes to in another.
-Money InMode(Money instalment, const QString& from, const QString& to);
 // Gives a policy its riders as its own mode pays for them. They are stored with an instalment of the mode in which the policy began.
 void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held);
 

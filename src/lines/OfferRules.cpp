@@ -1,7 +1,7 @@
 #include "lines/OfferRules.h"
 #include "core/Amounts.h"
 #include "core/Codes.h"
-#include "core/Modes.h"
+#include "core/InstalmentInMode.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
@@ -163,7 +163,7 @@ void SuggestRiders(const LineTable& table, Row row, bool anew)
         if (anew && premium <= 0 && !rider.IsNew() && !rider.Changed("Premium")) {
             const QString before = row.Before("Mode").toString();
             const bool isSplitAnew = row.Woke("Mode") && before != "P" && line.Mode != "P" && GetModeMonths(before) && GetModeMonths(line.Mode);
-            if (isSplitAnew) premium = RoundAmount(GetAnnualisedAmount(before, rider.Amount("Premium")) / GetInstalmentsInYears(line.Mode, 1));
+            if (isSplitAnew) premium = RoundAmount(InstalmentInMode(rider.Amount("Premium"), before, line.Mode));
             rider["Premium"] = QVariant();
         }
         entity::FillIn(rider, "Premium", QVariant::fromValue(premium));

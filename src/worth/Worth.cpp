@@ -1,6 +1,6 @@
 #include "worth/Worth.h"
+#include "core/InstalmentInMode.h"
 #include "core/LookUps.h"
-#include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/MaturityAge.h"
@@ -205,7 +205,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
 {
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    riderPremiums = ledger::InMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
+    riderPremiums = InstalmentInMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
     if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
