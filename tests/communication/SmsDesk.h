@@ -72,8 +72,8 @@ struct FormFiller : Screens {
     bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
 };
 
-inline void Press(const Entity& entity, const QString& caption, Row row, Screens& screens)
+inline void Press(const Entity& entity, const QString& caption, Row row, Screens& screens, const Values& readBy = {})
 {
     const auto button = std::ranges::find(entity.list.buttons, caption, &entity::Button::caption);
-    button->pressAll ? button->pressAll({{row}}, screens) : button->press(row, screens);
+    button->pressAll ? button->pressAll({.rows = {row}, .readBy = readBy}, screens) : button->press(row, screens);
 }

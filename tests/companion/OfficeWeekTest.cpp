@@ -98,11 +98,7 @@ TEST_P(OfficeWeek, EachClientGetsEachMessageOnceThoughTheGatewayFailsOnTuesday)
         screens.fill = day == 3 ? nullptr : std::function([](EntityModule&) {});    // On Thursday he has no time to confirm.
         companion::PostSchedules(*db, screens);
         Write(day);
-        if (day == 2) {
-            RecordSet month(*db, "select SMSID, ReceivedOn as QueuedOn from SMSQueue");
-            month.Open();
-            Press(sms::SMSHistory(), "Send &Pending SMS", month.Current(), screens);
-        }
+        if (day == 2) Press(sms::SMSHistory(), "Send &Pending SMS", {}, screens, {{"dtprmStartDate", monday}, {"dtprmEndDate", Today()}});
         std::ranges::sort(arrived);
         days << std::exchange(arrived, {}).join(", ");
         questions += answers.said.filter("?");

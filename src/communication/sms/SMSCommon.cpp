@@ -67,7 +67,8 @@ TSMSMessageStatus ParseDeliveryReport(const QString& reply)
     if (!text.contains(':')) return {text};
     if (text.contains("::")) return {text.section(':', 3)};
     const QString moment = text.section(':', 3);
-    return {text.section(':', 2, 2), QLocale::c().toDateTime(moment, moment.endsWith('M') ? "M/d/yyyy h:m:s AP" : "M/d/yyyy H:m:s")};
+    const QDateTime deliveredOn = QLocale::c().toDateTime(moment, moment.endsWith('M') ? "M/d/yyyy h:m:s AP" : "M/d/yyyy H:m:s");
+    return deliveredOn.isValid() ? TSMSMessageStatus{text.section(':', 2, 2), deliveredOn} : TSMSMessageStatus();
 }
 
 bool IsTemplateMessage(const QString& message, const QStringList& templates)

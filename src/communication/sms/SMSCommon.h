@@ -33,7 +33,7 @@ struct TSMSMessageStatus {
     QString status;
     QDateTime deliveredOn{};
 };
-TSMSMessageStatus ParseDeliveryReport(const QString& reply);
+TSMSMessageStatus ParseDeliveryReport(const QString& reply);    // Empty: it can't be read.
 
 // Whether the message holds all the fixed pieces of one of these templates.
 bool IsTemplateMessage(const QString& message, const QStringList& templates);

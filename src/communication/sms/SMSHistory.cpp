@@ -11,17 +11,14 @@ namespace {
 const QString deleted = "It was withdrawn before its day";
 const QString immediate = "SentOn is null and coalesce(SentID, 1) <> 0 and SMSScheduleID is null and ScheduleOn is null";
 
-// The month on show is that of any of its rows.
-Rows MonthOf(Row shown)
-{
-    if (!shown) return {"1 = 0"};
-    const QDate first(shown.Date("QueuedOn").year(), shown.Date("QueuedOn").month(), 1);
-    return {"ReceivedOn >= :first and ReceivedOn < :next", {{"first", first}, {"next", first.addMonths(1)}}};
-}
+const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between :dtprmStartDate and :dtprmEndDate";
 
-void SendPending(Row shown, Screens& screens)
+// The messages of the month on show, also those that a search or a filter hides.
+Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
+
+void SendPending(const ChosenRows& list, Screens& screens)
 {
-    const Rows month = MonthOf(shown);
+    const Rows month = InMonth(list);
     OfferUnclearRows(Db(), month);
     Outcome outcome;
     QStringList texts;
@@ -37,9 +34,9 @@ void SendPending(Row shown, Screens& screens)
     (outcome += UploadScheduledQueue(Db(), month)).Tell("Message Sent Successfully");
 }
 
-void DeletePending(Row shown, Screens&)
+void DeletePending(const ChosenRows& list, Screens&)
 {
-    const Rows month = MonthOf(shown);
+    const Rows month = InMonth(list);
     const QString pending = " from SMSQueue where " + immediate + " and " + month.sql;
     const int count = Db().Int("select count(*)" + pending, month.values);
     if (!count) return ask->Say("No SMS Pending");
@@ -71,18 +68,20 @@ void Delete(Database& db, const QVariant& key)
 void FetchStatus(Row, Screens&)
 {
     if (!ask->Yes("Staus for sms sent or schedule on for last 3 days will be retrieved. Do you want to continue ?")) return;
-    RecordSet recent(Db(), "select SMSID, MessageID from SMSQueue where MessageID <> '' and coalesce(ScheduleOn, SentOn) >= :first "
+    RecordSet recent(Db(), "select SMSID, MessageID, StatusDate from SMSQueue where MessageID <> '' and coalesce(ScheduleOn, SentOn) >= :first "
                            "and coalesce(ScheduleOn, SentOn) < :next");
     recent.Open({{"first", Today().addDays(-3)}, {"next", Today().addDays(1)}});
     const Gateway gateway(NewGateway);
     for (Progress progress("SMS Status", recent.Count()); const Row& row : recent.Rows()) {
         const TSMSMessageStatus report = gateway.GetDeliveryReport(row.Text("MessageID"));
-        Db().Run("update SMSQueue set Status = :status, StatusDate = coalesce(:on, StatusDate) where SMSID = :key",
+        progress.Step();
+        // An answer without a day, such as that of a refused login, says nothing against a known delivery.
+        if (report.status.isEmpty() || (!report.deliveredOn.isValid() && row.Has("StatusDate"))) continue;
+        Db().Run("update SMSQueue set Status = :status, StatusDate = :on where SMSID = :key",
                  {{"status", report.status.left(50)},
                   {"on", report.deliveredOn.isValid() ? QVariant(report.deliveredOn) : QVariant()},
                   {"key", row.Value("SMSID")}});
         Db().Tell({"SMSQueue"});
-        progress.Step();
     }
     ask->Say("SMS Status Updated");
 }
@@ -95,28 +94,29 @@ Entity SMSHistory()
         .caption = "SMS History",
         .tables = {{"SMSQueue"}},
         .remove = Delete,
-        .list = {.title = "View SMS History : SMS Sent during Month",
-                 .sql = "select SMSID, Name, MobileNo, Message, ReceivedOn as QueuedOn, SentOn, Remark, ScheduleOn, Status, StatusDate from SMSQueue "
-                        "where substr(cast(ReceivedOn as varchar(30)), 1, 10) between :dtprmStartDate and :dtprmEndDate "
-                        "order by ReceivedOn desc, SentOn desc nulls last, SMSID desc",
-                 .columns = {{"Received On", "QueuedOn"},
-                             {"Mobile No", "MobileNo"},
-                             {"Name", "Name"},
-                             {"Message", "Message"},
-                             {"Sent On", "SentOn"},
-                             {"ScheduledOn", "ScheduleOn"},
-                             {"Remark", "Remark", Translated},
-                             {"Actual Delivery Status", "Status"},
-                             {"Actual Delivered On", "StatusDate"}},
-                 .buttons = {{.caption = "Send &Pending SMS", .press = SendPending, .icon = "sms", .always = true, .inMenu = true},
-                             {"De&lete Pending SMS", DeletePending, "delete", true},
-                             {.caption = "Delete &Scheduled SMS",
-                              .icon = "delete",
-                              .always = true,
-                              .pressAll = DeleteScheduled,
-                              .unticked = "You have not marked any message to be deleted"},
-                             {"SMS Stat&us", FetchStatus, "status", true}},
-                 .question = "Do you Really want to delete selected record(s)"}};
+        .list = {
+            .title = "View SMS History : SMS Sent during Month",
+            .sql =
+                "select SMSID, Name, MobileNo, Message, ReceivedOn as QueuedOn, SentOn, Remark, ScheduleOn, Status, StatusDate from SMSQueue where " +
+                inMonth + " order by ReceivedOn desc, SentOn desc nulls last, SMSID desc",
+            .columns = {{"Received On", "QueuedOn"},
+                        {"Mobile No", "MobileNo"},
+                        {"Name", "Name"},
+                        {"Message", "Message"},
+                        {"Sent On", "SentOn"},
+                        {"ScheduledOn", "ScheduleOn"},
+                        {"Remark", "Remark", Translated},
+                        {"Actual Delivery Status", "Status"},
+                        {"Actual Delivered On", "StatusDate"}},
+            .buttons = {{.caption = "Send &Pending SMS", .icon = "sms", .always = true, .pressAll = SendPending, .inMenu = true},
+                        {.caption = "De&lete Pending SMS", .icon = "delete", .always = true, .pressAll = DeletePending},
+                        {.caption = "Delete &Scheduled SMS",
+                         .icon = "delete",
+                         .always = true,
+                         .pressAll = DeleteScheduled,
+                         .unticked = "You have not marked any message to be deleted"},
+                        {"SMS Stat&us", FetchStatus, "status", true}},
+            .question = "Do you Really want to delete selected record(s)"}};
 }
 
 }

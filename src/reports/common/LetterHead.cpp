@@ -68,7 +68,10 @@ Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
     for (LetterHeadObject& o : objects) {
         const bool isLine = o.name.startsWith("ppLine", Qt::CaseInsensitive), isRight = o.place.left() > 3.666 * inch;
         if (wide && isRight && Is(o, {"rpimgLeftImage", "rpimgLogo"}) && !isInTheMiddle(o)) o.place.moveLeft(9.5 * inch);
-        if (wide && isRight && Is(o, {"rplblName", "rplblSubHeading"})) o.place.moveLeft(8 * inch);
+        if (wide && isRight && Is(o, {"rplblName", "rplblSubHeading"})) {
+            o.place.moveLeft(8 * inch);
+            o.place.setWidth(std::min(o.place.width(), print::A4(QPageLayout::Landscape).paintRect().width() - o.place.left()));
+        }
         if (Is(o, {"rplblName"}) && (wide || o.text.trimmed().isEmpty())) o.text = name;
         if (Is(o, {"rplblName", "rplblSubHeading"})) FitLabel(o);
         if (isLine) {

@@ -113,7 +113,9 @@ void FollowRiders(Row p)
 void RecalcPremium(Row p)
 {
     if (IsPension(p)) {
-        if (p.Woke("PlanInternalNo")) FillIn(p, "Premium", {});
+        // What another plan costs or pays is known only if the user has typed it just now.
+        for (const char* figure : {"Premium", "Annuity"})
+            if (p.Woke("PlanInternalNo")) p.Changed(figure) ? FillIn(p, figure, {}) : p.Set(figure, QVariant());
         return;
     }
     PlanLine line = planLine.Read(p);

@@ -25,9 +25,7 @@ protected:
     QString Remark() { return db->Value("select Remark from SMSQueue order by SMSID").toString(); }
     void PressInHistory(const QString& caption)
     {
-        RecordSet rows(*db, "select SMSID, ReceivedOn as QueuedOn from SMSQueue order by SMSID");
-        rows.Open();
-        Press(SMSHistory(), caption, rows.Current(), screens);
+        Press(SMSHistory(), caption, {}, screens, {{"dtprmStartDate", Today().addDays(-20)}, {"dtprmEndDate", Today()}});
     }
 
     SmsServer server;
@@ -289,12 +287,19 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
     server.Always({"91:id:DELIVRD:3/7/2024 5:04:09 PM"});
     PressInHistory("SMS Stat&us");
     EXPECT_EQ(server.Requests().filter("GetReport").size(), 1);
-    EXPECT_EQ(db->Date("select StatusDate from SMSQueue where Message = 'New' and Status = 'DELIVRD'"), QDate(2024, 3, 7));
+    const auto delivered = [&] { return db->Date("select StatusDate from SMSQueue where Message = 'New' and Status = 'DELIVRD'"); };
+    EXPECT_EQ(delivered(), QDate(2024, 3, 7));
+    for (const char* noReport : {"", "Invalid Login", "91:id:FAILED:soon"}) {
+        server.Always({noReport});
+        PressInHistory("SMS Stat&us");
+        EXPECT_EQ(delivered(), QDate(2024, 3, 7)) << noReport;
+    }
+    answers.said.clear();
 
     db->Run("delete from SMSQueue where Message = 'Old'");
     QueueMessages(*db, Messages(2));
     PressInHistory("De&lete Pending SMS");
-    EXPECT_EQ(answers.said.mid(2),
+    EXPECT_EQ(answers.said,
               QStringList({"There are 2 SMS pending. Are you sure you want to delete all of them.", "Pending SMS Deleted successfully"}));
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
 }

@@ -254,6 +254,16 @@ TEST_P(EntityModuleRules, ARecordThatCameUpByItselfStaysAsItIs)
     EXPECT_EQ(db->Value("select Division from Branch where BranchNo = '963'"), "Solapur");
     EXPECT_EQ(user.said, QStringList());
 
+    // A name typed back means another stored record, if the other name has changed since.
+    const QVariant satara = db->Value("select BranchInternalNo from Branch where Division = 'Satara'");
+    db->Run("update Branch set Manager = 'Patil' where Division = 'Satara'");
+    db->Run("update Branch set Division = 'Satara' where BranchNo = '963'");
+    module.FormShowRecord(nashik);
+    enter("Division", "Sangli");
+    enter("Manager", "Patil");
+    enter("Division", "Satara");
+    EXPECT_EQ(module.Key(), satara);
+
     // Of a new record, no more than its names may be lost without a question.
     user.yes = false;
     module.FormRefresh();

@@ -130,7 +130,7 @@ TEST_P(CommissionReports, ABillIsSettledByBands)
     EXPECT_EQ(Refused([] { Print(CommissionBill()); }), "Bill Year cannot be blank");
     const int policy = Add("1", "M", "31.1.2021", 10, 1'000, "31.5.2024");
     Bill("MAR", 2024, 9);
-    const int bill = Bill("APR", 2024, 2, {{"TDS", 20}, {"Surcharge", 1}, {"Other", -50}});
+    const int bill = Bill("APR", 2024, 2, {{"TDS", 20}, {"Surcharge", 1}, {"Other", -50}, {"Pension", 30}, {"CollectionCentre", 4}});
     Billed(bill, policy, "31.12.2021", 250, 250, 100);
     Billed(bill, policy, "31.12.2023", 75, 75);
     Billed(bill, policy, "1.1.2024", 50, 50);
@@ -140,7 +140,7 @@ TEST_P(CommissionReports, ABillIsSettledByBands)
 
     const print::Report report = Print(CommissionBill());
     EXPECT_EQ(Column(report, "Pol. Year"), "1 2-3 4 -");
-    EXPECT_THAT(After(ListIn(report.body[0]).groups[0].footer, "Net Amount :"), ElementsAre("394.00")) << "375 + 100 - 50 - 10 - 20 - 1";
+    EXPECT_THAT(After(ListIn(report.body[0]).groups[0].footer, "Net Amount :"), ElementsAre("368.00")) << "375 + 100 - 50 - 10 - 20 - 1 - 30 + 4";
     const print::Report renewals = Print(CommissionBill(), {{"band", 1}});
     EXPECT_EQ(Column(renewals, "Due Date"), "31/12/2023");
     EXPECT_TRUE(ListIn(renewals.body[0]).groups[0].footer.empty()) << "a part of the bill has no net amount";

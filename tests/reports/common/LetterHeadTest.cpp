@@ -98,6 +98,17 @@ TEST_P(LetterHeads, NothingCoversWhatStandsBesideIt)
         EXPECT_EQ(names, 1) << "a long name stays on its line";
     }
 
+    // At the right of a wide paper, too, the name ends before the margin.
+    reports::LetterHeadObjects right{{"rplblName", {94, 0, 92, 7}, "Kulkarni", Qt::AlignRight, large}};
+    std::swap(classic, right);
+    store();
+    db->Run("update LetterHead set Name = 'Kulkarni'");
+    const print::Pages wide = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", QPageLayout::Landscape, {})));
+    const auto name = std::ranges::find(wide.pages[0].items, "Kulkarni", &print::Item::text);
+    ASSERT_NE(name, wide.pages[0].items.end());
+    EXPECT_LE(name->box.right(), wide.report->page.paintRect().right() * print::unitsPerMm);
+    std::swap(classic, right);
+
     // Emptied, the name is the agency's on every paper, and below every letter.
     classic[1].text.clear();
     store();

@@ -102,6 +102,20 @@ TEST_P(Proposals, OfAPensionBuyWhatAPolicyWithThisPremiumDoes)
         }
 }
 
+TEST_P(Proposals, APensionDoesNotKeepThePremiumOfThePlanThatWasProposedFirst)
+{
+    proposal.FormShowRecord(Propose());
+    const Row p = proposal.Set().Current();
+    const QVariant former = p.Value("Premium");
+    p["PlanInternalNo"] = 818;
+    EXPECT_FALSE(p.Has("Premium"));
+    p["Premium"] = 14'300;
+    p["PlanInternalNo"] = 812;
+    EXPECT_EQ(p.Amount("Premium"), 14'300) << "typed for a pension";
+    p["PlanInternalNo"] = 814;
+    EXPECT_EQ(p.Value("Premium"), former);
+}
+
 TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
 {
     const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 834}});

@@ -364,7 +364,8 @@ void Register::Press(const Button& button)
     if (!CanPress(button)) return;
     if (button.always) Hear();    // It means no row in particular.
     if (!button.unticked.isEmpty() && grid->Ticked().empty()) return ask->Say(button.unticked, Ask::Warning);
-    const ChosenRows chosen = grid->Take(button.pressAll ? Grid::AllChosen : Grid::TheCurrent, [this] { Hear(); });
+    ChosenRows chosen = grid->Take(button.pressAll ? Grid::AllChosen : Grid::TheCurrent, [this] { Hear(); });
+    chosen.readBy = filter->Parameters();
     button.pressAll ? button.pressAll(chosen, screens) : button.press(chosen.rows.empty() ? Row() : chosen.rows[0], screens);
 }
 
