@@ -25,7 +25,7 @@ Snapshot Unpacked(const QString& archive)
     }
 }
 
-Snapshot Confirmed(const QString& archive)
+Snapshot Confirmed(const QString& archive, const std::function<void()>& agreed)
 {
     Snapshot snapshot = Unpacked(archive.trimmed());
     if (!ask->MayLose(QString("This backup was taken on %1. Policies in it: %2. It will replace all data, and what was entered since will be lost. "
@@ -33,13 +33,14 @@ Snapshot Confirmed(const QString& archive)
                           .arg(FormatDate(snapshot.taken.date()) + snapshot.taken.toString(" HH:mm"))
                           .arg(snapshot.policies)))
         throw Abort{};
+    if (agreed) agreed();
     return snapshot;
 }
 }
 
-void RestoreDatabase(Database& db, const QString& archive)
+void RestoreDatabase(Database& db, const QString& archive, const std::function<void()>& agreed)
 {
-    const Snapshot snapshot = Confirmed(archive);
+    const Snapshot snapshot = Confirmed(archive, agreed);
     try {
         const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
         SqliteFile file(snapshot.File());
@@ -60,9 +61,9 @@ bool IsWrecked(const QString& file)
     return result == SQLITE_CORRUPT || result == SQLITE_NOTADB;
 }
 
-void RestoreOverWreck(const QString& file, const QString& archive)
+void RestoreOverWreck(const QString& file, const QString& archive, const std::function<void()>& agreed)
 {
-    const Snapshot snapshot = Confirmed(archive);
+    const Snapshot snapshot = Confirmed(archive, agreed);
     const QString aside = file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged";
     ReplaceFile(file, [&](const QString& temporary) {
         // The wreck is copied, not moved: without its file the next start would make a new, empty database.

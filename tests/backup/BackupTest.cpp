@@ -232,7 +232,9 @@ TEST_P(Backups, AreRestoredOnlyAfterYesAndAlone)
     EXPECT_EQ(ReadRegValue("DataImportBackup", "").toString(), archive);
     Mark("live");
     user.yes = false;
-    EXPECT_THROW(RestoreDatabase(*db, archive), Abort);
+    const auto stay = [] { FAIL() << "the pages are left only after a Yes"; };
+    EXPECT_THROW(RestoreDatabase(*db, archive, stay), Abort);
+    EXPECT_THROW(RestoreDatabase(*db, archive + 'x', stay), DatabaseError);
     user.yes = true;
     {
         const auto other = db.Connect();

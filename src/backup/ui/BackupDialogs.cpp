@@ -23,17 +23,17 @@ void AskForArchive(Dialog& dialog, const QString& caption, FileBox* box, const s
     box->setFocus();
 }
 
-void RestoreAsAdministrator(Database& db, const QString& archive)
+void RestoreAsAdministrator(Database& db, const QString& archive, const std::function<void()>& agreed = {})
 {
     if (!IsAdministrator(db)) throw DatabaseError{"Only an administrator can restore a backup"};
-    RestoreDatabase(db, archive);
+    RestoreDatabase(db, archive, agreed);
 }
 
-void Restore(const QString& archive, QWidget* dialog)
+void Restore(const QString& archive, const std::function<void()>& agreed, QWidget* dialog)
 {
-    if (IsDatabaseOpen()) return RestoreAsAdministrator(Db(), archive);
-    if (const QString file = PlaceOfDatabase().file; IsWrecked(file)) return RestoreOverWreck(file, archive);
-    RestoreAsAdministrator(*LoginToAnyVersion(dialog), archive);
+    if (IsDatabaseOpen()) return RestoreAsAdministrator(Db(), archive, agreed);
+    if (const QString file = PlaceOfDatabase().file; IsWrecked(file)) return RestoreOverWreck(file, archive, agreed);
+    RestoreAsAdministrator(*LoginToAnyVersion(dialog), archive, agreed);
 }
 }
 
@@ -56,8 +56,10 @@ TfrmBackUp::TfrmBackUp(QWidget* parent) : Dialog("Backup Database", parent)
 TfrmRestore::TfrmRestore(const std::function<bool()>& closePages, QWidget* parent) : Dialog("Restore Database", parent)
 {
     AskForArchive(*this, "Enter the file to be restored", ArchiveBox("EditRestoreDevice", {}, FileBox::ToRead), [=, this](const QString& archive) {
-        if (!closePages()) throw Abort{};
-        Restore(archive, this);
+        const auto leavePages = [&] {
+            if (!closePages()) throw Abort{};
+        };
+        Restore(archive, leavePages, this);
         ask->Say("Database Restored successfully");
         TSignalClient().Send(Signal::Login);
     });
