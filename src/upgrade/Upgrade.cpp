@@ -5,6 +5,7 @@
 #include "core/Setting.h"
 #include "core/StartUp.h"
 #include "platform/data/NewDatabase.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Signature.h"
@@ -127,6 +128,8 @@ void Upgrade::StartUpgrade()
     if (!IsDataProper()) SetDataProper(true);
     // After an upgrade the safety archive stays that of the old version.
     if (!isCurrentBuild) return;
+    if (steps.empty() && programs.isEmpty() && TariffFiles().isEmpty())    // Nothing at all was done, though the user may have meant his new rates.
+        ask->Say(Tr("No rates were loaded, since this folder has no files with rates:") + "\n\n" + QDir::toNativeSeparators(TariffFolder()));
     try {
         LoadTariffFiles(db, log, [&] { steps.empty() ? BackupBeforeUpgrade(*this) : void(); });
     } catch (const Abort&) {

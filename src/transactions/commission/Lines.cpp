@@ -134,7 +134,8 @@ void CalcCommission(Row line)
 
 // ---- Premiums that are not deposited yet
 
-bool IsUnpaid(Row line)
+// The premiums that are unpaid up to the one that earned the commission.
+int CountUnpaid(Row line)
 {
     return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount and DueDate <= :due",
                     {{"policy", line.Int(policyKey)}, {"due", line.Date("DueDate")}});
@@ -151,9 +152,10 @@ void AutoDepositPremium(Row line)
     try {
         EntityModule deposit(Db(), PremiumDeposit());
         deposit.FormRefresh();
-        deposit.Set("InsuranceTransaction").Current()["Date"] = line.Date("DueDate");
+        deposit.Set("InsuranceTransaction").Current()["Date"] = std::min(line.Date("DueDate"), Today());
         deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
         deposit.Set().Current()[policyKey] = line.Int(policyKey);
+        if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
         deposit.FormSave();
     } catch (const DatabaseError& refusal) {
         ask->Say(refusal.message, Ask::Error);
@@ -168,7 +170,7 @@ void DepositAfter(QDate latest, Row line, Screens& screens)
         deposit.Set("InsuranceTransaction").Current()["Date"] = std::min(latest.addDays(1), Today());
         BeginDeposit(deposit, line.Int(policyKey));
     });
-    if (IsUnpaid(line)) throw Abort{};
+    if (CountUnpaid(line)) throw Abort{};
 }
 }
 
@@ -219,7 +221,7 @@ void CheckLine(Row line, Screens& screens)
     const auto isTwin = [&](Row other) { return other != line && other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == due; };
     if (std::ranges::any_of(line.In().Rows(), isTwin))
         Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
-    if (!IsUnpaid(line) || !deposit::TakesPremiums(TdmPolicy(line.Int(policyKey)))) return;
+    if (!CountUnpaid(line) || !deposit::TakesPremiums(TdmPolicy(line.Int(policyKey)))) return;
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "

@@ -255,6 +255,10 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     EXPECT_EQ(answers.said, QStringList("Commission has  already been entered for this due date. Do you still want to make deposit ?"));
     EXPECT_EQ(deposits().size(), 1);
 
+    const int ahead = AddPolicy({2020, 1, 1}, {2027, 1, 1});
+    AddLine(ahead, {2027, 1, 1});
+    EXPECT_EQ(deposits().value(1), "26/12/2026 1 Automatically deposited when Commission is entered") << "paid before its day";
+
     const int surrendered = AddPolicy({2020, 3, 15}, {2024, 3, 15});
     Add(Claim(), {{"Date", QDate(2026, 3, 1)}, {policyKey, surrendered}, {"MaturityType", "SU"}, {"Amount", 1}});
     answers.said.clear();
