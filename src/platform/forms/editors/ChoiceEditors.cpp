@@ -149,7 +149,9 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
         connect(search, &QLineEdit::textEdited, this, [this](const QString& text) { Search(text, false); });
         connect(search, &QLineEdit::returnPressed, this, [this, search] { Search(search->text(), true); });
         // To the name that was found, where the space bar ticks it.
-        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Down}) new QShortcut(key, search, [this] { tree->setFocus(); }, Qt::WidgetShortcut);
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Down})
+            new QShortcut(
+                key, search, [this] { tree->setFocus(); }, Qt::WidgetShortcut);
     }
     tree->setHeaderHidden(true);
     tree->setFrameShape(QFrame::NoFrame);
