@@ -12,6 +12,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace plans;
 
@@ -94,7 +95,9 @@ void RunForLife(BenefitArgs& args)
     if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
 }
 
-std::shared_ptr<RecordSet> Stored(int policy)
+}
+
+std::shared_ptr<RecordSet> ReadForWorth(int policy)
 {
     const auto found = std::make_shared<RecordSet>(
         Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, "
@@ -106,8 +109,6 @@ std::shared_ptr<RecordSet> Stored(int policy)
                   Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
     found->Open({{"policy", policy}});
     return found;
-}
-
 }
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
@@ -232,13 +233,13 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
 
 Worth Worth::Of(int policy, QDate asOn)
 {
-    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? Worth(stored->At(0), asOn) : Worth(BenefitArgs());
 }
 
 Worth Worth::OnPayday(int policy, QDate date)
 {
-    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
 }
 
@@ -247,6 +248,10 @@ Worth Worth::OnPayday(Row policy, QDate date)
     Worth worth(policy, date);
     BenefitArgs then = worth.args;
     then.FUP = policy.Date("FUP");
+    if (const QDate died = DayOfDeath(policy); died.isValid() && died < date) {    // Nobody pays premiums after that.
+        then.AsOnDate = died;
+        worth.isClosed = !worth.plan || !MaturesAfterClaim(worth.plan->traits);
+    }
     if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();

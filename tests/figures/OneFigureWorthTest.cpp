@@ -68,7 +68,7 @@ Answers AskFamily(int policy)
 Answers AskReturns(int policy)
 {
     const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
-    if (policies.empty() || policies[0].IsAnnuity() || policies[0].settled) return {};
+    if (policies.empty() || policies[0].IsAnnuity() || (policies[0].settled && policies[0].status != "C")) return {};
     for (const family::Return& row : family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows)
         if (row.type == "Maturity") return {{"maturity amount", Whole(row.amount)}, {"maturity date", FormatDate(row.date)}};
     return {{"maturity amount", "0"}};
@@ -405,6 +405,50 @@ TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
     EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
     Claim(policy->key, "DT", Today());
     EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
+}
+
+// All who tell of benefits and maturities tell it.
+TEST_P(WhatAPolicyIsWorth, IsStillPaidToTheHeirsOfAFewPlans)
+{
+    const Sale& endowment = *std::ranges::find_if(sales, [](const Sale& sale) {
+        return !sale.plan->traits.unitLinked && sale.wish.Mode == "Y" && sale.wish.Term == sale.wish.PremiumPayingTerm;
+    });
+    for (const int plan : {833, 807, 168, 90, 194, 814}) {
+        SCOPED_TRACE(plan);
+        const int policy = Enter(States()[0], endowment)->key;
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :key", {{"plan", plan}, {"key", policy}});
+        const ClockAt then(day);
+        Claim(policy, "DT", day);
+        const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
+        const auto rows = family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows;
+        EXPECT_EQ(rows.size() > 1, plan != 814);
+        for (const family::Return& row : rows) {
+            if (row.date <= day) continue;
+            const ClockAt onItsDay(row.date);
+            const Values dates{{"from", row.date}, {"to", row.date}};
+            const bool atEnd = row.type == "Maturity";
+            const Answers expected{{"amount", Whole(row.amount)}};
+            const auto printed = [&](const Entity& report, const char* number, const char* amount) {
+                Answers answers = Listed(Make(report, dates).body, number, policy, {{"amount", amount}});
+                answers.erase(note);
+                return answers;
+            };
+            EXPECT_EQ(atEnd ? printed(reports::MaturityRegister(), "PolicyNo", "Amount Receivable")
+                            : printed(reports::SurvivalBenefitRegister(), "Policy No", "S.B. Amount"),
+                      expected);
+            EXPECT_EQ(printed(atEnd ? reports::MaturityIntimation() : reports::SurvivalBenefitIntimation(), "Policy No",
+                              atEnd ? "Maturity Amount" : "S.B. Amount"),
+                      expected);
+            const HomeList list = ClaimList();
+            const auto home = list.MakeSet(Db());
+            list.read(*home, {{"Claim", 30}});
+            Answers atHome;
+            for (const Row& claim : home->Rows())
+                if (claim.Int("PolicyPropInternalNo") == policy && claim.Text("ClaimType") == row.type)
+                    atHome["amount"] = Whole(claim, "MaturityAmount");
+            EXPECT_EQ(atHome, expected);
+        }
+    }
 }
 
 class WorthInTheSampleBook : public sample::SampleTest {

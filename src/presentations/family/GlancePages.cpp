@@ -119,7 +119,7 @@ GlancePage Claims()
     using R = Return;
     return Computed<R>("Claim", "Policy Maturity details of %1",
                        {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder),
-                        Shows<R>("Age", "Age", &R::age), Shows<R>("Policy No", "PolicyNo", &R::policyNo),
+                        Shows<R>("Age", "Age", &R::age, Format{ageIfAlive}), Shows<R>("Policy No", "PolicyNo", &R::policyNo),
                         Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }), Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
                        [](TDmFamilyGlance& glance) { return BuildReturns(glance.Policies(), glance.Details()).rows; });
 }

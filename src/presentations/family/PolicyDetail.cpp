@@ -206,9 +206,12 @@ void ListUnderJointHolder(std::vector<PolicyDetail>& details)
     Sort(details);
 }
 
-std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
+std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies)
 {
     std::set<QString> plans;
+    for (const StoredPolicy& policy : policies)
+        for (const HeirsPayment& payment : policy.forHeirs)
+            if (payment.amount.LacksRates()) plans.insert(policy.planNo);
     for (const PolicyDetail& d : details) {
         if (d.isJointRow) continue;
         std::vector<Figure> shown{d.maturityAmount, d.survivalAmount, d.riskCover, d.accidentCover, d.vestedBonus, d.surrenderValue, d.loanAvailable};

@@ -84,10 +84,9 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 
 void AddClaim(StoredPolicy& policy, Row row)
 {
-    policy.claimDate = row.Date("Date");
-    policy.claimType = row.Text("MaturityType");
-    policy.claimAmount = row.Amount("Amount");
+    policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
     policy.settled |= row.Bit("IsClosing");
+    if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
 }
@@ -185,6 +184,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     for (const Row& row : rows) {
         policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo")), members));
         policies.back().premiumsPaid = paid.value(policies.back().key);
+        policies.back().forHeirs = PaidToHeirs(row);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
     const auto riders = RidersOf(keys);
@@ -195,8 +195,8 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }
     ForRowsOf(policies,
-              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
-                  R"( as IsClosing, x.Amount, t.Date from Maturity as x
+              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +
+                  deathClaims + R"( as IsDeath, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);

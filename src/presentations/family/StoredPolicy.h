@@ -1,7 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
-#include "worth/Worth.h"
+#include "worth/PaidToHeirs.h"
 #include <map>
 
 // What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
@@ -35,11 +35,15 @@ struct StoredPolicy {
     QDate unpaid{};    // the first premium due; none once all are paid
     Money loanTaken{}, premiumsPaid{};
 
-    // The latest claim that is no survival benefit.
-    QDate claimDate{};
-    QString claimType{};
-    Money claimAmount{};
+    struct Claim {
+        QDate date;
+        QString type;
+        Money amount;
+    };
+    std::vector<Claim> claims{};              // All that are no survival benefits, by date.
     std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
+    QDate died{};                             // The day of the death claim that has closed the policy.
+    std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
 
     // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
     Money ownReturn{}, fundReturn{};
@@ -66,7 +70,8 @@ struct StoredPolicy {
     void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };
 
-// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies.
+// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for
+// the few that go on paying after a death.
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection);
 
 // What a unit-linked policy's fund has earned since the policy began, by the prices in the book.

@@ -12,6 +12,12 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
             .report = make};
 }
 
+void ForgetDebts(Row policy, const std::vector<const char*>& columns)
+{
+    if (policy.Text("PolicyStatus") != "C") return;
+    for (const char* debt : columns) policy[debt] = QVariant();
+}
+
 Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)
 {
     list.push_back({.text = wording.closing, .space = 4});

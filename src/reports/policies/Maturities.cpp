@@ -1,7 +1,9 @@
 #include "core/PolicyStatus.h"
+#include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace entity;
 
@@ -24,7 +26,9 @@ MaturityRow AtMaturity(Row policy)
     const QDate doc = policy.Date("DOC"), end = doc.addYears(policy.Int("Term"));
     const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
-    const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
+    const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
+                 finalBonus = worth.FinalBonus(years);
+    ForgetDebts(policy, {"FUP", "Premium", "LoanAmount", "Interest", "Principal"});
     return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
@@ -50,8 +54,10 @@ Report Register(Row settings)
 {
     const bool byMaturity = settings.Text("kind") == "M";
     Query query(settings);
-    query.Between(byMaturity ? maturityDate : lastPremiumDate).Where("coalesce(p.PolicyStatus, '') not in ('S', 'C')");
-    const std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, maturityDate + " nulls first"));
+    query.Between(byMaturity ? maturityDate : lastPremiumDate)
+        .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
+    std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, maturityDate + " nulls first"));
+    std::erase_if(rows, PaysHeirsNothing);
 
     const Column<Row> counted{.caption = "PolicyNo", .value = Of("PolicyNo"), .sum = Add::EachRow, .adds = [](Row) { return 1; }, .unit = "Policies"};
     const Block list = MakeTable<MaturityRow>(
@@ -81,8 +87,8 @@ Report Letters(Row settings)
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
     query.Between(maturityDate)
-        .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
-               deathClaims + ')');
+        .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
+               deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
     if (!byFamily) query.OfTheLiving();
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};

@@ -255,6 +255,35 @@ TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
     }
 }
 
+// Nobody is told the age of a holder who has died.
+TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
+{
+    const int policy = Add({.plan = 833, .status = "C"});
+    AddClaim(policy, "DT", {2026, 9, 1}, 3'000);
+    const QStringList told = ReturnsOf(policy);
+    ASSERT_EQ(told.size(), 15);
+    EXPECT_EQ(told.mid(0, 2), QStringList({"01/09/2026 Normal Death 40 3000", "15/06/2028 Survival Benefit 0 10000"}));
+    EXPECT_EQ(told.back(), "15/06/2041 Maturity 0");
+    EXPECT_TRUE(Details({Selection::Policy, policy}).empty()) << "it covers nobody, and has no other value";
+    AddClaim(policy, "SB", {2028, 7, 1}, 9'000);
+    AddClaim(policy, "MA", {2041, 6, 15}, 1'20'000);
+    EXPECT_EQ(ReturnsOf(policy)[1], "15/06/2028 Survival Benefit 0 9000");
+    EXPECT_EQ(ReturnsOf(policy).size(), 15);
+
+    const int sureFor20 = 145, pension = Add({.plan = 189,
+                                              .doc = {2014, 6, 15},
+                                              .term = 0,
+                                              .ppt = 1,
+                                              .mode = "P",
+                                              .status = "C",
+                                              .fup = {},
+                                              .more = {{"Annuity", 1'000}, {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", sureFor20}}});
+    AddClaim(pension, "DT", {2026, 6, 20}, 1'000);
+    const QStringList sure = ReturnsOf(pension);
+    ASSERT_EQ(sure.size(), 9);
+    EXPECT_EQ(sure[1], "15/07/2026 Pension 0 12000");
+}
+
 TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", QDate(2026, 12, 25)}, {"NAV", 35}});
