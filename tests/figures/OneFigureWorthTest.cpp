@@ -427,26 +427,22 @@ TEST_P(WhatAPolicyIsWorth, IsStillPaidToTheHeirsOfAFewPlans)
             const ClockAt onItsDay(row.date);
             const Values dates{{"from", row.date}, {"to", row.date}};
             const bool atEnd = row.type == "Maturity";
-            const Answers expected{{"amount", Whole(row.amount)}};
             const auto printed = [&](const Entity& report, const char* number, const char* amount) {
-                Answers answers = Listed(Make(report, dates).body, number, policy, {{"amount", amount}});
-                answers.erase(note);
-                return answers;
+                auto answers = Listed(Make(report, dates).body, number, policy, {{"amount", amount}});
+                return answers["amount"];
             };
-            EXPECT_EQ(atEnd ? printed(reports::MaturityRegister(), "PolicyNo", "Amount Receivable")
-                            : printed(reports::SurvivalBenefitRegister(), "Policy No", "S.B. Amount"),
-                      expected);
-            EXPECT_EQ(printed(atEnd ? reports::MaturityIntimation() : reports::SurvivalBenefitIntimation(), "Policy No",
-                              atEnd ? "Maturity Amount" : "S.B. Amount"),
-                      expected);
             const HomeList list = ClaimList();
             const auto home = list.MakeSet(Db());
             list.read(*home, {{"Claim", 30}});
-            Answers atHome;
+            QString atHome;
             for (const Row& claim : home->Rows())
-                if (claim.Int("PolicyPropInternalNo") == policy && claim.Text("ClaimType") == row.type)
-                    atHome["amount"] = Whole(claim, "MaturityAmount");
-            EXPECT_EQ(atHome, expected);
+                if (claim.Int("PolicyPropInternalNo") == policy && claim.Text("ClaimType") == row.type) atHome = Whole(claim, "MaturityAmount");
+            const QStringList told{atHome,
+                                   atEnd ? printed(reports::MaturityRegister(), "PolicyNo", "Amount Receivable")
+                                         : printed(reports::SurvivalBenefitRegister(), "Policy No", "S.B. Amount"),
+                                   atEnd ? printed(reports::MaturityIntimation(), "Policy No", "Maturity Amount")
+                                         : printed(reports::SurvivalBenefitIntimation(), "Policy No", "S.B. Amount")};
+            EXPECT_EQ(told, QStringList(3, Whole(row.amount))) << qPrintable(FormatDate(row.date));
         }
     }
 }

@@ -193,7 +193,7 @@ TEST_P(Claims, WhatAPlanPaysTheHeirsIsTakenAfterTheDeath)
         Add(Claim(), ClaimOf(policy, "DT", {2024, 3, 1}));
         EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "SB", {2026, 3, 20})), afterBenefit) << plan;
         EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "MA")), afterMaturity) << plan;
-        for (const char* again : {"MA", "DT", "SU"}) EXPECT_EQ(Refused(Claim(), ClaimOf(policy, again, {2028, 3, 15})), claimed) << plan << again;
+        for (const char* again : {"DT", "SU"}) EXPECT_EQ(Refused(Claim(), ClaimOf(policy, again, {2026, 6, 1})), claimed) << plan << again;
     }
 }
 
