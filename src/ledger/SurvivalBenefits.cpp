@@ -32,6 +32,8 @@ QString PlansIn(const std::function<bool(const plans::PlanTraits&)>& holds)
 }
 }
 
+// The cheque of the first income after a death may come on the next anniversary already, a year before the plan's schedule has it. So it is taken,
+// but only what the schedule has is worth telling.
 QString JoinBenefits()
 {
     static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });

@@ -117,10 +117,14 @@ GlancePage Details()
 GlancePage Claims()
 {
     using R = Return;
+    const auto age = [](const R& r) { return r.age ? QVariant(r.age) : QVariant(); };
     return Computed<R>("Claim", "Policy Maturity details of %1",
-                       {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder),
-                        Shows<R>("Age", "Age", &R::age, Format{ageIfAlive}), Shows<R>("Policy No", "PolicyNo", &R::policyNo),
-                        Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }), Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
+                       {Shows<R>("Return Date", "ReturnDt", &R::date),
+                        Shows<R>("Holder Name", "HolderName", &R::holder),
+                        {{"Age", "Age", ReadOnly}, Type::Int, age},
+                        Shows<R>("Policy No", "PolicyNo", &R::policyNo),
+                        Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }),
+                        Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
                        [](TDmFamilyGlance& glance) { return BuildReturns(glance.Policies(), glance.Details()).rows; });
 }
 

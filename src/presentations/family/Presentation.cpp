@@ -224,8 +224,8 @@ private:
     Blocks ReturnList() const
     {
         using R = Return;
-        std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo},  {"Holder Name", &R::holder},
-                                       {"Type", &R::type},        {"Age", &R::age, ageIfAlive}, Figures<R>("Return Amount", &R::amount, rupees)};
+        std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo}, {"Holder Name", &R::holder},
+                                       {"Type", &R::type},        {"Age", &R::age, "0;-0;"},   Figures<R>("Return Amount", &R::amount, rupees)};
         std::vector<Group<R>> groups;
         Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
         Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});

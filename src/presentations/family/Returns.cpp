@@ -76,7 +76,7 @@ private:
     std::set<QDate> SurvivalDates() const
     {
         QDate last = std::min(maturity.addYears(policy.plan->GetExtendedCoverYears(args)), args.HolderBirthDate.addYears(101).addDays(-1));
-        if (!policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
+        if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
             if (const QDate date = args.DOC.addMonths(month); date <= last && date != maturity) dates.insert(date);

@@ -7,12 +7,10 @@ namespace family {
 struct Return {
     QDate date;
     QString policyNo, holder, type;
-    int age;    // 0: he has died before.
+    int age;    // 0: he has died before, and it isn't shown.
     Figure amount;
     Money yearlyReturn{};    // The last row of a calendar year has the sum of that year, unless it is the only row of all.
 };
-
-inline constexpr auto ageIfAlive = "0;-0;";
 
 struct AnnuityReturn {
     QDate from, to;    // An annuity for life has no end.

@@ -216,6 +216,9 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
     EXPECT_EQ(ReturnsOf(policy)[0], "15/06/2021 Survival Benefit 35 35000") << "what was paid, when the sum assured was another";
     EXPECT_EQ(DetailOf(policy).survivalAmount, 75'000);
     db->Run("delete from Maturity");
+    AddClaim(policy, "PD", {2024, 1, 10}, 31'000);
+    EXPECT_EQ(ReturnsOf(policy), all) << "a disability leaves it running";
+    db->Run("delete from Maturity");
 
     db->Run("update PolicyProposal set PolicyStatus = 'S'");
     AddClaim(policy, "SU", {2024, 1, 10}, 31'000);

@@ -190,7 +190,7 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     const int died = Add("1", "Y", "1.3.2010", 20, 6'000, "1.3.2021", moneyBack);
     Claim(died, "SB", "1.3.2015");
     Claim(died, "DT", "1.3.2020");
-    Add("2", "Y", "1.4.2014", 20, 6'000, "1.4.2025", Or(moneyBack, {{"HolderInternalNo", 2}}));
+    Claim(Add("2", "Y", "1.4.2014", 20, 6'000, "1.4.2025", Or(moneyBack, {{"HolderInternalNo", 2}})), "PD", "1.4.2022");
     const print::Report list = Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}});
     EXPECT_EQ(Column(list, "S.B. Date"), "01/03/2020 01/04/2024 01/04/2029");
     EXPECT_EQ(Column(list, "S.B. No"), "2 2 3");
