@@ -7,15 +7,21 @@
 
 using namespace plans;
 
+namespace {
+QDate DeathClaimedOn(Row policy)
+{
+    if (policy.Text("PolicyStatus") != "C") return {};
+    return Db().Date("select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo "
+                     "where c.PolicyPropInternalNo = :policy and c.MaturityType in " +
+                         deathClaims,
+                     {{"policy", policy.Value("PolicyPropInternalNo")}});
+}
+}
+
 // The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
 QDate DayOfDeath(Row policy)
 {
-    if (policy.Text("PolicyStatus") != "C") return {};
-    const QDate unpaid = policy.Date("FUP"),
-                claimed = Db().Date("select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = "
-                                    "c.MaturityInternalNo where c.PolicyPropInternalNo = :policy and c.MaturityType in " +
-                                        deathClaims,
-                                    {{"policy", policy.Value("PolicyPropInternalNo")}});
+    const QDate claimed = DeathClaimedOn(policy), unpaid = policy.Date("FUP");
     return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed;
 }
 
@@ -32,10 +38,13 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
         const Money yearly = ExpectedReturn(*plan, then.args, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
         flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));
     }
+    const bool isUnknown = rates.lacks || then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0);
+    const QDate claimed = DeathClaimedOn(policy);
     std::vector<HeirsPayment> payments;
     for (const Flow& flow : flows) {
+        if (flow.Date <= claimed) continue;
         const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
-        Figure amount = restsOnRates && (rates.lacks || then.fundLacksCharges) ? Figure() : Figure(flow.Amount);
+        Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
         amount.isTooLow = restsOnRates && rates.lacksAddition;
         if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount});
     }
@@ -44,8 +53,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
 
 Figure PaidOn(Row policy, QDate date)
 {
-    const QDate died = DayOfDeath(policy);
-    if (!died.isValid() || date <= died) return Worth::OnPayday(policy, date).Payout();
+    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return Worth::OnPayday(policy, date).Payout();
     for (const HeirsPayment& payment : PaidToHeirs(policy))
         if (payment.date == date) return payment.amount;
     return Money();
