@@ -273,6 +273,11 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     EXPECT_EQ(ReturnsOf(policy)[1], "15/06/2028 Survival Benefit 0 9000");
     EXPECT_EQ(ReturnsOf(policy).size(), 15);
 
+    // The premiums of the months between the death and its cheque weren't paid any more.
+    const int monthly = Add({.plan = 833, .mode = "M", .status = "C", .fup = {2026, 6, 15}});
+    AddClaim(monthly, "DT", {2026, 9, 1}, 3'000);
+    EXPECT_EQ(ReturnsOf(monthly).value(1), "15/06/2027 Survival Benefit 0 10000");
+
     const int sureFor20 = 145, pension = Add({.plan = 189,
                                               .doc = {2014, 6, 15},
                                               .term = 0,
