@@ -1,4 +1,5 @@
 #include "reports/policies/Intimation.h"
+#include "core/People.h"
 #include "reports/common/Address.h"
 
 namespace reports {
@@ -11,6 +12,8 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
             .pages = {{"Main", {Dates(dates), Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}), Agencies()}}, {"Family", {tree}}},
             .report = make};
 }
+
+void LeaveOutTheDead(Query& query, bool toFamily) { toFamily ? query.Where(familyAddressee + " is not null") : query.OfTheLiving(); }
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)
 {

@@ -28,7 +28,7 @@ MaturityRow AtMaturity(Row policy)
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
-    ForgetDebts(policy, {"FUP", "Premium", "LoanAmount", "Interest", "Principal"});
+    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
     return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
@@ -89,7 +89,7 @@ Report Letters(Row settings)
     query.Between(maturityDate)
         .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
                deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
-    if (!byFamily) query.OfTheLiving();
+    LeaveOutTheDead(query, byFamily);
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};

@@ -18,7 +18,7 @@ const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 BenefitRow WithAmount(Row benefit)
 {
     const Figure amount = PaidOn(benefit, benefit.Date("DueDate"));
-    ForgetDebts(benefit, {"FUP", "Premium"});
+    ForgetDebts(benefit, {"FUP"});
     return {benefit, amount};
 }
 
@@ -90,7 +90,7 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, OfPolicy(sumAssured), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
-    if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
+    LeaveOutTheDead(query, byFamily);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,

@@ -212,6 +212,28 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}}), "S.B. No"), "2 2 3");
 }
 
+// Plan 90 pays its maturity after a death, too.
+TEST_P(PolicyLists, AMaturityIsAnnouncedToTheHeirsButNoDebt)
+{
+    db->Run("update Family set Name = (select Name from Member where MemberInternalNo = 1)");
+    const int policy = Add("1", "Y", "1.9.2014", 10, 1'000, "1.9.2021", {{"PlanInternalNo", 90}, {"Term", 10}});
+    Lend(policy, "1.8.2020", 10'000, "1.1.2021", 475, 475);
+    Claim(policy, "DT", "1.5.2021");
+    db->Run("update Bonus set Rate = 0");
+    ledger::SetStatus(*db, {policy});
+    const auto print = [&](const Entity& letters, const char* order) { return Print(letters, "1.9.2024", "1.9.2024", {{"order", order}}); };
+    const print::Report list = Print(MaturityRegister(), "1.9.2024", "1.9.2024");
+    EXPECT_EQ(Printed(list.body[0], "Amount Receivable").value(0), "1,00,000.00");
+    for (const char* debt : {"F.U.P", "Balance Loan", "Interest"})
+        EXPECT_THAT(Printed(list.body[0], debt).value(0).toStdString(), testing::AnyOf("", "0.00")) << debt;
+    EXPECT_TRUE(print(MaturityIntimation(), "H").body.empty());
+    const print::Report letters = print(MaturityIntimation(), "F");
+    ASSERT_EQ(letters.body.size(), 1u);
+    EXPECT_EQ(Line(letters.body[0], "Amount Receivable"), "1,00,000.00");
+    Claim(Add("2", "Y", "1.9.2014", 20, 1'000, "1.9.2024", {{"HolderInternalNo", 2}}), "DT", "1.5.2024");
+    EXPECT_TRUE(print(MaturityIntimation(), "F").body.empty()) << "nobody of the family lives";
+}
+
 TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
 {
     // Lapsed after one premium, and a term insurance.
