@@ -3,6 +3,7 @@
 #include "core/SubAgents.h"
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/units/FundPrice.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "worth/Worth.h"
@@ -42,23 +43,27 @@ where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
 order by a.AppointmentDate, a.AppointmentTime, 2)";
 
 // Maturities that were not claimed yet, and the survival benefits of the plan that fall into the window.
-const QString claims = WithHolders(R"(
+QString Claims()
+{
+    return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
-        AddMonths(s.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
-    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
-    where p.Term <> 0 and p.PolicyStatus not in ('C', 'S') and AddMonths(s.Date, 12 * p.Term) between :from and :to
+        p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP, )" +
+                           plans::MaturityDate() + R"( as MaturityDate, 'Maturity' as ClaimType
+    from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    where p.PolicyStatus not in ('C', 'S') and )" +
+                           plans::MaturityDate() + R"( between :from and :to
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
-                                       closingClaims + R"()
+                           closingClaims + R"()
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
         AddMonths(s.Date, benefit.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo)" +
-                                       ledger::joinBenefits + R"(
+                           ledger::joinBenefits + R"(
     where benefit.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
         and p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, benefit.Month) between :from and :to)",
-                                   "order by d.MaturityDate, d.PolicyNo");
+                       "order by d.MaturityDate, d.PolicyNo");
+}
 
 // What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
 void CompleteClaim(Row row)
@@ -139,7 +144,7 @@ HomeList ClaimList()
         const int window = chosen["Claim"].toInt();
         return "Pending Claims during the " + QString(window == 30 ? "current month" : window == 60 ? "current and next month" : "next 90 days");
     };
-    list.sql = claims;
+    list.sql = Claims();
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         const QDate today = Today(), first(today.year(), today.month(), 1);
         const int window = chosen["Claim"].toInt();

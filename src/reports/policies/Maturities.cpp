@@ -1,4 +1,5 @@
 #include "core/PolicyStatus.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
@@ -15,13 +16,12 @@ struct MaturityRow : Row {
     Figure lessLoan;
 };
 
-const QString maturityDate = "case when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end";
 const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
 
 MaturityRow AtMaturity(Row policy)
 {
-    const QDate doc = policy.Date("DOC"), end = doc.addYears(policy.Int("Term"));
+    const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
     const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
     const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
@@ -38,7 +38,7 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
         running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    return Worked(query.Rows("select " + maturityDate + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
+    return Worked(query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
                              " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
                              Worth::Joins() + "{where}" + order),
                   AtMaturity);
@@ -50,8 +50,8 @@ Report Register(Row settings)
 {
     const bool byMaturity = settings.Text("kind") == "M";
     Query query(settings);
-    query.Between(byMaturity ? maturityDate : lastPremiumDate).Where("coalesce(p.PolicyStatus, '') not in ('S', 'C')");
-    const std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, maturityDate + " nulls first"));
+    query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate).Where("coalesce(p.PolicyStatus, '') not in ('S', 'C')");
+    const std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
 
     const Column<Row> counted{.caption = "PolicyNo", .value = Of("PolicyNo"), .sum = Add::EachRow, .adds = [](Row) { return 1; }, .unit = "Policies"};
     const Block list = MakeTable<MaturityRow>(
@@ -80,7 +80,7 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
-    query.Between(maturityDate)
+    query.Between(plans::MaturityDate())
         .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
                deathClaims + ')');
     if (!byFamily) query.OfTheLiving();
