@@ -3,6 +3,7 @@
 #include "core/SubAgents.h"
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/units/FundPrice.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "worth/PaidToHeirs.h"
@@ -47,9 +48,11 @@ QString Claims()
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
-        AddMonths(t.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
+        )" + plans::MaturityDate() +
+                           R"( as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where p.Term <> 0 and AddMonths(t.Date, 12 * p.Term) between :from and :to and ((p.PolicyStatus not in ('C', 'S')
+    where )" + plans::MaturityDate() +
+                           R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
                            closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
     union

@@ -47,10 +47,11 @@ bool HasEnded(const Line& policy, const QString& status)
     const plans::TDMPlan& plan = *policy.Plan();
     if (policy.Term && !plan.IsAnnuity() && Today() > policy.DOC.addYears(policy.Term + plan.GetExtendedCoverYears(policy))) return true;
     if (!HasStoppedPaying(status)) return false;
-    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     plans::BenefitArgs today = policy;
     today.AsOnDate = Today();
     today.FUP = policy.StoppedOn;
+    if (const auto locked = FindLockedFund(plan, today)) return Today() > locked->paidOn;
+    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     if (policy.Units > 0) today.NAV = plans::GetCurrentNAV(plan, today, policy.AnnualReturn);
     return plan.CalcPaidUpValue(today) <= 0;
 }

@@ -1,4 +1,5 @@
 #include "worth/Worth.h"
+#include "core/Amounts.h"
 #include "core/InstalmentInMode.h"
 #include "core/LookUps.h"
 #include "core/People.h"
@@ -245,6 +246,17 @@ Worth Worth::OnPayday(int policy, QDate date)
 
 Worth Worth::OnPayday(Row policy, QDate date)
 {
+    Worth worth = Grown(policy, date);
+    const std::optional<LockedFund> locked = worth.plan ? FindLockedFund(*worth.plan, worth.args) : std::nullopt;
+    if (!locked || locked->paidOn != date) return worth;
+    Worth then = Grown(policy, locked->since);
+    then.args.AsOnDate = date;
+    return then;
+}
+
+// To that day, with the premiums that are kept up.
+Worth Worth::Grown(Row policy, QDate date)
+{
     Worth worth(policy, date);
     BenefitArgs then = worth.args;
     then.FUP = policy.Date("FUP");
@@ -275,7 +287,7 @@ BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
-    if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    if (!unitsAreKnown && !PriceIsUnknown()) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
 
@@ -318,6 +330,8 @@ Figure Worth::RiskCover() const
 // Some plans pay their premiums back, but not those of riders.
 Figure Worth::Payout() const
 {
+    if (const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt; locked && locked->paidOn == args.AsOnDate)
+        return Ask([&] { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = args;
     if (plan && plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
     return Ask([&] { return plan->CalcMaturityValue(paid); });

@@ -24,7 +24,7 @@ bool IsAlive(const StoredPolicy& policy)
     if (policy.settled) return false;
     if (policy.IsAnnuity()) return true;
     const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= policy.args.DOC.addYears(policy.Years() + afterTerm);
+    return Today() <= policy.Matures().addYears(afterTerm);
 }
 
 void AddPremiums(PolicyDetail& detail)
@@ -167,7 +167,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .born = args.HolderBirthDate,
                                                                  .sumAssured = policy.Now().SumAssured,
-                                                                 .maturityDate = args.DOC.addYears(policy.Years()),
+                                                                 .maturityDate = policy.Matures(),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
         if (!policy.plan) continue;
@@ -271,7 +271,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         if (!policy.plan) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
-        const int last = term + policy.plan->GetExtendedCoverYears(policy.args);
+        const int last = policy.FindLockedFund() ? WholeYears(doc, detail.maturityDate) : term + policy.plan->GetExtendedCoverYears(policy.args);
         for (int year = 0; year <= last; ++year) {
             const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;
             if (day < start) continue;

@@ -22,8 +22,7 @@ QString ClaimText(const QString& type)
 class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
-        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()),
-          maturity(args.DOC.addYears(years))
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()), maturity(policy.Matures())
     {
     }
 

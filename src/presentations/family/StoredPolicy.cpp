@@ -2,7 +2,6 @@
 #include "ledger/SurvivalBenefits.h"
 #include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/PolicyRows.h"
@@ -100,6 +99,14 @@ int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.Holde
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
 
+std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan && status != "I" ? plans::FindLockedFund(*plan, args) : std::nullopt; }
+
+QDate StoredPolicy::Matures() const
+{
+    const std::optional<LockedFund> locked = FindLockedFund();
+    return locked ? locked->paidOn : args.DOC.addYears(Years());
+}
+
 bool StoredPolicy::GetsPension() const
 {
     if (!IsAnnuity()) return false;
@@ -156,7 +163,9 @@ Figure StoredPolicy::PaysOn(QDate day) const
     const auto paid = benefitsPaid.find(day);
     if (paid != benefitsPaid.end()) return paid->second;
     const RateWatch charges;
-    const BenefitArgs then = On(day, Years());
+    const std::optional<LockedFund> locked = FindLockedFund();
+    BenefitArgs then = On(locked && locked->paidOn == day ? locked->since : day, Years());
+    then.AsOnDate = day;
     return Worth(then, charges.lacks).Payout();
 }
 
@@ -164,10 +173,11 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
     if (!plan) return;
     if (fundLacksCharges) RateWatch::Miss();
-    if (then.AsOnDate < args.AsOnDate)
-        CompleteFund(*plan, then, ownReturn);    // The fund's price on that day is known.
-    else
-        plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    if (then.AsOnDate >= args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    // The fund's price on that day is known, and so are the premiums that it has got.
+    const QDate paidTo = std::exchange(then.FUP, std::min(then.FUP, args.FUP));
+    CompleteFund(*plan, then, ownReturn);
+    then.FUP = paidTo;
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)

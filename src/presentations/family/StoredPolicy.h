@@ -1,6 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
+#include "plans/units/FundPrice.h"
 #include "worth/PaidToHeirs.h"
 #include <map>
 
@@ -53,7 +54,8 @@ struct StoredPolicy {
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;
-    int Years() const;           // its term; a whole life is counted up to the age of 100
+    int Years() const;    // its term; a whole life is counted up to the age of 100
+    QDate Matures() const;
     bool GetsPension() const;    // None if it vests in cash.
     // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
     // begins.
@@ -66,6 +68,7 @@ struct StoredPolicy {
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;
+    std::optional<plans::LockedFund> FindLockedFund() const;
     Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit; once that was claimed, what was paid
     void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };

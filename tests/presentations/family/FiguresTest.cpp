@@ -433,13 +433,24 @@ TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
     }
 }
 
-// The insurer holds it until the policy has run for five years. Then it buys an annuity.
-TEST_P(Figures, TheFundOfAStoppedPensionPaysWhenAPresentationSays)
+// The insurer holds it until the policy has run for five years. Then it is paid out, or buys an annuity.
+TEST_P(Figures, TheFundOfAStoppedPolicyIsPaidWhenAPresentationSays)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const int policy = Add({.plan = 803, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
-    db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
-    EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(2028, 7, 5));
+    for (const auto& [plan, paid] : {std::pair(802, 2027), {804, 2027}, {811, 2027}, {835, 2027}, {803, 2028}})
+        for (const int unpaid : {2023, 2025})
+            for (const int units : {0, 5'000}) {
+                if (plan == 803 && (units || unpaid == 2023)) continue;
+                SCOPED_TRACE(QString("%1, unpaid since %2, %3 units").arg(plan).arg(unpaid).arg(units).toStdString());
+                const int policy =
+                    Add({.plan = plan,
+                         .doc = {2022, 7, 5},
+                         .status = unpaid == 2023 ? "L" : "R",
+                         .fup = {unpaid, 7, 5},
+                         .more = {{"AnnuityMode", "Y"}, {"Unit", units}, {"FundInternalNo", plans::FindPlan(plan)->GetDefaultFund()}}});
+                db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+                EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(paid, 7, 5));
+            }
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
