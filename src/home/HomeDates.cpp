@@ -55,7 +55,7 @@ const QString claims = WithHolders(R"(
         p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
         AddMonths(s.Date, benefit.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo)" +
-                                       ledger::joinBenefits + R"(
+                                       ledger::JoinBenefits() + R"(
     where benefit.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
         and p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, benefit.Month) between :from and :to)",
                                    "order by d.MaturityDate, d.PolicyNo");

@@ -20,6 +20,26 @@ void Settle(std::vector<SurvivalBenefit>& benefits, const std::vector<Row>& clai
         benefit.paid = (claim++)->Amount("Amount");
     }
 }
+
+// `terms` names the row that has the plan, the term and the years of premiums.
+QString BenefitsOn(const QString& terms)
+{
+    return QString(" join SurvivalBenefit as benefit on benefit.PlanInternalNo = %1.PlanInternalNo "
+                   "and benefit.Term in (0, %1.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, %1.PremiumPayiTerm) "
+                   "and (benefit.Term > 0 or coalesce(%1.Term, 0) = 0 or benefit.Month < 12 * %1.Term) ")
+        .arg(terms);
+}
+}
+
+QString JoinBenefits() { return BenefitsOn("p"); }
+
+QString JoinBenefitsOfTheirTime(const QString& which)
+{
+    return " join (select PolicyPropInternalNo as Policy, 0 as Conversion, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " + which +
+           " union all select PolicyPropInternalNo, ConversionInternalNo, PlanInternalNo, Term, PremiumPayingTerm from ConversionHistory where " +
+           which + ") as held on held.Policy = p.PolicyPropInternalNo" + BenefitsOn("held") +
+           R"(and held.Conversion = coalesce((select min(later.ConversionInternalNo) from ConversionHistory as later
+            where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= AddMonths(t.Date, benefit.Month)), 0) )";
 }
 
 bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due)
@@ -39,7 +59,7 @@ QHash<int, std::vector<SurvivalBenefit>> ReadSurvivalBenefits(Database& db, cons
 {
     RecordSet due(db, "select distinct p.PolicyPropInternalNo, AddMonths(t.Date, benefit.Month) as DueDate from PolicyProposal p "
                       "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo" +
-                          joinBenefits + "where p.PolicyPropInternalNo in (:policies) order by 2"),
+                          JoinBenefitsOfTheirTime("PolicyPropInternalNo in (:policies)") + "where p.PolicyPropInternalNo in (:policies) order by 2"),
         paid(db, "select c.PolicyPropInternalNo, t.Date, c.Amount from Maturity c join InsuranceTransaction t "
                  "on t.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType = 'SB' and t.Date is not null and c.PolicyPropInternalNo in "
                  "(:policies) "

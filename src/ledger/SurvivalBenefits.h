@@ -6,9 +6,10 @@ namespace ledger {
 
 // For a query on the policies p: joins the months in which their plans pay, as `benefit`. Some plans have the same months for every term; they end
 // with the policy.
-inline const QString joinBenefits = R"( join SurvivalBenefit as benefit on benefit.PlanInternalNo = p.PlanInternalNo
-    and benefit.Term in (0, p.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
-    and (benefit.Term > 0 or coalesce(p.Term, 0) = 0 or benefit.Month < 12 * p.Term) )";
+QString JoinBenefits();
+// The same on the terms that held when each benefit fell due, which a conversion may have changed since. It needs the header t, too, and takes
+// longer, unless a condition tells for which PolicyPropInternalNo it is.
+QString JoinBenefitsOfTheirTime(const QString& which = "1 = 1");
 
 // A part of the sum that a policy pays back during its term, and what settled it.
 struct SurvivalBenefit {

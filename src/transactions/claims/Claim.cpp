@@ -54,7 +54,7 @@ void FollowType(Row claim)
     const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(claim) : QDate();
     claim["ProposedDate"] = proposed;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
-    Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
+    Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
     const QDate stored = header.Before("Date").toDate();
