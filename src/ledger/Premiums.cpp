@@ -2,6 +2,7 @@
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 
@@ -12,11 +13,12 @@ using Rows = std::vector<Row>;
 // A number of policies with all that their premiums depend on and all that follows from them.
 struct Book {
     Book(Database& db, const Keys& keys)
-        : policies(db, "PolicyProposal", "PolicyPropInternalNo", keys), deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys),
-          conversions(db, "Conversion", "PolicyPropInternalNo", keys), history(db, "ConversionHistory", "PolicyPropInternalNo", keys),
-          dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
+        : waivers(ReadWaivers(db, keys)), policies(db, "PolicyProposal", "PolicyPropInternalNo", keys),
+          deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys), conversions(db, "Conversion", "PolicyPropInternalNo", keys),
+          history(db, "ConversionHistory", "PolicyPropInternalNo", keys), dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
+    std::map<int, Entry> waivers;
     Belongings policies, deposits, conversions, history, dues;
 };
 
@@ -46,6 +48,17 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
                            .premium = Given<Money>(c, "Premium")});
     std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.key < b.key; });
     return entries;
+}
+
+// Whoever paid a premium before anybody knew that it is waived has paid it. Only those for the time after the rider are paid later.
+void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& deposits)
+{
+    const auto comesAfter = [&](const Entry& entry) {
+        return std::ranges::any_of(deposits, [&](const Row& deposit) {
+            return deposit.Int("PremiumDepositInternalNo") == entry.key && deposit.Date("Date").addMonths(6) >= waiver.waivedUntil;
+        });
+    };
+    entries.insert(std::ranges::find_if(entries, comesAfter), waiver);
 }
 
 // The policy's own, as they were before its first conversion. The row shows the terms in force on the first unpaid premium. A second premium that
@@ -79,7 +92,9 @@ std::vector<Due> Stored(const Rows& rows)
 QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
 {
     QDate unpaid = policy.Date("LastUnPaidPremium");
-    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [](const Due& due) { return !due.deposit && due.paid >= due.amount; });
+    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [&](const Due& due) {
+        return !due.deposit && due.paid >= due.amount && !due.IsWaived(policy.Date("Date"));
+    });
     for (const Entry& entry : entries)
         for (int i = 0; wasSingle && i < entry.instalments; ++i) unpaid = SubtractOneInstalment(policy.Text("Mode"), unpaid);
     return unpaid;
@@ -191,6 +206,7 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
     const std::vector<Due> stored = Stored(book.dues.Of(key));
     const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
     std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
     const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
     return MakeSchedule({.commencement = commencement,
                          .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),

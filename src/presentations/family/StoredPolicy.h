@@ -1,6 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include "worth/Worth.h"
 #include <map>
 
@@ -33,6 +34,7 @@ struct StoredPolicy {
     plans::BenefitArgs args{};
     ledger::TermsHeld terms{};
     QDate unpaid{};    // the first premium due; none once all are paid
+    ledger::Waived waived{};
     Money loanTaken{}, premiumsPaid{};
 
     // The latest claim that is no survival benefit.
