@@ -121,11 +121,18 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// One row a conversion: the terms before it.
-void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
+// How premiums were paid before a conversion.
+struct PaidBefore {
+    QString mode;
+    QVariant ecs;    // null in a row that is older than this column
+};
+
+// One row a conversion: the terms before it. It returns what was before the last one, which may be gone now.
+PaidBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
 {
     std::vector<Terms>& before = made.before;
     std::map<int, Row> left;
+    PaidBefore last;
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
         const QVariant key = conversions[i].Value("ConversionInternalNo");
@@ -135,6 +142,7 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
             row["ConversionInternalNo"] = key;
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
+            row["ECS"] = policy.Bit("ECS");
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before[i].plan;
@@ -146,8 +154,13 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
+        last = {before[i].mode, row.Value("ECS")};
     }
-    for (const auto& [key, row] : left) set.Remove(row);
+    for (const auto& [key, row] : left) {
+        last = {row.Text("Mode"), row.Value("ECS")};
+        set.Remove(row);
+    }
+    return last;
 }
 
 // The fund that buys the units of a policy: its own, else that of its latest purchase, else the usual one of its plan.
@@ -234,13 +247,13 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
+    const PaidBefore before = KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
-    // Who changes to a mode that nobody collects pays himself again.
+    // Who changes to a mode that nobody collects pays himself again, unless the change is taken back.
     if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || IsCollected(made.terms.mode)))
-        policy["ECS"] = IsCollected(made.terms.mode);
+        policy["ECS"] = before.mode == made.terms.mode && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode);
     policy["Mode"] = made.terms.mode;
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
