@@ -71,6 +71,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     QVariantList keys;
     for (const Row& found : policies.Rows()) keys << found.Value("PolicyPropInternalNo");
     const auto terms = ledger::ReadTerms(Db(), keys);
+    const auto waived = ledger::ReadWaived(Db(), keys);
     std::vector<Line> stored;
     for (const Row& found : policies.Rows()) {
         const int key = found.Int("PolicyPropInternalNo");
@@ -80,6 +81,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Key = key;
         policy.IsPrevious = true;
         policy.Terms = terms.value(key);
+        policy.Waived = waived.value(key);
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");

@@ -2,10 +2,12 @@
 #include "core/Amounts.h"
 #include "core/InstalmentInMode.h"
 #include "core/LookUps.h"
+#include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/MaturityAge.h"
 #include "plans/RateWatch.h"
+#include "plans/RiderNo.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/VestedBonus.h"
@@ -60,20 +62,22 @@ QDate NextToPay(const BenefitArgs& args, QDate day)
     return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, next) ? args.DOC.addYears(args.PremiumPayingTerm) : next;
 }
 
-// The first unpaid premium on a day in the past. Those that fell due later had not been paid yet, but for what was paid ahead. When that was is known
-// of deposits alone; other premiums ahead were paid since the last one fell due.
+// The first unpaid premium on a day. On one in the past those that fell due later had not been paid yet, but for what was paid ahead. When that was
+// is known of deposits alone; other premiums ahead were paid since the last one fell due. Waived premiums count as paid only when they fall due.
 QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
 {
     const QDate next = NextToPay(args, day);
     if (args.FUP <= next) return args.FUP;
     RecordSet deposits(Db(), "select max(case when t.Date <= :day then d.DueDate end) as DueDate, "
-                             "min(case when t.Date > :day then d.DueDate end) as FUP from PremiumDue as d "
-                             "join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-                             "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
+                             "min(case when t.Date > :day then d.DueDate end) as FUP, count(case when " +
+                                 IsWaived("d") +
+                                 " then 1 end) as Waived from PremiumDue as d "
+                                 "left join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+                                 "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
     deposits.Open({{"policy", policy}, {"next", next}, {"day", day}});
     const QDate ahead = deposits.At(0).Date("DueDate"), later = deposits.At(0).Date("FUP");
     if (ahead.isValid()) return std::min(args.FUP, NextToPay(args, ahead));
-    if (next <= Today()) return next;
+    if (next <= Today() || deposits.At(0).Has("Waived")) return next;
     return later.isValid() ? later : args.FUP;
 }
 
@@ -190,6 +194,9 @@ QString Worth::Columns()
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
+        (select count(*) from PolicyProposalRider
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = )" +
+           QString::number(premiumWaiver) + R"() as HasWaiver,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -208,7 +215,8 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = InstalmentInMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
-    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
+    if (args.Mode != "P" && (asOn < Today() || policy.Has("HasWaiver")))
+        args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     if (plan->traits.unitLinked && args.Units == 0)

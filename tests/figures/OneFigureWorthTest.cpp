@@ -449,6 +449,28 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     expectPayday();
 }
 
+TEST_P(WhatAPolicyIsWorth, IsTheSameWhereItsPremiumsAreWaived)
+{
+    Complaints complaints;
+    const StateOfPolicy paid{"paid up to the next year", "Y", 96}, waived{"waived", "Y", 84, {}, LoseProposer};
+    int compared = 0;
+    for (const Sale& sale : sales) {
+        if (sale.plan->traits.unitLinked) continue;    // No units are bought without a deposit.
+        const auto one = Enter(paid, sale), other = Enter(waived, sale);
+        if (!one || !other) continue;
+        const ClockAt then(day);
+        for (const TellingPlace& place : everywhere) {
+            auto right = place.ask(one->key);
+            for (const auto& [question, answer] : place.ask(other->key))
+                if (answer != right[question])
+                    complaints.Add(place.name + " on the " + question, {other->key, sale.plan->traits.planNo, waived.name, day},
+                                   answer + " and not " + right[question]);
+        }
+        ++compared;
+    }
+    EXPECT_GT(compared, 15);
+}
+
 TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
 {
     const std::vector<StateOfPolicy> states = States();

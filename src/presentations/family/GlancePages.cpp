@@ -171,8 +171,9 @@ GlancePage Premiums()
                           join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-                          where d.DueDate <= :inAYear and (d.AdjustAmount >= d.PremiumAmount or )" +
-                             plans::OwesPremiums() + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                          where d.DueDate <= :inAYear and not )" +
+                             IsWaived("d") + " and (d.AdjustAmount >= d.PremiumAmount or " + plans::OwesPremiums() + ") and " +
+                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

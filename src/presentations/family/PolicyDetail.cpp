@@ -38,7 +38,8 @@ void AddPremiums(PolicyDetail& detail)
     const bool isOfTheRest = single && policy.terms.First().mode != "P";
     detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
-    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !single)
+    const bool isWaived = policy.waived.last > Today();
+    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
         detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {

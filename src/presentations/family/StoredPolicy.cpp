@@ -198,9 +198,11 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
     const auto riders = RidersOf(keys);
+    const auto waived = ledger::ReadWaived(Db(), keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
         ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
+        policy.waived = waived.value(policy.key);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }

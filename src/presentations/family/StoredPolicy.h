@@ -1,6 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include "plans/units/FundPrice.h"
 #include "worth/PaidToHeirs.h"
 #include <map>
@@ -34,6 +35,7 @@ struct StoredPolicy {
     plans::BenefitArgs args{};
     ledger::TermsHeld terms{};
     QDate unpaid{};    // the first premium due; none once all are paid
+    ledger::Waived waived{};
     Money loanTaken{}, premiumsPaid{};
 
     struct Claim {

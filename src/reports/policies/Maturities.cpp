@@ -18,7 +18,10 @@ struct MaturityRow : Row {
     Figure lessLoan;
 };
 
-const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
+// A single premium that a conversion made of the rest falls due on a day of its own.
+const QString lastPremiumDate = R"(case when p.Mode = 'P' then
+        coalesce((select max(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo), t.Date)
+    when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
 
 MaturityRow AtMaturity(Row policy)

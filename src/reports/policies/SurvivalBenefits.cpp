@@ -30,8 +30,9 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUn
                 "or not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
                 "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
                 closingClaims + " and claim.Date < " + benefitDate + "))");
-    std::vector<Row> rows = query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() +
-                                       ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::JoinBenefits() + "{where}" + order);
+    std::vector<Row> rows =
+        query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                   PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::JoinBenefitsOfTheirTime() + "{where}" + order);
     if (onlyUnclaimed) {
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
         std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
