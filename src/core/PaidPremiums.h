@@ -5,6 +5,9 @@
 // import, a premium counts as paid when it fell due, and one that was paid ahead when it was recorded.
 QString PaymentDay(const QString& due);
 
+// The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.
+QString IsWaived(const QString& due);
+
 // What was paid by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo, PremiumAmount, OtherAmount and
 // PaidOn.
 QString Payments();

@@ -3,9 +3,10 @@
 #include "core/SubAgents.h"
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/units/FundPrice.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
-#include "worth/Worth.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace entity;
 
@@ -41,31 +42,37 @@ where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
     select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
 order by a.AppointmentDate, a.AppointmentTime, 2)";
 
-// Maturities that were not claimed yet, and the survival benefits of the plan that fall into the window.
-const QString claims = WithHolders(R"(
+// Maturities that were not claimed yet, and the survival benefits of the plan that fall into the window. Of a few plans the heirs get them, too.
+QString Claims()
+{
+    return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, s.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
-        AddMonths(s.Date, 12 * p.Term) as MaturityDate, 'Maturity' as ClaimType
-    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo
-    where p.Term <> 0 and p.PolicyStatus not in ('C', 'S') and AddMonths(s.Date, 12 * p.Term) between :from and :to
+        p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
+        )" + plans::MaturityDate() +
+                           R"( as MaturityDate, 'Maturity' as ClaimType
+    from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
+    where )" + plans::MaturityDate() +
+                           R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
-                                       closingClaims + R"()
+                           closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, s.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
-        AddMonths(s.Date, benefit.Month), 'Survival Benefit'
-    from PolicyProposal p join InsuranceTransaction s on s.TransactionInternalNo = p.PolicyPropInternalNo)" +
-                                       ledger::joinBenefits + R"(
-    where benefit.Month between MonthsBetween(s.Date, :from) and MonthsBetween(s.Date, :to)
-        and p.PolicyStatus not in ('M', 'C', 'S', 'L') and AddMonths(s.Date, benefit.Month) between :from and :to)",
-                                   "order by d.MaturityDate, d.PolicyNo");
+        p.PlanInternalNo, t.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
+        AddMonths(t.Date, benefit.Month), 'Survival Benefit'
+    from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo)" +
+                           ledger::JoinBenefits() + R"(
+    where benefit.Month between MonthsBetween(t.Date, :from) and MonthsBetween(t.Date, :to)
+        and AddMonths(t.Date, benefit.Month) between :from and :to and (p.PolicyStatus not in ('M', 'C', 'S', 'L') or)" +
+                           ledger::MaturesForHeirs() + ')',
+                       "order by d.MaturityDate, d.PolicyNo");
+}
 
 // What the policy pays on that day. A plan that can't tell, for want of its rates, leaves it empty and doesn't hold up the list.
 void CompleteClaim(Row row)
 {
     row["MobileNo"] = row.Text("Mobile").remove(' ');
     try {
-        const Figure amount = Worth::OnPayday(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate")).Payout();
+        const Figure amount = PaidOn(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate"));
         if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
         row["LacksRates"] = amount.LacksRates();
     } catch (const DatabaseError&) {
@@ -139,7 +146,7 @@ HomeList ClaimList()
         const int window = chosen["Claim"].toInt();
         return "Pending Claims during the " + QString(window == 30 ? "current month" : window == 60 ? "current and next month" : "next 90 days");
     };
-    list.sql = claims;
+    list.sql = Claims();
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         const QDate today = Today(), first(today.year(), today.month(), 1);
         const int window = chosen["Claim"].toInt();

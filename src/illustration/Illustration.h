@@ -1,6 +1,7 @@
 #pragma once
 #include "illustration/Rows.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include "lines/PlanLine.h"
 #include <map>
 
@@ -21,6 +22,7 @@ struct Line : lines::PlanLine {
     ledger::TermsHeld Terms{};    // On which that has stood, year by year.
     QString Status{};             // Of it, today.
     QDate StoppedOn{};            // Its first unpaid premium, if it is paid up for less.
+    ledger::Waived Waived{};      // Its premiums that nobody pays.
     QDate FirstUnpaid{};          // The units that it has are those of the premiums due before this day.
     Money FirstPrice{};           // Of its fund, on the day on which it began; 0 if the book has none.
 };

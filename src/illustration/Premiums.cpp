@@ -72,6 +72,7 @@ std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::Benefi
     for (const auto& [months, due, paid] : hasChanged ? OnRecord(line) : Offered(line, args)) {
         const int year = months / 12;
         if (year >= line.ShownPPT || line.DOC.addMonths(months) >= PremiumsEnd(line)) break;
+        if (line.Waived.Has(line.DOC.addMonths(months))) continue;
         YearPremium& premium = years[size_t(year)];
         premium.due += due;
         premium.paid += paid;

@@ -47,10 +47,11 @@ bool HasEnded(const Line& policy, const QString& status)
     const plans::TDMPlan& plan = *policy.Plan();
     if (policy.Term && !plan.IsAnnuity() && Today() > policy.DOC.addYears(policy.Term + plan.GetExtendedCoverYears(policy))) return true;
     if (!HasStoppedPaying(status)) return false;
-    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     plans::BenefitArgs today = policy;
     today.AsOnDate = Today();
     today.FUP = policy.StoppedOn;
+    if (const auto locked = FindLockedFund(plan, today)) return Today() > locked->paidOn;
+    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     if (policy.Units > 0) today.NAV = plans::GetCurrentNAV(plan, today, policy.AnnualReturn);
     return plan.CalcPaidUpValue(today) <= 0;
 }
@@ -70,6 +71,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     QVariantList keys;
     for (const Row& found : policies.Rows()) keys << found.Value("PolicyPropInternalNo");
     const auto terms = ledger::ReadTerms(Db(), keys);
+    const auto waived = ledger::ReadWaived(Db(), keys);
     std::vector<Line> stored;
     for (const Row& found : policies.Rows()) {
         const int key = found.Int("PolicyPropInternalNo");
@@ -79,6 +81,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Key = key;
         policy.IsPrevious = true;
         policy.Terms = terms.value(key);
+        policy.Waived = waived.value(key);
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
         policy.FirstPrice = found.Amount("FirstNAV");

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "illustration/Steps.h"
 #include "plans/PaidYears.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <cmath>
@@ -47,6 +48,11 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
+    if (line.IsPrevious && line.Units > 0 && line.StoppedOn.isValid() && date <= Today()) {    // It has bought no units since.
+        std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
+        plans::CompleteFund(*line.plan, args, line.AnnualReturn);
+        return;
+    }
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.

@@ -1,5 +1,6 @@
 #include "import/WorkBook.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "import/analysis/Likeness.h"
 #include "platform/data/Dates.h"
@@ -7,6 +8,7 @@
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
+#include "platform/system/Today.h"
 
 namespace importing {
 namespace {
@@ -30,13 +32,17 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
         "AccidentAmount, (select Date from InsuranceTransaction where TransactionInternalNo = PolicyPropInternalNo), "
-        "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
-        "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
-        "then 1 else 0 end, "
-        "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
-        closingClaims +
-        "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo "
-        "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo");
+        "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount "
+        "and not exists (select 1 from PremiumDue w where w.PolicyPropInternalNo = p.PolicyPropInternalNo and w.DueDate > :today and " +
+            IsWaived("w") +
+            ")), "
+            "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
+            "then 1 else 0 end, "
+            "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
+            closingClaims +
+            "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo "
+            "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
+        {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {

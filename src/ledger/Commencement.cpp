@@ -52,14 +52,20 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
     }
-    // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium.
+    // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium. A later
+    // one that fell due on the wrong day was billed about then.
+    const auto isLater = [&](Row line) {
+        const QDate billed =
+            db.Date("select ReceivedOn from Commission where CommissionInternalNo = :key", {{"key", line.Value("CommissionInternalNo")}});
+        return billed.isValid() && std::abs(billed.daysTo(before)) < std::abs(billed.daysTo(now)) && Moved(before, before, now, held) >= now;
+    };
     const bool hasFirst = std::ranges::any_of(lines.Rows(), [&](const Row& line) {
         const QDate due = line.Date("DueDate");
         return due != before && Moved(due, before, now, held) == now;
     });
     for (RecordSet* set : {static_cast<RecordSet*>(&lines), static_cast<RecordSet*>(&recoveries)})
         for (const Row& row : set->Rows()) {
-            if (row.Date("DueDate") == before && !hasFirst)
+            if (row.Date("DueDate") == before && !hasFirst && !isLater(row))
                 row["DueDate"] = now;
             else
                 move(row, "DueDate");

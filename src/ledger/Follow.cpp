@@ -1,5 +1,6 @@
 #include "ledger/Follow.h"
 #include "ledger/Removal.h"
+#include "ledger/Waivers.h"
 
 namespace ledger {
 namespace {
@@ -64,6 +65,7 @@ const struct Watch {
     // clang-format off
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowPlan},
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
+    {"PolicyProposalRider", "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         nullptr},
     {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},
     {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    nullptr},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
@@ -89,6 +91,14 @@ Keys Owners(Database& db, const Watch& watch, Row row)
         keys = KeysOf(db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}}));
     keys.erase(0);
     return keys;
+}
+
+// May it tell that somebody has died, or that he lives after all?
+bool ConcernsDeaths(Row row)
+{
+    const QString table = row.Table();
+    return table == "Maturity" || (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
+           (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
 }
 
 QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
@@ -121,6 +131,7 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
+    if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(PoliciesWithWaivers(db));
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);

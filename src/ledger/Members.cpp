@@ -1,6 +1,7 @@
 #include "ledger/Deletes.h"
 #include "ledger/Follow.h"
 #include "ledger/Prospects.h"
+#include "ledger/Waivers.h"
 
 namespace ledger {
 namespace {
@@ -91,6 +92,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             MakeClient(db, newMember, oldMember);
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
+        spPostPremiumDue(db, PoliciesWithWaivers(db));
         if (deleteOld) spdMember(db, oldMember);
     });
 }

@@ -2,6 +2,7 @@
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 
@@ -12,11 +13,12 @@ using Rows = std::vector<Row>;
 // A number of policies with all that their premiums depend on and all that follows from them.
 struct Book {
     Book(Database& db, const Keys& keys)
-        : policies(db, "PolicyProposal", "PolicyPropInternalNo", keys), deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys),
-          conversions(db, "Conversion", "PolicyPropInternalNo", keys), history(db, "ConversionHistory", "PolicyPropInternalNo", keys),
-          dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
+        : waivers(ReadWaivers(db, keys)), policies(db, "PolicyProposal", "PolicyPropInternalNo", keys),
+          deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys), conversions(db, "Conversion", "PolicyPropInternalNo", keys),
+          history(db, "ConversionHistory", "PolicyPropInternalNo", keys), dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
+    std::map<int, Entry> waivers;
     Belongings policies, deposits, conversions, history, dues;
 };
 
@@ -46,6 +48,17 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
                            .premium = Given<Money>(c, "Premium")});
     std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.key < b.key; });
     return entries;
+}
+
+// Whoever paid a premium before anybody knew that it is waived has paid it. Only those for the time after the rider are paid later.
+void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& deposits)
+{
+    const auto comesAfter = [&](const Entry& entry) {
+        return std::ranges::any_of(deposits, [&](const Row& deposit) {
+            return deposit.Int("PremiumDepositInternalNo") == entry.key && deposit.Date("Date").addMonths(6) >= waiver.waivedUntil;
+        });
+    };
+    entries.insert(std::ranges::find_if(entries, comesAfter), waiver);
 }
 
 // The policy's own, as they were before its first conversion. The row shows the terms in force on the first unpaid premium. A second premium that
@@ -79,7 +92,9 @@ std::vector<Due> Stored(const Rows& rows)
 QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
 {
     QDate unpaid = policy.Date("LastUnPaidPremium");
-    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [](const Due& due) { return !due.deposit && due.paid >= due.amount; });
+    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [&](const Due& due) {
+        return !due.deposit && due.paid >= due.amount && !due.IsWaived(policy.Date("Date"));
+    });
     for (const Entry& entry : entries)
         for (int i = 0; wasSingle && i < entry.instalments; ++i) unpaid = SubtractOneInstalment(policy.Text("Mode"), unpaid);
     return unpaid;
@@ -106,11 +121,18 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// One row a conversion: the terms before it.
-void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
+// How premiums were paid before a conversion.
+struct PaidBefore {
+    QString mode;
+    QVariant ecs;    // null in a row that is older than this column
+};
+
+// One row a conversion: the terms before it. It returns what was before the last one, which may be gone now.
+PaidBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
 {
     std::vector<Terms>& before = made.before;
     std::map<int, Row> left;
+    PaidBefore last;
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
         const QVariant key = conversions[i].Value("ConversionInternalNo");
@@ -120,6 +142,7 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
             row["ConversionInternalNo"] = key;
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
+            row["ECS"] = policy.Bit("ECS");
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before[i].plan;
@@ -131,8 +154,13 @@ void KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& con
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
+        last = {before[i].mode, row.Value("ECS")};
     }
-    for (const auto& [key, row] : left) set.Remove(row);
+    for (const auto& [key, row] : left) {
+        last = {row.Text("Mode"), row.Value("ECS")};
+        set.Remove(row);
+    }
+    return last;
 }
 
 // The fund that buys the units of a policy: its own, else that of its latest purchase, else the usual one of its plan.
@@ -191,6 +219,7 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
     const std::vector<Due> stored = Stored(book.dues.Of(key));
     const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
     std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
     const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
     return MakeSchedule({.commencement = commencement,
                          .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),
@@ -218,13 +247,13 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
+    const PaidBefore before = KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
-    // Who changes to a mode that nobody collects pays himself again.
+    // Who changes to a mode that nobody collects pays himself again, unless the change is taken back.
     if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || IsCollected(made.terms.mode)))
-        policy["ECS"] = IsCollected(made.terms.mode);
+        policy["ECS"] = before.mode == made.terms.mode && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode);
     policy["Mode"] = made.terms.mode;
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;

@@ -21,7 +21,7 @@ public:
     // A policy without dues keeps its date, whatever it is turned into: nothing else could tell it when that is undone.
     Schedule Result()
     {
-        for (const Entry& entry : policy.entries) entry.IsConversion() ? Convert(entry) : Pay(entry);
+        for (const Entry& entry : policy.entries) entry.IsConversion() ? Convert(entry) : entry.IsWaiver() ? Waive(entry) : Pay(entry);
         const bool hasNone = made.dues.empty() && !open.isValid() && paidUpTo.isValid();
         made.firstUnpaid = hasNone ? paidUpTo : FirstUnpaid();
         made.terms = Now();
@@ -44,7 +44,7 @@ private:
     // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment
     // takes that one along, as days cut at a month's end would else leave two in one month. Where all is paid, only terms with
     // more instalments bring another one: a single premium doesn't fall due for what was paid before.
-    void MoveTo(QDate next)
+    void Approach(QDate next)
     {
         const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
         while (at + 1 < parts.size()) {
@@ -61,6 +61,22 @@ private:
         open = next.isValid() && !Ended(next) ? next : QDate();
     }
 
+    // The next instalment that somebody owes falls on a date or later: those that are waived on the way count as paid.
+    void MoveTo(QDate next)
+    {
+        Approach(next);
+        while (open.isValid() && IsWaived(open)) {
+            Add(open, {});
+            made.dues.back().paid = made.dues.back().amount;
+            paidUpTo = Following();
+            Approach(paidUpTo);
+        }
+    }
+
+    // A claim may bear the day of its cheque: what fell due in the half year before it went unpaid because of the death. Where a premium is owed for
+    // longer, the rider had lapsed with the policy.
+    bool IsWaived(QDate due) const { return waiver.IsWaiver() && !owes && due.addMonths(6) >= waiver.waivedFrom && due < waiver.waivedUntil; }
+
     // A first date some days off the policy's own is forgiven.
     bool Ended(QDate date) const
     {
@@ -75,12 +91,23 @@ private:
         made.dues.push_back({date, amount, deposit.key ? amount : Money(), deposit.key, deposit.detail, tax(terms, date)});
     }
 
+    QDate Following() const { return Now().mode == "P" ? QDate() : AddOneInstalment(Now().mode, open); }
+
     void Take(const Entry& deposit)
     {
         Add(open, deposit);
-        const QDate next = Now().mode == "P" ? QDate() : AddOneInstalment(Now().mode, open);
-        if (deposit.key) paidUpTo = next;
+        const QDate next = Following();
+        if (deposit.key)
+            paidUpTo = next;
+        else
+            owes = true;
         MoveTo(next);
+    }
+
+    void Waive(const Entry& entry)
+    {
+        waiver = entry;
+        if (open.isValid()) MoveTo(open);
     }
 
     void Pay(const Entry& deposit)
@@ -126,8 +153,10 @@ private:
     const TaxRate& tax;
     std::vector<Part> parts;
     size_t at = 0;
-    QDate open;        // the first unpaid instalment
-    QDate paidUpTo;    // also where no instalment falls due any more
+    QDate open;           // the first unpaid instalment
+    QDate paidUpTo;       // also where no instalment falls due any more
+    bool owes = false;    // An instalment has gone by that nothing has paid.
+    Entry waiver;
     Schedule made;
 };
 }
@@ -138,10 +167,15 @@ bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
 
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
 {
-    const auto counts = [](const Due& due) { return due.deposit || due.paid < due.amount; };    // a single premium doesn't
-    const auto first = std::find_if(stored.begin(), stored.end(), counts);
+    const auto isWaived = [&](const Due& due) { return due.IsWaived(commencement); };
+    const auto isOpen = [](const Due& due) { return due.paid < due.amount; };
+    const auto counts = [&](const Due& due) { return due.deposit || isOpen(due) || isWaived(due); };    // a single premium doesn't
+    const auto first = std::ranges::find_if(stored, counts);
+    // Behind waived premiums the date has moved by itself.
+    const auto unpaid = std::ranges::find_if(stored, isOpen);
+    const bool hasMoved = std::ranges::any_of(stored, isWaived) && (unpaid == stored.end() ? entered > stored.back().date : entered == unpaid->date);
     // Nobody can enter another date once there are deposits; after the last one is deleted its dues still tell that it was there.
-    const bool typed = entered.isValid() && !hasDeposits && std::none_of(stored.begin(), stored.end(), [](const Due& due) { return due.deposit; });
+    const bool typed = entered.isValid() && !hasDeposits && !hasMoved && std::ranges::none_of(stored, [](const Due& due) { return due.deposit; });
     if (typed) return entered;
     if (first != stored.end()) return first->date;
     return entered.isValid() ? entered : AddOneInstalment(mode, commencement);

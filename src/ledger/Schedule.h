@@ -29,7 +29,8 @@ struct Terms {
     bool operator==(const Terms&) const = default;
 };
 
-// A premium deposit or a conversion. Their keys grow in the order of entry, and so they take effect.
+// A premium deposit or a conversion: their keys grow in the order of entry, and so they take effect. Or the waiver of premiums by a rider, since the
+// proposer whom it insures has died.
 struct Entry {
     int key = 0;
     // deposit
@@ -40,8 +41,11 @@ struct Entry {
     std::optional<QString> mode;
     std::optional<Money> sumAssured, accidentAmount, premium;
     Money premium2{};    // entered later, for the mode that the conversion brought
+    // waiver: the date of the death claim, and the day on which the rider ends
+    QDate waivedFrom{}, waivedUntil{};
 
     bool IsConversion() const { return from.isValid(); }
+    bool IsWaiver() const { return waivedFrom.isValid(); }
 };
 
 struct Due {
@@ -50,6 +54,9 @@ struct Due {
     int deposit = 0, depositDetail = 0;    // what paid it
     Money tax;                             // percent
     bool operator==(const Due&) const = default;
+
+    // It counts as paid, and no deposit has paid it. Only a single premium, which falls due with the commencement, looks the same.
+    bool IsWaived(QDate commencement) const { return !deposit && paid > 0 && date > commencement; }
 };
 
 struct Policy {

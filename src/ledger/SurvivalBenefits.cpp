@@ -1,4 +1,7 @@
 #include "ledger/SurvivalBenefits.h"
+#include "core/PolicyStatus.h"
+#include "plans/Plan.h"
+#include "plans/benefits/CoverInAll.h"
 
 namespace ledger {
 namespace {
@@ -20,6 +23,47 @@ void Settle(std::vector<SurvivalBenefit>& benefits, const std::vector<Row>& clai
         benefit.paid = (claim++)->Amount("Amount");
     }
 }
+
+QString PlansIn(const std::function<bool(const plans::PlanTraits&)>& holds)
+{
+    QStringList found;
+    for (const int plan : plans::PlansWhere(holds)) found << QString::number(plan);
+    return '(' + found.join(", ") + ')';
+}
+
+// `terms` names the row that has the plan, the term and the years of premiums. The cheque of the first income after a death may come on the next
+// anniversary already, a year before the plan's schedule has it. So it is taken, but only what the schedule has is worth telling.
+QString BenefitsOn(const QString& terms)
+{
+    static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });
+    return QString(R"( join (select PlanInternalNo, Term, PremiumPayingTerm, Month, Installment, 0 as IsForHeirs from SurvivalBenefit
+        union all select i.PlanInternalNo, 0, 0, 12 * y.Term, cast(null as integer), 1 from InsurancePlan as i cross join YearInPPT as y
+            where y.Term > 0 and i.PlanInternalNo in %2) as benefit on benefit.PlanInternalNo = %1.PlanInternalNo
+    and benefit.Term in (0, %1.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, %1.PremiumPayiTerm)
+    and (benefit.Term > 0 or coalesce(%1.Term, 0) = 0 or benefit.Month < 12 * %1.Term)
+    and (benefit.IsForHeirs = 0 or (p.PolicyStatus = 'C' and AddMonths(t.Date, benefit.Month) >
+        (select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo
+            where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in %3))) )")
+        .arg(terms, withIncome, deathClaims);
+}
+}
+
+QString MaturesForHeirs()
+{
+    static const QString maturing = PlansIn(plans::MaturesAfterClaim);
+    return " (p.PolicyStatus = 'C' and p.PlanInternalNo in " + maturing +
+           " and not exists (select 1 from Maturity as paid where paid.PolicyPropInternalNo = p.PolicyPropInternalNo and paid.MaturityType = 'MA')) ";
+}
+
+QString JoinBenefits() { return BenefitsOn("p"); }
+
+QString JoinBenefitsOfTheirTime(const QString& which)
+{
+    return " join (select PolicyPropInternalNo as Policy, 0 as Conversion, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " + which +
+           " union all select PolicyPropInternalNo, ConversionInternalNo, PlanInternalNo, Term, PremiumPayingTerm from ConversionHistory where " +
+           which + ") as held on held.Policy = p.PolicyPropInternalNo" + BenefitsOn("held") +
+           R"(and held.Conversion = coalesce((select min(later.ConversionInternalNo) from ConversionHistory as later
+            where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= AddMonths(t.Date, benefit.Month)), 0) )";
 }
 
 bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due)
@@ -39,7 +83,7 @@ QHash<int, std::vector<SurvivalBenefit>> ReadSurvivalBenefits(Database& db, cons
 {
     RecordSet due(db, "select distinct p.PolicyPropInternalNo, AddMonths(t.Date, benefit.Month) as DueDate from PolicyProposal p "
                       "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo" +
-                          joinBenefits + "where p.PolicyPropInternalNo in (:policies) order by 2"),
+                          JoinBenefitsOfTheirTime("PolicyPropInternalNo in (:policies)") + "where p.PolicyPropInternalNo in (:policies) order by 2"),
         paid(db, "select c.PolicyPropInternalNo, t.Date, c.Amount from Maturity c join InsuranceTransaction t "
                  "on t.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType = 'SB' and t.Date is not null and c.PolicyPropInternalNo in "
                  "(:policies) "

@@ -4,11 +4,14 @@
 
 namespace ledger {
 
-// For a query on the policies p: joins the months in which their plans pay, as `benefit`. Some plans have the same months for every term; they end
-// with the policy.
-inline const QString joinBenefits = R"( join SurvivalBenefit as benefit on benefit.PlanInternalNo = p.PlanInternalNo
-    and benefit.Term in (0, p.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, p.PremiumPayiTerm)
-    and (benefit.Term > 0 or coalesce(p.Term, 0) = 0 or benefit.Month < 12 * p.Term) )";
+// For a query on the policies p with their headers t: joins the months in which their plans pay, as `benefit`. Some plans have the same months for
+// every term; they end with the policy. A few pay every year after a death.
+QString JoinBenefits();
+// The same on the terms that held when each benefit fell due, which a conversion may have changed since. It takes longer,
+// unless a condition tells for which PolicyPropInternalNo it is.
+QString JoinBenefitsOfTheirTime(const QString& which = "1 = 1");
+// The condition on the policy p that a death was claimed, but that its maturity is still to be paid to the heirs.
+QString MaturesForHeirs();
 
 // A part of the sum that a policy pays back during its term, and what settled it.
 struct SurvivalBenefit {

@@ -1,10 +1,13 @@
 #include "worth/Worth.h"
+#include "core/Amounts.h"
 #include "core/InstalmentInMode.h"
 #include "core/LookUps.h"
+#include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/MaturityAge.h"
 #include "plans/RateWatch.h"
+#include "plans/RiderNo.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/VestedBonus.h"
@@ -12,6 +15,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace plans;
 
@@ -58,20 +62,22 @@ QDate NextToPay(const BenefitArgs& args, QDate day)
     return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, next) ? args.DOC.addYears(args.PremiumPayingTerm) : next;
 }
 
-// The first unpaid premium on a day in the past. Those that fell due later had not been paid yet, but for what was paid ahead. When that was is known
-// of deposits alone; other premiums ahead were paid since the last one fell due.
+// The first unpaid premium on a day. On one in the past those that fell due later had not been paid yet, but for what was paid ahead. When that was
+// is known of deposits alone; other premiums ahead were paid since the last one fell due. Waived premiums count as paid only when they fall due.
 QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
 {
     const QDate next = NextToPay(args, day);
     if (args.FUP <= next) return args.FUP;
     RecordSet deposits(Db(), "select max(case when t.Date <= :day then d.DueDate end) as DueDate, "
-                             "min(case when t.Date > :day then d.DueDate end) as FUP from PremiumDue as d "
-                             "join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-                             "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
+                             "min(case when t.Date > :day then d.DueDate end) as FUP, count(case when " +
+                                 IsWaived("d") +
+                                 " then 1 end) as Waived from PremiumDue as d "
+                                 "left join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+                                 "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
     deposits.Open({{"policy", policy}, {"next", next}, {"day", day}});
     const QDate ahead = deposits.At(0).Date("DueDate"), later = deposits.At(0).Date("FUP");
     if (ahead.isValid()) return std::min(args.FUP, NextToPay(args, ahead));
-    if (next <= Today()) return next;
+    if (next <= Today() || deposits.At(0).Has("Waived")) return next;
     return later.isValid() ? later : args.FUP;
 }
 
@@ -94,7 +100,9 @@ void RunForLife(BenefitArgs& args)
     if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
 }
 
-std::shared_ptr<RecordSet> Stored(int policy)
+}
+
+std::shared_ptr<RecordSet> ReadForWorth(int policy)
 {
     const auto found = std::make_shared<RecordSet>(
         Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, "
@@ -106,8 +114,6 @@ std::shared_ptr<RecordSet> Stored(int policy)
                   Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
     found->Open({{"policy", policy}});
     return found;
-}
-
 }
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
@@ -188,6 +194,9 @@ QString Worth::Columns()
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
+        (select count(*) from PolicyProposalRider
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = )" +
+           QString::number(premiumWaiver) + R"() as HasWaiver,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
@@ -206,7 +215,8 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = InstalmentInMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
-    if (asOn < Today() && args.Mode != "P") args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
+    if (args.Mode != "P" && (asOn < Today() || policy.Has("HasWaiver")))
+        args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     if (plan->traits.unitLinked && args.Units == 0)
@@ -232,21 +242,36 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
 
 Worth Worth::Of(int policy, QDate asOn)
 {
-    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? Worth(stored->At(0), asOn) : Worth(BenefitArgs());
 }
 
 Worth Worth::OnPayday(int policy, QDate date)
 {
-    const std::shared_ptr<RecordSet> stored = Stored(policy);
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
 }
 
 Worth Worth::OnPayday(Row policy, QDate date)
 {
+    Worth worth = Grown(policy, date);
+    const std::optional<LockedFund> locked = worth.plan ? FindLockedFund(*worth.plan, worth.args) : std::nullopt;
+    if (!locked || locked->paidOn != date) return worth;
+    Worth then = Grown(policy, locked->since);
+    then.args.AsOnDate = date;
+    return then;
+}
+
+// To that day, with the premiums that are kept up.
+Worth Worth::Grown(Row policy, QDate date)
+{
     Worth worth(policy, date);
     BenefitArgs then = worth.args;
     then.FUP = policy.Date("FUP");
+    if (const QDate died = DayOfDeath(policy); died.isValid() && died < date) {    // Nobody pays premiums after that.
+        then.AsOnDate = died;
+        worth.isClosed = !worth.plan || !MaturesAfterClaim(worth.plan->traits);
+    }
     if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
     if (!worth.plan || date <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
@@ -270,7 +295,7 @@ BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
-    if (!unitsAreKnown) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    if (!unitsAreKnown && !PriceIsUnknown()) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
 
@@ -313,6 +338,8 @@ Figure Worth::RiskCover() const
 // Some plans pay their premiums back, but not those of riders.
 Figure Worth::Payout() const
 {
+    if (const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt; locked && locked->paidOn == args.AsOnDate)
+        return Ask([&] { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = args;
     if (plan && plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
     return Ask([&] { return plan->CalcMaturityValue(paid); });

@@ -70,6 +70,7 @@ public:
     bool fundLacksCharges;    // The tariff has no rates for some of them, so the units in `args` are too many.
 
 private:
+    static Worth Grown(Row policy, QDate date);
     bool PriceIsUnknown() const { return args.Units > 0 && args.NAV == 0; }    // that of the fund
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value

@@ -166,6 +166,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                               {"overdue, converted to a longer mode", "R3"},
                                               {"overdue, converted to a shorter mode", "R5"},
                                               {"paid ahead", "I0"},
+                                              {"waived since its proposer died", "F0"},
                                               {"to be reduced to a third later", "I0"},
                                               {"reduced to a third, and paid since", "I0"},
                                               {"owing a single premium", "I1"},
@@ -197,9 +198,16 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
 // The premiums are those that lie open, the fee is the deposit's.
 TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
 {
-    const QStringList oweNothing{
-        "paying",      "paid ahead", "to be reduced to a third later", "reduced to a third, and paid since", "unpaid for six years", "claimed",
-        "surrendered", "matured",    "matured after it was reduced"};
+    const QStringList oweNothing{"paying",
+                                 "paid ahead",
+                                 "waived since its proposer died",
+                                 "to be reduced to a third later",
+                                 "reduced to a third, and paid since",
+                                 "unpaid for six years",
+                                 "claimed",
+                                 "surrendered",
+                                 "matured",
+                                 "matured after it was reduced"};
     const QStringList hasEnded{"claimed", "surrendered", "matured"};
     std::map<QDate, std::vector<PolicyInState>> byDay;
     for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);

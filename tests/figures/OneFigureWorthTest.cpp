@@ -1,11 +1,14 @@
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "figures/PolicyStates.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
+#include "platform/data/Dates.h"
 #include "platform/system/Resource.h"
 #include "presentations/family/Returns.h"
 #include "reports/premiums/Reports.h"
 #include "transactions/loans/Loans.h"
+#include <random>
 
 namespace {
 
@@ -68,7 +71,7 @@ Answers AskFamily(int policy)
 Answers AskReturns(int policy)
 {
     const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
-    if (policies.empty() || policies[0].IsAnnuity() || policies[0].settled) return {};
+    if (policies.empty() || policies[0].IsAnnuity() || (policies[0].settled && policies[0].status != "C")) return {};
     for (const family::Return& row : family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows)
         if (row.type == "Maturity") return {{"maturity amount", Whole(row.amount)}, {"maturity date", FormatDate(row.date)}};
     return {{"maturity amount", "0"}};
@@ -369,6 +372,105 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
     EXPECT_GT(asked, 20);
 }
 
+// When premiums stop within the first five years, the insurer holds the fund until these are over.
+TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
+{
+    enum Pays { AfterFiveYears, AtTheEnd, NothingMore, NoMore };
+    struct Case {
+        QString name;
+        int paidMonths, asked;
+        Pays pays;
+        std::function<void(int policy)> after{};
+    };
+    const auto correct = [](int policy) {
+        EntityModule module(Db(), Policy());
+        module.FormShowRecord(policy);
+        module.Set().Current()["LastUnPaidPremium"] = AfterMonths(60);
+        module.FormSave();
+    };
+    const std::vector<Case> cases{
+        {"paid up to date", 60, 54, AtTheEnd},
+        {"stopped after a year", 12, 54, AfterFiveYears},
+        {"stopped after three years", 36, 54, AfterFiveYears},
+        {"the same, its units not entered", 36, 54, AfterFiveYears,
+         [](int policy) {
+             Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+         }},
+        {"stopped after six years", 72, 96, NothingMore},
+        {"revived", 36, 54, AtTheEnd, [](int policy) { Pay(policy, 2); }},
+        {"typed wrong and corrected", 36, 54, AtTheEnd, correct},
+        {"paid out", 36, 61, AfterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},
+        {"surrendered", 36, 54, NoMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
+    };
+    sample::LoadTariffOfEveryPlan(*db);
+    db->Transaction([&] { LoadRows(*db, "Mortality", {"PlanInternalNo\tAge\tYlyPremium", "801\t1\t0", "804\t1\t0", "811\t1\t0"}, 1'000'000); });
+    plans::ForgetTariff();
+    Sale sale = *std::ranges::find(sales, 835, [](const Sale& sale) { return sale.plan->traits.planNo; });
+    int number = 0;
+    std::vector<AskedPolicy> asked;
+    std::map<int, Pays> pays;
+    for (const int plan : {802, 804, 811, 835})
+        for (const Case& c : cases) {
+            const ClockAt then(AfterMonths(c.asked));
+            EntityModule policy(Db(), Policy());
+            places::BeginPolicy(policy, sale, "F" + QString::number(++number))["LastUnPaidPremium"] = AfterMonths(c.paidMonths);
+            policy.FormSave();
+            const int key = policy.Key().toInt();
+            if (c.after) c.after(key);
+            db->Run("update PolicyProposal set PlanInternalNo = :plan, FundInternalNo = null where PolicyPropInternalNo = :key",
+                    {{"plan", plan}, {"key", key}});
+            db->Run("update PolicyProposalUnit set FundInternalNo = :fund where PolicyPropInternalNo = :key",
+                    {{"fund", plans::FindPlan(plan)->GetDefaultFund()}, {"key", key}});
+            asked.push_back({key, plan, c.name, Today()});
+            pays[key] = c.pays;
+        }
+
+    Complaints complaints;
+    const auto expectPayday = [&] {
+        const Told told = AskEverywhere(asked, complaints);
+        for (const AskedPolicy& policy : asked) {
+            const auto answer = [&](const char* question) { return told.contains({policy.key, question}) ? told.at({policy.key, question}) : ""; };
+            const Pays wanted = pays.at(policy.key);
+            const QDate matures = firstDay.addYears(wanted == AfterFiveYears ? 5 : sale.wish.Term);
+            if (answer("maturity date") != (wanted == NoMore ? "" : FormatDate(matures)))
+                complaints.Add("maturity date", policy, answer("maturity date"));
+            if ((answer("maturity amount").toDouble() > 0) != (wanted == AfterFiveYears || wanted == AtTheEnd))
+                complaints.Add("maturity amount", policy, answer("maturity amount"));
+            const ClockAt then(policy.today);
+            RecordSet messages(*db, db->Value("select SQLStatement from SQLStatement where SQLStatementID = 4").toString());
+            messages.Open({{"FromDay", matures}, {"UptoDay", matures}, {"ExecOn", Today()}});
+            if (bool(messages.Find({{"PolicyPropInternalNo", policy.key}})) != (wanted != NoMore && policy.state != "paid out"))
+                complaints.Add("messages", policy, FormatDate(matures));
+        }
+    };
+    expectPayday();
+    for (AskedPolicy& policy : asked)
+        if (pays.at(policy.key) == AfterFiveYears && policy.state != "paid out") policy.today = AfterMonths(60);
+    expectPayday();
+}
+
+TEST_P(WhatAPolicyIsWorth, IsTheSameWhereItsPremiumsAreWaived)
+{
+    Complaints complaints;
+    const StateOfPolicy paid{"paid up to the next year", "Y", 96}, waived{"waived", "Y", 84, {}, LoseProposer};
+    int compared = 0;
+    for (const Sale& sale : sales) {
+        if (sale.plan->traits.unitLinked) continue;    // No units are bought without a deposit.
+        const auto one = Enter(paid, sale), other = Enter(waived, sale);
+        if (!one || !other) continue;
+        const ClockAt then(day);
+        for (const TellingPlace& place : everywhere) {
+            auto right = place.ask(one->key);
+            for (const auto& [question, answer] : place.ask(other->key))
+                if (answer != right[question])
+                    complaints.Add(place.name + " on the " + question, {other->key, sale.plan->traits.planNo, waived.name, day},
+                                   answer + " and not " + right[question]);
+        }
+        ++compared;
+    }
+    EXPECT_GT(compared, 15);
+}
+
 TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
 {
     const std::vector<StateOfPolicy> states = States();
@@ -405,6 +507,46 @@ TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
     EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
     Claim(policy->key, "DT", Today());
     EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
+}
+
+// All who tell of benefits and maturities tell it.
+TEST_P(WhatAPolicyIsWorth, IsStillPaidToTheHeirsOfAFewPlans)
+{
+    const Sale& endowment = *std::ranges::find_if(sales, [](const Sale& sale) {
+        return !sale.plan->traits.unitLinked && sale.wish.Mode == "Y" && sale.wish.Term == sale.wish.PremiumPayingTerm;
+    });
+    for (const int plan : {833, 807, 168, 90, 194, 814}) {
+        SCOPED_TRACE(plan);
+        const int policy = Enter(States()[0], endowment)->key;
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :key", {{"plan", plan}, {"key", policy}});
+        const ClockAt then(day);
+        Claim(policy, "DT", day);
+        const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
+        const auto rows = family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows;
+        EXPECT_EQ(rows.size() > 1, plan != 814);
+        for (const family::Return& row : rows) {
+            if (row.date <= day) continue;
+            const ClockAt onItsDay(row.date);
+            const Values dates{{"from", row.date}, {"to", row.date}};
+            const bool atEnd = row.type == "Maturity";
+            const auto printed = [&](const Entity& report, const char* number, const char* amount) {
+                auto answers = Listed(Make(report, dates).body, number, policy, {{"amount", amount}});
+                return answers["amount"];
+            };
+            const HomeList list = ClaimList();
+            const auto home = list.MakeSet(Db());
+            list.read(*home, {{"Claim", 30}});
+            QString atHome;
+            for (const Row& claim : home->Rows())
+                if (claim.Int("PolicyPropInternalNo") == policy && claim.Text("ClaimType") == row.type) atHome = Whole(claim, "MaturityAmount");
+            const QStringList told{atHome,
+                                   atEnd ? printed(reports::MaturityRegister(), "PolicyNo", "Amount Receivable")
+                                         : printed(reports::SurvivalBenefitRegister(), "Policy No", "S.B. Amount"),
+                                   atEnd ? printed(reports::MaturityIntimation(), "Policy No", "Maturity Amount")
+                                         : printed(reports::SurvivalBenefitIntimation(), "Policy No", "S.B. Amount")};
+            EXPECT_EQ(told, QStringList(3, Whole(row.amount))) << qPrintable(FormatDate(row.date));
+        }
+    }
 }
 
 class WorthInTheSampleBook : public sample::SampleTest {
@@ -460,4 +602,55 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
             db.Run("update PolicyProposal set Premium = :premium where PolicyPropInternalNo = :key",
                    {{"premium", QVariant::fromValue(plans::FindPlan(150)->CalcPremiumWithWorking(TdmPolicy(policy.key)))}, {"key", policy.key}});
     ExpectOneAnswerOrNone(db, policies);
+}
+
+// Funds and pensions have rules of their own for the time after their premiums have stopped.
+TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
+{
+    std::vector<int> plans;
+    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; }))
+        if (plans::PlanRow(plan).PlanInternalNo && (plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity()))
+            plans.push_back(plan);
+    QStringList deaths{"PlanInternalNo\tAge\tYlyPremium"};
+    for (const int plan : plans) deaths << QString::number(plan) + "\t1\t0";
+    sample::LoadTariffOfEveryPlan(db);
+    db.Transaction([&] { LoadRows(db, "Mortality", deaths, 1'000'000); });
+    std::mt19937 random(qEnvironmentVariableIntValue("SEED"));
+    const auto one = [&](const auto& of) { return of[random() % of.size()]; };
+    std::vector<AskedPolicy> policies;
+    QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal order by PolicyPropInternalNo limit :count",
+                           {{"count", std::max(100, qEnvironmentVariableIntValue("ROUNDS"))}});
+    while (row.next()) {
+        const int key = row.value(0).toInt(), plan = one(plans), term = one(std::vector{10, 15, 20});
+        const QString mode = one(std::vector<QString>{"Y", "H", "Q", "E", "P"});
+        const QDate doc = Today().addDays(-int(random() % (365 * 22)));
+        const int step = GetModeMonths(mode), gone = WholeMonths(doc, Today());
+        const int paid = mode == "P" ? 12 : std::min(12 * term, step * int(1 + random() % (gone / step + 2)));
+        const QDate fup = mode == "P" || paid == 12 * term ? QDate() : doc.addMonths(paid);
+        db.Run("update InsuranceTransaction set Date = :doc where TransactionInternalNo = :key", {{"doc", doc}, {"key", key}});
+        for (const char* table : {"PremiumDue", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "ConversionHistory", "Loan"})
+            db.Run(QString("delete from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}});
+        db.Run(
+            "update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :ppt, Mode = :mode, LastUnPaidPremium = :fup, "
+            "Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, CashOption = :cash, AnnuityMode = 'Y', "
+            "Annuity = null, AgeOfNominee = 5, AnnuityOptionInternalNo = null where PolicyPropInternalNo = :key",
+            {{"plan", plan},
+             {"term", term},
+             {"ppt", mode == "P" ? 1 : term},
+             {"mode", mode},
+             {"fup", fup},
+             {"units", one(std::vector{0, 5'000})},
+             {"fund", one(std::vector{QVariant(), QVariant(), QVariant(999)})},
+             {"cash", one(std::vector{0, 1})},
+             {"key", key}});
+        if (fup.isValid())
+            Put(db, "PremiumDue",
+                {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", 9'000'000 + key}, {"DueDate", fup}, {"PremiumAmount", 40'000}});
+        policies.push_back(
+            {key, plan, QString("%1 %2 %3 to %4").arg(mode).arg(term).arg(doc.toString(Qt::ISODate), fup.toString(Qt::ISODate)), Today()});
+    }
+    ledger::SetStatus(db);
+    plans::ForgetTariff();
+    Complaints complaints;
+    AskEverywhere(policies, complaints, {{{0, ""}, ""}});
 }

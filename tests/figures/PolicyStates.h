@@ -1,6 +1,7 @@
 #pragma once
 #include "clients/others/OtherPolicy.h"
 #include "figures/Places.h"
+#include "ledger/Ledger.h"
 #include "plans/RiderNo.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/deposits/PremiumDeposit.h"
@@ -69,6 +70,24 @@ protected:
              {"Term", 20},
              {"PremiumPayingTerm", 20}});
     }
+    // Its proposer died shortly before the premium after seven years, and a rider waives those that fall due since.
+    static void LoseProposer(int policy)
+    {
+        const int father = 900'001, own = 900'002, claim = 900'003;
+        if (!Db().Int("select count(*) from Member where MemberInternalNo = :father", {{"father", father}})) {
+            Put(Db(), "Member", {{"MemberInternalNo", father}, {"Name", "Father"}, {"PrintName", "Father"}, {"BirthDate", firstDay.addYears(-40)}});
+            Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", own}, {"Date", firstDay}, {"Type", "POL"}});
+            Put(Db(), "PolicyProposal",
+                {{"PolicyPropInternalNo", own}, {"PolicyNo", "Father's"}, {"HolderInternalNo", father}, {"PolicyStatus", "C"}});
+            Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", AfterMonths(84).addDays(-9)}, {"Type", "CLA"}});
+            Put(Db(), "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}, {"DiedInternalNo", father}});
+        }
+        AddRider(policy);
+        const Values of{{"policy", policy}, {"waiver", plans::premiumWaiver}, {"father", father}};
+        Db().Run("update PolicyProposalRider set RiderInternalNo = :waiver, Term = 0 where PolicyPropInternalNo = :policy", of);
+        Db().Run("update PolicyProposal set ProposerInternalNo = :father where PolicyPropInternalNo = :policy", of);
+        ledger::spPostPremiumDue(Db(), {policy});
+    }
     // To a third of its sum and its premium.
     static void Reduce(int policy, int months)
     {
@@ -101,6 +120,7 @@ protected:
             {"overdue, converted to a longer mode", "H", 66, {}, [=](int policy) { Convert(policy, 72, "Y", premium(policy) * 19 / 10); }},
             {"overdue, converted to a shorter mode", "Y", 72, {}, [=](int policy) { Convert(policy, 72, "Q", premium(policy) * 26 / 100); }},
             {"paid ahead", "Q", 84, {}, [](int policy) { Pay(policy, 2); }},
+            {"waived since its proposer died", "Y", 84, {}, LoseProposer},
             {"to be reduced to a third later", "Y", 96, {}, [](int policy) { Reduce(policy, 96); }},
             {"reduced to a third, and paid since",
              "Y",

@@ -4,10 +4,11 @@
 class Commencement : public LedgerTest {
 protected:
     void BeginsOn(int policy, const char* day) { Change("InsuranceTransaction", policy, {{"Date", D(day)}}); }
-    void Bill(int policy, const char* due)
+    void Bill(int policy, const char* due, int receipt = 0)
     {
         const int key = db->GetNextId("CommissionDetail");
-        Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", key}, {"PolicyPropInternalNo", policy}, {"DueDate", D(due)}});
+        Put(*db, "CommissionDetail",
+            {{"CommissionDetailInternalNo", key}, {"CommissionInternalNo", receipt}, {"PolicyPropInternalNo", policy}, {"DueDate", D(due)}});
     }
     QStringList Billed()
     {
@@ -75,4 +76,15 @@ TEST_P(Commencement, ASlipOfAnyLengthMovesNoBilledPremiumForGood)
         }
         db->Run("delete from CommissionDetail");
     }
+}
+
+// With a slip in its year the policy seems to have begun on the day of that premium.
+TEST_P(Commencement, ABilledPremiumIsNotTakenForTheFirstOneOfASlip)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 20, 5'000, D("15.3.2025"));
+    Put(*db, "Commission", {{"CommissionInternalNo", 900}, {"ReceivedOn", D("10.4.2023")}});
+    Bill(policy, "15.3.2023", 900);
+    BeginsOn(policy, "15.3.2023");
+    BeginsOn(policy, "15.3.2020");
+    EXPECT_EQ(Billed(), QStringList("15.3.2023"));
 }

@@ -56,6 +56,18 @@ TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
     EXPECT_EQ(byBank(), 1);
 }
 
+TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
+{
+    for (const int ecs : {0, 1}) {
+        const int policy = Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"ECS", ecs}});
+        const auto byBank = [&] { return db->Int("select ECS from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}); };
+        const int conversion = Convert(policy, D("1.1.2023"), {{"Mode", "E"}, {"Premium", 1'000}});
+        EXPECT_EQ(byBank(), 1);
+        ledger::spdConversion(*db, conversion);
+        EXPECT_EQ(byBank(), ecs);
+    }
+}
+
 TEST_P(Conversions, ABankOrderForAnyModeStays)
 {
     Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"ECS", 1}});

@@ -250,3 +250,49 @@ TEST_P(Premiums, ASinglePremiumThatWasNoneGivesTheOthersBack)
     Change("PolicyProposal", policy, {{"Mode", "Q"}, {"LastUnPaidPremium", D("15.6.2024")}});
     EXPECT_EQ(Dues(policy), before);
 }
+
+// A child's policy with the rider that insures its proposer for the premiums, and the father's own.
+TEST_P(Premiums, AreWaivedFromTheProposersDeathOn)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
+    const int fathers = Policy("Y", D("1.1.2015"), 20, 9'000, D("1.1.2025"), {{"HolderInternalNo", 2}});
+    const QStringList all{"15.3.2023 3000", "15.9.2023 3000", "15.3.2024 3000", "15.9.2024 3000", "15.3.2025 3000", "15.9.2025 3000"};
+    const struct {
+        const char *what, *unpaid;
+        int deposited, riderYears;
+        const char* standing;
+        QStringList owed;
+    } cases[]{{"with deposits", "15.3.2023", 3, 0, "15.3.2026 F", {}},
+              {"without any", "15.9.2024", 0, 10, "15.3.2026 F", {}},
+              {"paid ahead", "15.3.2024", 2, 10, "15.3.2026 F", {}},
+              {"until the rider ends", "15.3.2023", 3, 9, "15.3.2025 I", all.mid(4)},
+              {"where the claim bears the day of its cheque", "15.3.2023", 2, 0, "15.3.2026 F", {}},
+              {"not once the policy has lapsed, and the rider with it", "15.3.2023", 0, 0, "15.3.2023 R", all}};
+    for (const auto& c : cases) {
+        const int policy = Policy("H", D("15.3.2016"), 10, 3'000, D(c.unpaid), {{"ProposerInternalNo", 2}});
+        RecordSet rider(*db, "select * from PolicyProposalRider where 1 = 0", "PolicyProposalRider");
+        Fill(rider, WithRequired("PolicyProposalRider", {{"PolicyPropInternalNo", policy},
+                                                         {"PolicyProposalRiderInternalNo", policy},
+                                                         {"RiderInternalNo", 2},
+                                                         {"HolderInternalNo", 1},
+                                                         {"Term", c.riderYears}}));
+        db->ApplyUpdatesInTransaction({&rider});
+        if (c.deposited) Deposit(policy, D("16.3.2024"), c.deposited);
+        const QStringList before = Dues(policy) + QStringList(Standing(policy)), paid = Settled(policy);
+
+        const int claim = Enter("Maturity", "CLA", D("20.3.2024"), {{"PolicyPropInternalNo", fathers}, {"MaturityType", "DT"}});
+        const QStringList after = Dues(policy);
+        EXPECT_EQ(Open(policy), c.owed) << c.what;
+        EXPECT_EQ(Standing(policy), c.standing) << c.what;
+        EXPECT_EQ(Settled(policy).mid(0, paid.size()), paid) << c.what;
+        ledger::spPostPremiumDue(*db, {policy});
+        EXPECT_EQ(Dues(policy), after) << c.what << ", worked out again";
+        const int inVain = Deposit(policy, D("10.6.2024"), 1);
+        EXPECT_EQ(Settled(policy).filter("by " + QString::number(inVain)).size(), 1) << c.what << ", and somebody pays all the same";
+        ledger::spdpremiumdeposit(*db, inVain);
+        EXPECT_EQ(Dues(policy), after) << c.what;
+
+        ledger::spdMaturity(*db, claim);
+        EXPECT_EQ(Dues(policy) + QStringList(Standing(policy)), before) << c.what << ", and the claim was a mistake";
+    }
+}

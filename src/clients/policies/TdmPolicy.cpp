@@ -2,6 +2,7 @@
 #include "clients/policies/Policy.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -41,6 +42,7 @@ QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), Pol
 
 QDate TdmPolicy::GetMaturityDate() const
 {
+    if (const auto locked = plan && Status != "I" ? plans::FindLockedFund(*plan, *this) : std::nullopt) return locked->paidOn;
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
     return DOC.addYears(Term > 0 ? Term : 100 - age);
 }

@@ -3,6 +3,7 @@
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
+#include "ledger/Waivers.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 
@@ -130,6 +131,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     }
     batch.Write();
     batch.tables << "PolicyProposal";
+    changed.merge(ledger::PoliciesWithWaivers(Db()));    // Claims tell of deaths.
     for (const ledger::Keys& some : ledger::InParts(changed, 200)) {
         ledger::spPostPremiumDue(Db(), some);
         progress.Step(3 * std::ssize(some));

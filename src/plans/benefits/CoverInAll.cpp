@@ -4,7 +4,6 @@
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include <numeric>
 
 namespace plans {
 namespace {
@@ -20,6 +19,19 @@ std::vector<Flow> PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Time
     }
     return paid;
 }
+
+// By the plan's schedule, a part of the sum every year and then the maturity value.
+std::vector<Flow> IncomeToTheEnd(const TDMPlan& plan, const BenefitArgs& args, const Timeline& t)
+{
+    std::vector<Flow> paid;
+    const std::vector<Money> payouts = plan.FillPayoutSchedule(args);
+    for (int year = BegunYears(args.DOC, args.AsOnDate) + 1; year < int(payouts.size()); ++year)
+        paid.push_back({std::min(args.DOC.addYears(year), t.maturity), payouts[size_t(year)]});
+    return paid;
+}
+
+// Such a plan pays nothing of the sum on death.
+bool PaysSumLater(const PlanTraits& plan) { return plan.death.sumPercent == 0 && plan.death.reduced == Death::Full; }
 
 // A few funds go on for the family once the sum assured is paid. A claim that pays the fund out is nothing without it.
 Money FundLeft(const TDMPlan& plan, const BenefitArgs& args)
@@ -50,6 +62,13 @@ Money Sum(const std::vector<Flow>& flows)
     return sum;
 }
 
+// Plan 807 pays its sum at once. Its cover is that alone, as its note says.
+Money CoveredLater(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const bool onlyAtOnce = plan.traits.payoutList == ListTraits::IncomeAfterDeath && !PaysSumLater(plan.traits);
+    return onlyAtOnce ? Money() : Sum(PaidAfterClaim(plan, args));
+}
+
 // Term riders end with the premiums.
 BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
 {
@@ -65,30 +84,32 @@ std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
     const Timeline t(args, plan.traits);
     if (plan.traits.unit.premiumsToCome) return {{t.maturity, FundLeft(plan, args)}};
     if (const std::vector<Flow> sure = SureInstalments(plan, args); Sum(sure) > 0) return sure;
+    if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
     // Plan 168 pays the sum on death, and all else as if the holder were alive.
-    if (plan.traits.planNo == 168) return t.IsInForce() && args.AsOnDate >= args.DOC ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
-    const Death& rule = plan.traits.death;
-    const bool goesOn = rule.sumPercent == 0 && rule.reduced == Death::Full;    // It pays nothing of the sum on death.
-    if (!goesOn || args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
-    if (t.IsInForce())
-        if (const std::vector<Money> payouts = plan.FillPayoutSchedule(args); !payouts.empty())
-            return {{t.maturity, std::accumulate(payouts.begin(), payouts.end(), Money()) - plan.CalcDeathClaimValue(args)}};
+    if (plan.traits.planNo == 168) return t.IsInForce() ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
+    if (plan.traits.payoutList == ListTraits::IncomeAfterDeath && t.IsInForce()) return IncomeToTheEnd(plan, args, t);
+    if (!PaysSumLater(plan.traits)) return {};
     BenefitArgs end = args;
     end.AsOnDate = t.maturity;
     if (t.IsInForce()) end.FUP = t.premiumsEnd;
     return {{t.maturity, plan.CalcMaturityValue(end)}};
 }
 
+bool MaturesAfterClaim(const PlanTraits& plan)
+{
+    return plan.unit.premiumsToCome || plan.planNo == 168 || plan.payoutList == ListTraits::IncomeAfterDeath || PaysSumLater(plan);
+}
+
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
     const BenefitArgs left = WithRidersLeft(plan, args);
-    return plan.CalcDeathClaimValue(left) + Sum(PaidAfterClaim(plan, left));
+    return plan.CalcDeathClaimValue(left) + CoveredLater(plan, left);
 }
 
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
     const BenefitArgs left = WithRidersLeft(plan, args);
-    return plan.CalcDeathClaimValueAlt(left) + Sum(PaidAfterClaim(plan, left));
+    return plan.CalcDeathClaimValueAlt(left) + CoveredLater(plan, left);
 }
 
 }

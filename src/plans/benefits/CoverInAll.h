@@ -3,12 +3,15 @@
 
 namespace plans {
 class TDMPlan;
+struct PlanTraits;
 
 // What the heirs get in all when the holder dies on the as-on date. Nearly all plans pay it at once, as their claim; a few pay later.
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
 // The same where the second figure of illustrations counts, which includes the accident cover.
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
-// What of it follows the claim, with its days: an income in some plans, the rest of a pension that is sure for some years, and the maturity value.
+// What follows the claim, with its days: an income in some plans, the rest of a pension that is sure for some years, and the maturity value.
 std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args);
+// Whether the plan's maturity is paid after a death, too. Pensions have none.
+bool MaturesAfterClaim(const PlanTraits& plan);
 
 }

@@ -51,6 +51,16 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
 
+// Once the premiums of some plans stop in the first years of a policy, the insurer holds its fund until these are over. Then it pays the fund out,
+// which is the policy's maturity. From the anniversary `since` on, the fund is charged nothing and grows at a rate of its own.
+struct LockedFund {
+    QDate since, paidOn;
+};
+// None if the premiums stopped later, or haven't stopped: the caller knows that from the policy's status.
+std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
+// For a query on the policy p and its header t: the day on which it matures, null without a term.
+QString MaturityDate();
+
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);
 

@@ -200,6 +200,33 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     return true;
 }
 
+namespace {
+constexpr int yearsLocked = 5;
+bool LocksFunds(const PlanTraits& plan) { return plan.unit.frozenGrowth > 0 && !plan.switches.FVestingByAge; }
+}
+
+std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    const QDate end = policy.DOC.addYears(yearsLocked);
+    if (!LocksFunds(plan.traits) || policy.Mode == "P" || !policy.FUP.isValid() || policy.FUP >= end) return {};
+    const BenefitArgs args{policy, {}};
+    int year = WholeYears(policy.DOC, policy.FUP) + 1;
+    while (year < yearsLocked && !plan.IsPastLockIn(args, policy.DOC.addYears(year))) ++year;
+    return LockedFund{policy.DOC.addYears(year), end};
+}
+
+QString MaturityDate()
+{
+    static const QString locking = [] {
+        QStringList plans;
+        for (const int plan : PlansWhere(LocksFunds)) plans << QString::number(plan);
+        return plans.join(", ");
+    }();
+    const QString unlocked = QString("AddMonths(t.Date, %1)").arg(12 * yearsLocked);
+    return "(case when p.PolicyStatus <> 'I' and p.PlanInternalNo in (" + locking + ") and " + FirstUnpaid() + " < " + unlocked + " then " +
+           unlocked + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
+}
+
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {
     const QDate end = plan.GetLockInEndDate(args, args.AsOnDate);

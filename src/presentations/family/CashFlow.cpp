@@ -44,7 +44,7 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
 
     CalendarRow calendar{&detail};
     for (const QDate due : DueDays(policy)) {
-        if (due < year.StartDate) continue;
+        if (due < year.StartDate || policy.waived.Has(due)) continue;
         const int months = WholeMonths(args.DOC, due.addDays(3));    // The end of a month may have cut its day.
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
         const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };

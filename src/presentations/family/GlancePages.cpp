@@ -117,10 +117,14 @@ GlancePage Details()
 GlancePage Claims()
 {
     using R = Return;
+    const auto age = [](const R& r) { return r.age ? QVariant(r.age) : QVariant(); };
     return Computed<R>("Claim", "Policy Maturity details of %1",
-                       {Shows<R>("Return Date", "ReturnDt", &R::date), Shows<R>("Holder Name", "HolderName", &R::holder),
-                        Shows<R>("Age", "Age", &R::age), Shows<R>("Policy No", "PolicyNo", &R::policyNo),
-                        Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }), Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
+                       {Shows<R>("Return Date", "ReturnDt", &R::date),
+                        Shows<R>("Holder Name", "HolderName", &R::holder),
+                        {{"Age", "Age", ReadOnly}, Type::Int, age},
+                        Shows<R>("Policy No", "PolicyNo", &R::policyNo),
+                        Shows<R>("Type", "Type", [](const R& r) { return Tr(r.type); }),
+                        Shows<R>("Return Amt", "ReturnAmt", &R::amount)},
                        [](TDmFamilyGlance& glance) { return BuildReturns(glance.Policies(), glance.Details()).rows; });
 }
 
@@ -167,8 +171,9 @@ GlancePage Premiums()
                           join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-                          where d.DueDate <= :inAYear and (d.AdjustAmount >= d.PremiumAmount or )" +
-                             plans::OwesPremiums() + ") and " + selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                          where d.DueDate <= :inAYear and not )" +
+                             IsWaived("d") + " and (d.AdjustAmount >= d.PremiumAmount or " + plans::OwesPremiums() + ") and " +
+                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

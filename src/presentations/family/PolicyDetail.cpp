@@ -24,7 +24,7 @@ bool IsAlive(const StoredPolicy& policy)
     if (policy.settled) return false;
     if (policy.IsAnnuity()) return true;
     const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= policy.args.DOC.addYears(policy.Years() + afterTerm);
+    return Today() <= policy.Matures().addYears(afterTerm);
 }
 
 void AddPremiums(PolicyDetail& detail)
@@ -38,7 +38,8 @@ void AddPremiums(PolicyDetail& detail)
     const bool isOfTheRest = single && policy.terms.First().mode != "P";
     detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastDue(args);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
-    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !single)
+    const bool isWaived = policy.waived.last > Today();
+    if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
         detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
@@ -167,7 +168,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .born = args.HolderBirthDate,
                                                                  .sumAssured = policy.Now().SumAssured,
-                                                                 .maturityDate = args.DOC.addYears(policy.Years()),
+                                                                 .maturityDate = policy.Matures(),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
         if (!policy.plan) continue;
@@ -206,9 +207,12 @@ void ListUnderJointHolder(std::vector<PolicyDetail>& details)
     Sort(details);
 }
 
-std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details)
+std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies)
 {
     std::set<QString> plans;
+    for (const StoredPolicy& policy : policies)
+        for (const HeirsPayment& payment : policy.forHeirs)
+            if (payment.amount.LacksRates()) plans.insert(policy.planNo);
     for (const PolicyDetail& d : details) {
         if (d.isJointRow) continue;
         std::vector<Figure> shown{d.maturityAmount, d.survivalAmount, d.riskCover, d.accidentCover, d.vestedBonus, d.surrenderValue, d.loanAvailable};
@@ -268,7 +272,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         if (!policy.plan) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
-        const int last = term + policy.plan->GetExtendedCoverYears(policy.args);
+        const int last = policy.FindLockedFund() ? WholeYears(doc, detail.maturityDate) : term + policy.plan->GetExtendedCoverYears(policy.args);
         for (int year = 0; year <= last; ++year) {
             const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;
             if (day < start) continue;

@@ -68,6 +68,7 @@ public:
         UseFundValues(policies, funds);
         details = BuildPolicyDetail(policies);
         byFamily ? AddJointHolderRows(details) : ListUnderJointHolder(details);
+        lackingRates = PlansLackingRates(details, policies);
         isTaxed = std::ranges::any_of(details, IsTaxed);
         // The premiums of a joint holder's policies are listed here, so what they pay back is as well.
         for (StoredPolicy& policy : policies) policy.heldJointly = false;
@@ -105,11 +106,7 @@ public:
     }
 
     // Stands at the foot of each page.
-    QString Note() const
-    {
-        const std::set<QString> plans = PlansLackingRates(details);
-        return plans.empty() ? QString() : MissingRates(plans);
-    }
+    QString Note() const { return lackingRates.empty() ? QString() : MissingRates(lackingRates); }
 
 private:
     // An option that only the family's form follows; the holder's form always shows what it stands for.
@@ -227,12 +224,8 @@ private:
     Blocks ReturnList() const
     {
         using R = Return;
-        std::vector<Column<R>> columns{{"Return Date", &R::date},
-                                       {"Policy No", &R::policyNo},
-                                       {"Holder Name", &R::holder},
-                                       {"Type", &R::type},
-                                       {"Age", &R::age},
-                                       Figures<R>("Return Amount", &R::amount, rupees)};
+        std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo}, {"Holder Name", &R::holder},
+                                       {"Type", &R::type},        {"Age", &R::age, "0;-0;"},   Figures<R>("Return Amount", &R::amount, rupees)};
         std::vector<Group<R>> groups;
         Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
         Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});
@@ -354,6 +347,7 @@ private:
     const bool byFamily;
     const ::Period financialYear = GetFinancialYear(Today());
     std::vector<PolicyDetail> details;
+    std::set<QString> lackingRates;    // The numbers of such plans.
     bool isTaxed = false;
     Returns returns;
     Premiums premiums;

@@ -22,8 +22,7 @@ QString ClaimText(const QString& type)
 class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
-        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()),
-          maturity(args.DOC.addYears(years))
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()), maturity(policy.Matures())
     {
     }
 
@@ -31,7 +30,7 @@ public:
     {
         if (policy.plan) AddSurvivalBenefits();
         if (policy.settled)
-            Add(policy.claimDate, ClaimText(policy.claimType), policy.claimAmount);
+            AddClaims();
         else if (policy.GetsPension())
             AddPension();
         else if (policy.plan)
@@ -44,14 +43,39 @@ private:
     void Add(QDate date, const QString& type, const Figure& amount)
     {
         if (amount.value_or(1) > 0 && (options.past || date >= Today()))
-            returns.rows.push_back({date, policy.policyNo, policy.holder, type, policy.AgeOn(date), amount});
+            returns.rows.push_back({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
+    }
+
+    bool IsForHeirs(QDate date) const { return policy.died.isValid() && date > policy.died; }
+
+    // And what is still paid after a death. A pension is told by the year.
+    void AddClaims()
+    {
+        std::map<QDate, Figure> later;
+        for (const auto& [date, amount] : policy.forHeirs) {
+            const QDate first = policy.forHeirs[0].date;
+            Figure& sum = later[policy.IsAnnuity() ? first.addYears(WholeYears(first, date)) : date];
+            sum = sum && amount ? Figure(*sum + *amount) : amount;
+        }
+        for (const auto& [date, paid] : policy.benefitsPaid)
+            if (IsForHeirs(date)) later[date] = paid;
+        for (const StoredPolicy::Claim& claim : policy.claims) {
+            Add(claim.date, ClaimText(claim.type), claim.amount);
+            if (claim.type == "MA") later.erase(maturity);
+        }
+        for (const auto& [date, amount] : later) {
+            if (!policy.IsAnnuity())
+                Add(date, date == maturity ? "Maturity" : "Survival Benefit", amount);
+            else if (options.annuities)
+                Add(date, "Pension", amount);
+        }
     }
 
     // What falls due on the day of maturity is part of the maturity value.
     std::set<QDate> SurvivalDates() const
     {
         QDate last = std::min(maturity.addYears(policy.plan->GetExtendedCoverYears(args)), args.HolderBirthDate.addYears(101).addDays(-1));
-        if (policy.claimDate.isValid()) last = std::min(last, policy.claimDate);
+        if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
             if (const QDate date = args.DOC.addMonths(month); date <= last && date != maturity) dates.insert(date);

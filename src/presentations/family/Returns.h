@@ -7,7 +7,7 @@ namespace family {
 struct Return {
     QDate date;
     QString policyNo, holder, type;
-    int age;
+    int age;    // 0: he has died before, and it isn't shown.
     Figure amount;
     Money yearlyReturn{};    // The last row of a calendar year has the sum of that year, unless it is the only row of all.
 };

@@ -2,7 +2,6 @@
 #include "ledger/SurvivalBenefits.h"
 #include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/PolicyRows.h"
@@ -84,10 +83,9 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 
 void AddClaim(StoredPolicy& policy, Row row)
 {
-    policy.claimDate = row.Date("Date");
-    policy.claimType = row.Text("MaturityType");
-    policy.claimAmount = row.Amount("Amount");
+    policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
     policy.settled |= row.Bit("IsClosing");
+    if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
 }
@@ -100,6 +98,14 @@ QString Selection::Condition() const
 int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
+
+std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan && status != "I" ? plans::FindLockedFund(*plan, args) : std::nullopt; }
+
+QDate StoredPolicy::Matures() const
+{
+    const std::optional<LockedFund> locked = FindLockedFund();
+    return locked ? locked->paidOn : args.DOC.addYears(Years());
+}
 
 bool StoredPolicy::GetsPension() const
 {
@@ -157,7 +163,9 @@ Figure StoredPolicy::PaysOn(QDate day) const
     const auto paid = benefitsPaid.find(day);
     if (paid != benefitsPaid.end()) return paid->second;
     const RateWatch charges;
-    const BenefitArgs then = On(day, Years());
+    const std::optional<LockedFund> locked = FindLockedFund();
+    BenefitArgs then = On(locked && locked->paidOn == day ? locked->since : day, Years());
+    then.AsOnDate = day;
     return Worth(then, charges.lacks).Payout();
 }
 
@@ -165,10 +173,11 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
     if (!plan) return;
     if (fundLacksCharges) RateWatch::Miss();
-    if (then.AsOnDate < args.AsOnDate)
-        CompleteFund(*plan, then, ownReturn);    // The fund's price on that day is known.
-    else
-        plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    if (then.AsOnDate >= args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    // The fund's price on that day is known, and so are the premiums that it has got.
+    const QDate paidTo = std::exchange(then.FUP, std::min(then.FUP, args.FUP));
+    CompleteFund(*plan, then, ownReturn);
+    then.FUP = paidTo;
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
@@ -185,18 +194,21 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     for (const Row& row : rows) {
         policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo")), members));
         policies.back().premiumsPaid = paid.value(policies.back().key);
+        policies.back().forHeirs = PaidToHeirs(row);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
     const auto riders = RidersOf(keys);
+    const auto waived = ledger::ReadWaived(Db(), keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
         ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
+        policy.waived = waived.value(policy.key);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
     }
     ForRowsOf(policies,
-              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims +
-                  R"( as IsClosing, x.Amount, t.Date from Maturity as x
+              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +
+                  deathClaims + R"( as IsDeath, x.Amount, t.Date from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);

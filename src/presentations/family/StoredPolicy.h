@@ -1,7 +1,9 @@
 #pragma once
 #include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
-#include "worth/Worth.h"
+#include "ledger/Waivers.h"
+#include "plans/units/FundPrice.h"
+#include "worth/PaidToHeirs.h"
 #include <map>
 
 // What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
@@ -33,13 +35,18 @@ struct StoredPolicy {
     plans::BenefitArgs args{};
     ledger::TermsHeld terms{};
     QDate unpaid{};    // the first premium due; none once all are paid
+    ledger::Waived waived{};
     Money loanTaken{}, premiumsPaid{};
 
-    // The latest claim that is no survival benefit.
-    QDate claimDate{};
-    QString claimType{};
-    Money claimAmount{};
+    struct Claim {
+        QDate date;
+        QString type;
+        Money amount;
+    };
+    std::vector<Claim> claims{};              // All that are no survival benefits, by date.
     std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
+    QDate died{};                             // The day of the death claim that has closed the policy.
+    std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
 
     // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
     Money ownReturn{}, fundReturn{};
@@ -49,7 +56,8 @@ struct StoredPolicy {
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;
-    int Years() const;           // its term; a whole life is counted up to the age of 100
+    int Years() const;    // its term; a whole life is counted up to the age of 100
+    QDate Matures() const;
     bool GetsPension() const;    // None if it vests in cash.
     // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
     // begins.
@@ -62,11 +70,13 @@ struct StoredPolicy {
     // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
     // `yearsOfLife` years.
     plans::BenefitArgs On(QDate day, int yearsOfLife) const;
+    std::optional<plans::LockedFund> FindLockedFund() const;
     Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit; once that was claimed, what was paid
     void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
 };
 
-// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies.
+// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for
+// the few that go on paying after a death.
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection);
 
 // What a unit-linked policy's fund has earned since the policy began, by the prices in the book.

@@ -268,7 +268,7 @@ void TfrmFamilyGlance::ShowPage()
     if (tabs->currentIndex() == AttachmentPage) Try([this] { ShowDocument(); });
     if (!declared.computed) return;
 
-    const std::set<QString> lacking = PlansLackingRates(glance->Details());
+    const std::set<QString> lacking = PlansLackingRates(glance->Details(), glance->Policies());
     note->setText(Tr(MissingRates(lacking)));
     note->setVisible(!lacking.empty());
 }

@@ -1,5 +1,6 @@
 #include "reports/common/Instalments.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "platform/data/Dates.h"
 
 namespace reports {
@@ -25,7 +26,7 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
 
     QSqlQuery due =
         Db().Run("select PolicyPropInternalNo, DueDate, PremiumAmount, AdjustAmount, ServiceTax, PremiumDepositInternalNo from PremiumDue" + ofThese +
-                     "and DueDate between :from and :to order by PolicyPropInternalNo, DueDate",
+                     "and DueDate between :from and :to and not " + IsWaived("PremiumDue") + " order by PolicyPropInternalNo, DueDate",
                  {keys, {"from", from}, {"to", to}});
     while (due.next()) {
         const Money premium = AmountAt(due, 2);

@@ -1,18 +1,23 @@
 #include "reports/common/Worth.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace reports {
 
-// Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then.
+// Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then. Of the premiums that were waived
+// those count that have fallen due.
 QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, ledger::TermsHeld>& terms)
 {
     Query query;
     QHash<int, std::pair<QDate, Money>> settled;
-    for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount then 0 "
-                                      "else PremiumAmount end) as PremiumAmount from PremiumDue "
-                                      "where PolicyPropInternalNo in (:policies) group by PolicyPropInternalNo",
-                                      {{"policies", KeysOf(policies, "PolicyPropInternalNo")}}))
+    for (const Row& dues : query.Rows("select PolicyPropInternalNo, min(DueDate) as DueDate, sum(case when PremiumAmount > AdjustAmount "
+                                      "or (DueDate > :today and " +
+                                          IsWaived("PremiumDue") +
+                                          ") then 0 else PremiumAmount end) as PremiumAmount from PremiumDue "
+                                          "where PolicyPropInternalNo in (:policies) group by PolicyPropInternalNo",
+                                      {{"policies", KeysOf(policies, "PolicyPropInternalNo")}, {"today", Today()}}))
         settled[dues.Int("PolicyPropInternalNo")] = {dues.Date("DueDate"), dues.Amount("PremiumAmount")};
 
     QHash<int, Money> paid;

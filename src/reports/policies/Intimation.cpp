@@ -1,4 +1,5 @@
 #include "reports/policies/Intimation.h"
+#include "core/People.h"
 #include "reports/common/Address.h"
 
 namespace reports {
@@ -10,6 +11,14 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
             .newRow = WholeMonth,
             .pages = {{"Main", {Dates(dates), Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}), Agencies()}}, {"Family", {tree}}},
             .report = make};
+}
+
+void LeaveOutTheDead(Query& query, bool toFamily) { toFamily ? query.Where(familyAddressee + " is not null") : query.OfTheLiving(); }
+
+void ForgetDebts(Row policy, const std::vector<const char*>& columns)
+{
+    if (policy.Text("PolicyStatus") != "C") return;
+    for (const char* debt : columns) policy[debt] = QVariant();
 }
 
 Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)

@@ -7,6 +7,13 @@ namespace reports {
 // The settings: an order (F by family, H by holder), the dates, the agencies, and a tree of whom or what to choose from.
 Entity IntimationSettings(const QString& name, const QString& dates, const Field& tree, const std::function<Report(Row)>& make);
 
+// No letter goes to one who has died: what he was owed, his family hears of, if somebody of it lives.
+void LeaveOutTheDead(Query& query, bool toFamily);
+// Who has died owes no premium and no loan.
+void ForgetDebts(Row policy, const std::vector<const char*>& columns);
+// A row with the amount that is paid on a day after the holder's death.
+inline const auto PaysHeirsNothing = [](const auto& line) { return line.Text("PolicyStatus") == "C" && line.amount == Figure(0); };
+
 // The wording that stands around a letter's list.
 struct Wording {
     QString title, greeting, opening, closing, regards;

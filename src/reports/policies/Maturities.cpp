@@ -1,7 +1,10 @@
 #include "core/PolicyStatus.h"
+#include "ledger/SurvivalBenefits.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace entity;
 
@@ -15,16 +18,20 @@ struct MaturityRow : Row {
     Figure lessLoan;
 };
 
-const QString maturityDate = "case when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end";
-const QString lastPremiumDate = R"(case when p.Mode = 'P' then t.Date when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
+// A single premium that a conversion made of the rest falls due on a day of its own.
+const QString lastPremiumDate = R"(case when p.Mode = 'P' then
+        coalesce((select max(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo), t.Date)
+    when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
 
 MaturityRow AtMaturity(Row policy)
 {
-    const QDate doc = policy.Date("DOC"), end = doc.addYears(policy.Int("Term"));
+    const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
     const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
-    const Figure amount = worth.Payout(), bonus = worth.VestedBonus(), finalBonus = worth.FinalBonus(years);
+    const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
+                 finalBonus = worth.FinalBonus(years);
+    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
     return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
@@ -38,7 +45,7 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
         running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    return Worked(query.Rows("select " + maturityDate + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
+    return Worked(query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
                              " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
                              Worth::Joins() + "{where}" + order),
                   AtMaturity);
@@ -50,8 +57,10 @@ Report Register(Row settings)
 {
     const bool byMaturity = settings.Text("kind") == "M";
     Query query(settings);
-    query.Between(byMaturity ? maturityDate : lastPremiumDate).Where("coalesce(p.PolicyStatus, '') not in ('S', 'C')");
-    const std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, maturityDate + " nulls first"));
+    query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
+        .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
+    std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
+    std::erase_if(rows, PaysHeirsNothing);
 
     const Column<Row> counted{.caption = "PolicyNo", .value = Of("PolicyNo"), .sum = Add::EachRow, .adds = [](Row) { return 1; }, .unit = "Policies"};
     const Block list = MakeTable<MaturityRow>(
@@ -80,10 +89,10 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
-    query.Between(maturityDate)
-        .Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
-               deathClaims + ')');
-    if (!byFamily) query.OfTheLiving();
+    query.Between(plans::MaturityDate())
+        .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
+               deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
+    LeaveOutTheDead(query, byFamily);
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};

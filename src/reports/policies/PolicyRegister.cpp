@@ -1,4 +1,5 @@
 #include "core/PolicyStatus.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -16,12 +17,13 @@ using Columns = std::vector<Column<Row>>;
 // The tax is that of the running policy year, which is counted in years of 365 days.
 QString Select()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + R"( as FUP, (select max(Tax) from PlanServiceTax
+    return "select " + PolicyColumns() + ", " + plans::MaturityDate() + " as MaturityDate, " + FirstUnpaid() +
+           R"( as FUP, (select max(Tax) from PlanServiceTax
         where PlanInternalNo = p.PlanInternalNo and DaysBetween(t.Date, :today) / 365 + 1 between FromDuration and ToDuration
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";
 }
 
-Cell MaturityOf(Row policy) { return policy.Int("Term") ? Cell(policy.Date("DOC").addYears(policy.Int("Term"))) : Cell("---"); }
+Cell MaturityOf(Row policy) { return policy.Has("MaturityDate") ? Cell(policy.Date("MaturityDate")) : Cell("---"); }
 
 bool IsTaxed(Row policy) { return policy.Amount("Tax") > 0; }
 

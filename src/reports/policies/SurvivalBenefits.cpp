@@ -1,6 +1,8 @@
 #include "ledger/SurvivalBenefits.h"
+#include "core/PolicyStatus.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
+#include "worth/PaidToHeirs.h"
 
 // The register of survival benefits that fall due, and the letters that announce them.
 namespace reports {
@@ -13,22 +15,31 @@ struct BenefitRow : Row {
 
 const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 
-BenefitRow WithAmount(Row benefit) { return {benefit, Worth::OnPayday(benefit, benefit.Date("DueDate")).Payout()}; }
+BenefitRow WithAmount(Row benefit)
+{
+    const Figure amount = PaidOn(benefit, benefit.Date("DueDate"));
+    ForgetDebts(benefit, {"FUP"});
+    return {benefit, amount};
+}
 
-// No benefit falls due after a claim of another kind.
+// After a claim that closes the policy no benefit falls due, but those of a few plans for the heirs.
 std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUnclaimed = false)
 {
     query.In("p.AgencyInternalNo", "agencies").In("p.PolicyPropInternalNo", "policies").Between(benefitDate);
-    query.Where("not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
-                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType <> 'SB' and claim.Date < " +
-                benefitDate + ')');
-    std::vector<Row> rows = query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() +
-                                       ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::joinBenefits + "{where}" + order);
+    query.Where('(' + ledger::MaturesForHeirs() +
+                "or not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
+                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
+                closingClaims + " and claim.Date < " + benefitDate + "))");
+    std::vector<Row> rows =
+        query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                   PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::JoinBenefitsOfTheirTime() + "{where}" + order);
     if (onlyUnclaimed) {
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
         std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
     }
-    return Worked(rows, WithAmount);
+    std::vector<BenefitRow> benefits = Worked(rows, WithAmount);
+    std::erase_if(benefits, PaysHeirsNothing);
+    return benefits;
 }
 
 Column<Row> Begun() { return commencement.As("Comm. Date"); }
@@ -80,7 +91,7 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, OfPolicy(sumAssured), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
-    if (!byFamily) query.OfTheLiving();    // What he was owed before his death, his family hears of.
+    LeaveOutTheDead(query, byFamily);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,

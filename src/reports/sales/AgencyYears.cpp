@@ -97,8 +97,8 @@ private:
         const QString paidOn = "coalesce(" + PaymentDay("d") + ", d.DueDate)";
         Each("select p.AgencyInternalNo, " + paidOn +
                  " as Date, d.PremiumAmount from PremiumDue d join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
-                 "where d.AdjustAmount > 0 and " +
-                 paidOn + " >= :from",
+                 "where d.AdjustAmount > 0 and not " +
+                 IsWaived("d") + " and " + paidOn + " >= :from",
              [&](Record& record, Row due) { add(record, due.Date("Date"), due.Amount("PremiumAmount")); });
         // Instalments before the first row were paid when they fell due.
         RecordSet policies(db,

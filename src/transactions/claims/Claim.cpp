@@ -13,7 +13,7 @@
 #include "transactions/PolicyDocument.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/claims/ConversionRules.h"
-#include "worth/Worth.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace entity;
 using namespace document;
@@ -54,7 +54,7 @@ void FollowType(Row claim)
     const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(claim) : QDate();
     claim["ProposedDate"] = proposed;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
-    Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty(),
+    Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
     const QDate stored = header.Before("Date").toDate();
@@ -104,13 +104,23 @@ bool IsOwedAfterMaturity(Row claim, const TdmPolicy& policy)
     return left.value_or(1) > 0;    // What can't be worked out may be owed.
 }
 
+// After a death a few plans go on paying survival benefits, or the maturity.
+bool IsOwedToHeirs(Row claim, const TdmPolicy& policy)
+{
+    if (!IsOfType(claim, "MA") && !IsOfType(claim, "SB")) return false;
+    const std::vector<HeirsPayment> left = PaidToHeirs(policy.PolicyPropInternalNo);
+    return IsOfType(claim, "SB") ? !left.empty() : std::ranges::count(left, policy.GetMaturityDate(), &HeirsPayment::date) > 0;
+}
+
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
 // while it covered the life.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
     const bool isOwed =
         (IsOfType(claim, "MA") || IsOfType(claim, "SB") || DateOf(claim) < policy.GetMaturityDate()) && !others.Find({{"MaturityType", "MA"}});
-    if (policy.GetCurrentStatus() != "M" || !(isOwed || IsOwedAfterMaturity(claim, policy))) RefuseClosed(policy);
+    const QString status = policy.GetCurrentStatus();
+    if (status == "C" ? !(isOwed && IsOwedToHeirs(claim, policy)) : status != "M" || !(isOwed || IsOwedAfterMaturity(claim, policy)))
+        RefuseClosed(policy);
 }
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)

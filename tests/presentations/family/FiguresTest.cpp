@@ -216,6 +216,9 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
     EXPECT_EQ(ReturnsOf(policy)[0], "15/06/2021 Survival Benefit 35 35000") << "what was paid, when the sum assured was another";
     EXPECT_EQ(DetailOf(policy).survivalAmount, 75'000);
     db->Run("delete from Maturity");
+    AddClaim(policy, "PD", {2024, 1, 10}, 31'000);
+    EXPECT_EQ(ReturnsOf(policy), all) << "a disability leaves it running";
+    db->Run("delete from Maturity");
 
     db->Run("update PolicyProposal set PolicyStatus = 'S'");
     AddClaim(policy, "SU", {2024, 1, 10}, 31'000);
@@ -253,6 +256,40 @@ TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
         AddClaim(policy, "MA", {2024, 9, 2}, 5'90'000);
         EXPECT_EQ(lastOf(policy), "02/09/2024 Maturity 590000") << plan;
     }
+}
+
+// Nobody is told the age of a holder who has died.
+TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
+{
+    const int policy = Add({.plan = 833, .status = "C"});
+    AddClaim(policy, "DT", {2026, 9, 1}, 3'000);
+    const QStringList told = ReturnsOf(policy);
+    ASSERT_EQ(told.size(), 15);
+    EXPECT_EQ(told.mid(0, 2), QStringList({"01/09/2026 Normal Death 40 3000", "15/06/2028 Survival Benefit 0 10000"}));
+    EXPECT_EQ(told.back(), "15/06/2041 Maturity 0");
+    EXPECT_TRUE(Details({Selection::Policy, policy}).empty()) << "it covers nobody, and has no other value";
+    AddClaim(policy, "SB", {2028, 7, 1}, 9'000);
+    AddClaim(policy, "MA", {2041, 6, 15}, 1'20'000);
+    EXPECT_EQ(ReturnsOf(policy)[1], "15/06/2028 Survival Benefit 0 9000");
+    EXPECT_EQ(ReturnsOf(policy).size(), 15);
+
+    // The premiums of the months between the death and its cheque weren't paid any more.
+    const int monthly = Add({.plan = 833, .mode = "M", .status = "C", .fup = {2026, 6, 15}});
+    AddClaim(monthly, "DT", {2026, 9, 1}, 3'000);
+    EXPECT_EQ(ReturnsOf(monthly).value(1), "15/06/2027 Survival Benefit 0 10000");
+
+    const int sureFor20 = 145, pension = Add({.plan = 189,
+                                              .doc = {2014, 6, 15},
+                                              .term = 0,
+                                              .ppt = 1,
+                                              .mode = "P",
+                                              .status = "C",
+                                              .fup = {},
+                                              .more = {{"Annuity", 1'000}, {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", sureFor20}}});
+    AddClaim(pension, "DT", {2026, 6, 20}, 1'000);
+    const QStringList sure = ReturnsOf(pension);
+    ASSERT_EQ(sure.size(), 9);
+    EXPECT_EQ(sure[1], "15/07/2026 Pension 0 12000");
 }
 
 TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
@@ -396,13 +433,24 @@ TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
     }
 }
 
-// The insurer holds it until the policy has run for five years. Then it buys an annuity.
-TEST_P(Figures, TheFundOfAStoppedPensionPaysWhenAPresentationSays)
+// The insurer holds it until the policy has run for five years. Then it is paid out, or buys an annuity.
+TEST_P(Figures, TheFundOfAStoppedPolicyIsPaidWhenAPresentationSays)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const int policy = Add({.plan = 803, .doc = {2022, 7, 5}, .status = "R", .fup = {2025, 7, 5}, .more = {{"AnnuityMode", "Y"}}});
-    db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
-    EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(2028, 7, 5));
+    for (const auto& [plan, paid] : {std::pair(802, 2027), {804, 2027}, {811, 2027}, {835, 2027}, {803, 2028}})
+        for (const int unpaid : {2023, 2025})
+            for (const int units : {0, 5'000}) {
+                if (plan == 803 && (units || unpaid == 2023)) continue;
+                SCOPED_TRACE(QString("%1, unpaid since %2, %3 units").arg(plan).arg(unpaid).arg(units).toStdString());
+                const int policy =
+                    Add({.plan = plan,
+                         .doc = {2022, 7, 5},
+                         .status = unpaid == 2023 ? "L" : "R",
+                         .fup = {unpaid, 7, 5},
+                         .more = {{"AnnuityMode", "Y"}, {"Unit", units}, {"FundInternalNo", plans::FindPlan(plan)->GetDefaultFund()}}});
+                db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+                EXPECT_EQ(PaysLikeInAPresentation(policy), QDate(paid, 7, 5));
+            }
 }
 
 TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)

@@ -1,5 +1,6 @@
 #include "plans/Tariff.h"
 #include "reports/ReportBook.h"
+#include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
 #include <gmock/gmock.h>
@@ -190,7 +191,7 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     const int died = Add("1", "Y", "1.3.2010", 20, 6'000, "1.3.2021", moneyBack);
     Claim(died, "SB", "1.3.2015");
     Claim(died, "DT", "1.3.2020");
-    Add("2", "Y", "1.4.2014", 20, 6'000, "1.4.2025", Or(moneyBack, {{"HolderInternalNo", 2}}));
+    Claim(Add("2", "Y", "1.4.2014", 20, 6'000, "1.4.2025", Or(moneyBack, {{"HolderInternalNo", 2}})), "PD", "1.4.2022");
     const print::Report list = Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}});
     EXPECT_EQ(Column(list, "S.B. Date"), "01/03/2020 01/04/2024 01/04/2029");
     EXPECT_EQ(Column(list, "S.B. No"), "2 2 3");
@@ -210,6 +211,64 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     Claim(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = '2'"), "SB", "20.4.2024");
     EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2020", "31.12.2029", {{"order", "H"}}).body.at(0), "S.B. Date"), "01/04/2029");
     EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}}), "S.B. No"), "2 2 3");
+}
+
+// Plan 90 pays its maturity after a death, too.
+TEST_P(PolicyLists, AMaturityIsAnnouncedToTheHeirsButNoDebt)
+{
+    db->Run("update Family set Name = (select Name from Member where MemberInternalNo = 1)");
+    const int policy = Add("1", "Y", "1.9.2014", 10, 1'000, "1.9.2021", {{"PlanInternalNo", 90}, {"Term", 10}});
+    Lend(policy, "1.8.2020", 10'000, "1.1.2021", 475, 475);
+    Claim(policy, "DT", "1.5.2021");
+    db->Run("update Bonus set Rate = 0");
+    ledger::SetStatus(*db, {policy});
+    const auto print = [&](const Entity& letters, const char* order) { return Print(letters, "1.9.2024", "1.9.2024", {{"order", order}}); };
+    const print::Report list = Print(MaturityRegister(), "1.9.2024", "1.9.2024");
+    EXPECT_EQ(Printed(list.body[0], "Amount Receivable").value(0), "1,00,000.00");
+    for (const char* debt : {"F.U.P", "Balance Loan", "Interest"})
+        EXPECT_THAT(Printed(list.body[0], debt).value(0).toStdString(), testing::AnyOf("", "0.00")) << debt;
+    EXPECT_TRUE(print(MaturityIntimation(), "H").body.empty());
+    const print::Report letters = print(MaturityIntimation(), "F");
+    ASSERT_EQ(letters.body.size(), 1u);
+    EXPECT_EQ(Line(letters.body[0], "Amount Receivable"), "1,00,000.00");
+    Claim(Add("2", "Y", "1.9.2014", 20, 1'000, "1.9.2024", {{"HolderInternalNo", 2}}), "DT", "1.5.2024");
+    EXPECT_TRUE(print(MaturityIntimation(), "F").body.empty()) << "nobody of the family lives";
+}
+
+// Converted to an endowment, which pays nothing on the way.
+TEST_P(PolicyLists, ABenefitOfThePlanBeforeIsStillOwed)
+{
+    const int policy = Add("1", "Y", "1.3.2014", 20, 6'000, "1.3.2025", {{"PlanInternalNo", 75}});
+    Convert(policy, D("1.3.2025"), {{"PlanInternalNo", 14}});
+    Deposit(policy, D("1.6.2024"), 1);
+    for (const Entity& list : {SurvivalBenefitRegister(), SurvivalBenefitIntimation()}) {
+        const auto dates = [&] { return Column(Print(list, "1.1.2014", "31.12.2039", {{"order", "H"}}), "S.B. Date"); };
+        EXPECT_EQ(dates(), "01/03/2019 01/03/2024") << qPrintable(list.name);
+    }
+}
+
+TEST_P(PolicyLists, ASinglePremiumForTheRestIsTheLastOne)
+{
+    const int policy = Add("1", "Y", "1.6.2016", 20, 6'000, "1.6.2024");
+    Convert(policy, D("1.6.2024"), {{"Mode", "P"}, {"Premium", 60'000}});
+    for (const auto& [day, isLast] : {std::pair("1.6.2016", false), {"1.6.2024", true}, {"1.6.2035", false}})
+        EXPECT_EQ(!print::IsEmpty(Print(MaturityRegister(), day, day, {{"kind", "P"}})), isLast) << day;
+}
+
+// They are neither to be paid nor do they earn a commission.
+TEST_P(PolicyLists, WaivedPremiumsAreNone)
+{
+    const int childs = Add("1", "Y", "1.9.2016", 20, 6'000, "1.9.2023", {{"ProposerInternalNo", 2}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", childs}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", 2}, {"HolderInternalNo", 1}});
+    Deposit(childs, D("2.9.2023"), 1);
+    const int fathers = Add("2", "Y", "1.1.2010", 20, 1'000, "1.1.2025", {{"HolderInternalNo", 2}});
+    for (const bool isWaived : {false, true}) {
+        if (isWaived) Claim(fathers, "DT", "1.6.2024");
+        EXPECT_EQ(Column(Print(PremiumCalendar()), "Sep").contains("6,"), !isWaived);
+        EXPECT_EQ(print::IsEmpty(Print(CommissionCalendar(), "1.9.2024", "30.9.2024", {{"statuses", "I,F"}})), isWaived);
+    }
+    EXPECT_EQ(Printed(Print(PolicyStatus(), {{"policies", QString::number(childs)}}).body[0], "Premium Paid").value(0), "48,000.00");
 }
 
 TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)

@@ -182,6 +182,44 @@ TEST_P(Claims, WhatAPlanCoversAfterItsTermIsOwedOnce)
         }
 }
 
+// Plans 807 and 833 pay every year after a death, 168 its survival benefits and 90 the maturity alone.
+TEST_P(Claims, WhatAPlanPaysTheHeirsIsTakenAfterTheDeath)
+{
+    const char *claimed = "This Policy is already claimed under Normal Death", *hasNone = "This Policy is not eligible for survival benefit";
+    for (const auto& [plan, afterBenefit, afterMaturity] :
+         {std::tuple{833, "", ""}, {807, "", ""}, {168, "", ""}, {90, hasNone, ""}, {814, hasNone, claimed}, {75, claimed, claimed}}) {
+        const int policy = AddPolicy({2008, 3, 15}, {2024, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
+        Add(Claim(), ClaimOf(policy, "DT", {2024, 3, 1}));
+        EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "SB", {2026, 3, 20})), afterBenefit) << plan;
+        EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "MA")), afterMaturity) << plan;
+        for (const char* again : {"DT", "SU"}) EXPECT_EQ(Refused(Claim(), ClaimOf(policy, again, {2026, 6, 1})), claimed) << plan << again;
+    }
+}
+
+TEST_P(Claims, WhatTheHeirsWerePaidIsDeletedInAnyOrder)
+{
+    const int policy = AddPolicy({2008, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 833");
+    const auto book = [&] {
+        return Stored("select PolicyStatus, LastUnPaidPremium from PolicyProposal") +
+               Stored("select DueDate, AdjustAmount from PremiumDue order by 1") + Stored("select MaturityType, Amount from Maturity");
+    };
+    const QStringList before = book();
+    std::vector<int> order{0, 1, 2};
+    do {
+        const int keys[] = {Add(Claim(), ClaimOf(policy, "DT", {2024, 3, 1})), Add(Claim(), ClaimOf(policy, "SB", {2026, 3, 20})),
+                            Add(Claim(), ClaimOf(policy, "MA"))};
+        EXPECT_EQ(Stored("select PolicyStatus from PolicyProposal"), QStringList("C"));
+        EntityModule benefit(*db, Claim());
+        benefit.FormShowRecord(keys[1]);
+        Fill(benefit, {{"Amount", 2'000}, {"Date", QDate(2026, 4, 1)}});
+        EXPECT_EQ(Save(benefit), "");
+        for (const int i : order) EXPECT_EQ(Delete(Claim(), keys[i]), "");
+        EXPECT_EQ(book(), before);
+    } while (std::ranges::next_permutation(order).found);
+}
+
 TEST_P(Claims, ANewNomineeCountsFromTodayOn)
 {
     const auto conversion = MakeModule(*db, Conversion());

@@ -112,7 +112,6 @@ PlanTraits Plan804()
     u.fundCharge = {{{}, 0.9}};
     u.guaranteeCharge = 0.4;
     u.allChargesAtRisk = true;
-    u.lockInYears = 0;
     u.listed.taxOnUnpaid = false;
     u.withdrawal.yearsPaid = 3;
     return t;

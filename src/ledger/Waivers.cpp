@@ -1,0 +1,57 @@
+#include "ledger/Waivers.h"
+#include "core/PaidPremiums.h"
+#include "core/PolicyStatus.h"
+#include "plans/RiderNo.h"
+#include "platform/data/Dates.h"
+
+namespace ledger {
+namespace {
+// Policies p with the rider. Who is insured himself leaves no premiums to be waived.
+const QString insured = QString(" from PolicyProposalRider as r join PolicyProposal as p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
+                                "and r.RiderInternalNo = %1 and p.ProposerInternalNo <> p.HolderInternalNo ")
+                            .arg(plans::premiumWaiver);
+
+// Each person who has died, with the earliest date of such a claim.
+const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInternalNo) as Died, min(h.Date) as DiedOn "
+                       "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                       "join InsuranceTransaction as h on h.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
+                       deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo)) as death on death.Died = p.ProposerInternalNo ";
+}
+
+QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
+{
+    QHash<int, Waived> waived;
+    QSqlQuery dues = db.Run("select u.PolicyPropInternalNo, min(u.DueDate), max(u.DueDate) from PremiumDue as u where u.PolicyPropInternalNo in "
+                            "(:policies) and " +
+                                IsWaived("u") + " group by u.PolicyPropInternalNo",
+                            {{"policies", policies}});
+    const auto date = [&](int column) { return Normal(Type::Date, dues.value(column)).toDate(); };
+    while (dues.next()) waived[dues.value(0).toInt()] = {date(1), date(2)};
+    return waived;
+}
+
+// The rider often ends when the child comes of age. Premiums that fall due later are owed again.
+std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies)
+{
+    std::map<int, Entry> waivers;
+    QSqlQuery found =
+        db.Run("select p.PolicyPropInternalNo, death.DiedOn, begun.Date, "
+               "max(case when r.Term > 0 then r.Term else 100 end)" +
+                   insured + "join InsuranceTransaction as begun on begun.TransactionInternalNo = p.PolicyPropInternalNo join " + deaths +
+                   "where p.PolicyPropInternalNo in (:policies) "
+                   "group by p.PolicyPropInternalNo, death.DiedOn, begun.Date",
+               {{"policies", List(policies)}});
+    const auto date = [&](int column) { return Normal(Type::Date, found.value(column)).toDate(); };
+    while (found.next()) waivers[found.value(0).toInt()] = {.waivedFrom = date(1), .waivedUntil = date(2).addYears(found.value(3).toInt())};
+    return waivers;
+}
+
+Keys PoliciesWithWaivers(Database& db)
+{
+    Keys policies = KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured + "join " + deaths));
+    policies.merge(KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured +
+                                 "join PremiumDue as u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and " + IsWaived("u"))));
+    return policies;
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "ledger/Records.h"
+#include "ledger/Schedule.h"
+
+// A rider on a child's policy insures its proposer for the premiums: from his death on they are waived. A death claim on any policy tells of it.
+namespace ledger {
+
+// Those premiums of a policy that were waived: they count as paid, but nobody pays them.
+struct Waived {
+    QDate first{}, last{};
+    // A month's end may have cut its day.
+    bool Has(QDate due) const { return first.isValid() && due.addDays(3) >= first && due <= last.addDays(3); }
+};
+QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies);
+
+// What takes effect on the dues of these policies, by their keys.
+std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies);
+
+// All policies that a corrected death claim may concern: those with this rider whose proposer has died, or had died until now.
+Keys PoliciesWithWaivers(Database& db);
+
+}

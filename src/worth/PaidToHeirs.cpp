@@ -1,0 +1,72 @@
+#include "worth/PaidToHeirs.h"
+#include "core/Amounts.h"
+#include "core/PolicyStatus.h"
+#include "plans/RateWatch.h"
+#include "plans/benefits/CoverInAll.h"
+#include "plans/units/FundPrice.h"
+
+using namespace plans;
+
+namespace {
+QDate DeathClaimedOn(Row policy)
+{
+    if (policy.Text("PolicyStatus") != "C") return {};
+    return Db().Date("select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo "
+                     "where c.PolicyPropInternalNo = :policy and c.MaturityType in " +
+                         deathClaims,
+                     {{"policy", policy.Value("PolicyPropInternalNo")}});
+}
+}
+
+// The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
+QDate DayOfDeath(Row policy)
+{
+    const QDate claimed = DeathClaimedOn(policy), unpaid = policy.Date("FUP");
+    return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed;
+}
+
+std::vector<HeirsPayment> PaidToHeirs(Row policy)
+{
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
+    const QDate died = DayOfDeath(policy);
+    if (!died.isValid()) return {};
+    const Worth then(policy, died);
+    const RateWatch rates;
+    std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
+    if (plan->traits.unitLinked && !flows.empty() && flows[0].Amount > 0) {    // The fund grows until it is paid.
+        const Money yearly = ExpectedReturn(*plan, then.args, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
+        flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));
+    }
+    const bool isUnknown = rates.lacks || then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0);
+    const QDate claimed = DeathClaimedOn(policy);
+    std::vector<HeirsPayment> payments;
+    for (const Flow& flow : flows) {
+        if (flow.Date <= claimed) continue;
+        const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
+        Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
+        amount.isTooLow = restsOnRates && rates.lacksAddition;
+        if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount});
+    }
+    return payments;
+}
+
+Figure PaidOn(Row policy, QDate date)
+{
+    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return Worth::OnPayday(policy, date).Payout();
+    for (const HeirsPayment& payment : PaidToHeirs(policy))
+        if (payment.date == date) return payment.amount;
+    return Money();
+}
+
+std::vector<HeirsPayment> PaidToHeirs(int policy)
+{
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
+    return stored->Count() ? PaidToHeirs(stored->At(0)) : std::vector<HeirsPayment>();
+}
+
+Figure PaidOn(int policy, QDate date)
+{
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
+    return stored->Count() ? PaidOn(stored->At(0), date) : Figure(Money());
+}

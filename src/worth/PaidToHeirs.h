@@ -1,0 +1,20 @@
+#pragma once
+#include "worth/Worth.h"
+
+// A few plans go on paying after the death claim has closed the policy: an income, the rest of a pension that is sure for some years, the maturity.
+// Whoever lists or takes such payments asks here. The rows are those that Worth takes.
+
+struct HeirsPayment {
+    QDate date;
+    Figure amount;
+};
+std::vector<HeirsPayment> PaidToHeirs(Row policy);    // Nothing for nearly all policies.
+std::vector<HeirsPayment> PaidToHeirs(int policy);
+
+// What the policy pays on that day, in life or to the heirs.
+Figure PaidOn(Row policy, QDate date);
+Figure PaidOn(int policy, QDate date);
+
+QDate DayOfDeath(Row policy);    // None, unless a death claim has closed the policy.
+
+std::shared_ptr<RecordSet> ReadForWorth(int policy);    // Its row, or none.
