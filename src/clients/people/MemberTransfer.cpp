@@ -1,9 +1,12 @@
 #include "clients/people/MemberTools.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "core/People.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -62,6 +65,10 @@ void TransferMember(Row member, Screens& screens)
                                  }}},
                       .save =
                           [](Row transfer) {
+                              // What is known of him alone, such as his bank account, goes with him.
+                              if (transfer.Bit("deleteOld") &&
+                                  !ask->MayLose(Tr("Do you Really want to delete this record") + '\n' + GetMemberName(transfer.Int("from"))))
+                                  throw Abort{};
                               ledger::spuPolicyProposalHolder(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"),
                                                               transfer.Bit("deleteOld"));
                           },

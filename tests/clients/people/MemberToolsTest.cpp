@@ -81,6 +81,11 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     Form()["from"] = 1;
     Form()["to"] = 2;
     Form()["deleteOld"] = true;
+    answers.yes = false;
+    EXPECT_THROW(desk.module->FormSave(), Abort);
+    EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record\nAnu Patil"));
+    EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 1);
+    answers.yes = true;
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 2);
     EXPECT_EQ(NameOf(1), "");
