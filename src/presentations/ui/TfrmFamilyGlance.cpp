@@ -195,6 +195,13 @@ QTreeWidgetItem* TfrmFamilyGlance::NodeOf(const QString& name, int place)
     return ChildOf(family, member.value(1));
 }
 
+// In the middle, so that a member's family is in sight, too.
+void TfrmFamilyGlance::GoTo(QTreeWidgetItem* found)
+{
+    tree->setCurrentItem(found);
+    if (found) tree->scrollToItem(found, QTreeWidget::PositionAtCenter);
+}
+
 void TfrmFamilyGlance::Search(const QString& text)
 {
     const QString name = text.trimmed();
@@ -204,7 +211,7 @@ void TfrmFamilyGlance::Search(const QString& text)
         Reload();
         found = NodeOf(name);
     }
-    tree->setCurrentItem(found);
+    GoTo(found);
     if (found) return;
     Choose();
     heading->setText(Tr("\"%1\" is not in the list").arg(name));
@@ -216,7 +223,7 @@ void TfrmFamilyGlance::TakeFound(const QString& name)
     if (taken && !name.isEmpty()) {
         QTreeWidgetItem* next = NodeOf(name, taken);
         if (!next) next = NodeOf(name, taken = 0);
-        if (next) tree->setCurrentItem(next);
+        if (next) GoTo(next);
     }
     if (!tree->currentItem()) return;
     ++taken;

@@ -41,6 +41,7 @@ private:
     QWidget* BesideViewer(Grid* grid);
     void AddNodes(QTreeWidgetItem* above);
     QTreeWidgetItem* NodeOf(const QString& name, int place = 0);
+    void GoTo(QTreeWidgetItem* found);
     void Search(const QString& text);
     void TakeFound(const QString& name);
     bool HearOthers();
