@@ -59,9 +59,12 @@ void CheckAccident(const PlanLine& line)
     const plans::TDMPlan& plan = *line.Plan();
     if (const Money limit = AccidentLimit(line); line.AccidentAmount > limit && !plan.Row().InBuiltAccident) {
         Refuse(line.Age() < 18, "Accident Amount Can't be given to minor", "AccidentAmount");
+        // The other lines may have taken what his policies leave him.
+        const bool hasOthers = plan.GetMaxAccidentSA(line, line.AccidentInHand) == limit && plan.GetMaxAccidentSA(line) > limit;
         Refuse(true,
                "Accident Amount Can't be greater than " + FormatAmount("0.00", limit) +
-                   " because it exceeds the total accident amount avilable for the holder according to the previous policy(s)",
+                   " because it exceeds the total accident amount avilable for the holder according to the previous policy(s)" +
+                   (hasOthers ? " and the other plans chosen here" : ""),
                "AccidentAmount");
     }
     Refuse(line.AccidentAmount < plan.traits.leastAccident, "Accident Amount must be >= " + plan.traits.leastAccident.ToText(), "AccidentAmount");

@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Tr.h"
 #include "quotations/QuotationBook.h"
 #include "quotations/screens.h"
 #include "quotations/ui/TfrmCalculator.h"
@@ -131,6 +132,23 @@ TEST_P(ByKeys, APremiumFromTheCalculator)
     EXPECT_TRUE(answers.said.value(0).startsWith("Please enter Date Of Comm., FUP"));
     PressButton(Qt::Key_R);
     EXPECT_FALSE(window.Pages().Module(0).Set().Current().Has("Premium"));
+}
+
+TEST_P(ByKeys, AnOpenCalculatorFollowsTheLanguageAndKeepsItsFigures)
+{
+    TfrmCalculator window(screens);
+    ShowOnTop(window);
+    EnterAll({"", "", "", "35"});
+    const QString english = window.windowTitle();
+    SetLanguage("HIN");
+    QApplication::processEvents();
+    EXPECT_EQ(window.windowTitle(), Tr("Calculator"));
+    EXPECT_NE(window.windowTitle(), english);
+    EnterAll({"", "", "", "", "814", "20", "", "500000"});
+    SetLanguage("ENG");
+    QApplication::processEvents();
+    EXPECT_EQ(window.windowTitle(), english);
+    EXPECT_GT(window.Pages().Module(0).Set().Current().Amount("Premium"), 20'000);
 }
 
 TEST_P(ByKeys, EnterFillsAPremiumDownAndTabDoesNot)

@@ -1,18 +1,25 @@
 #include "clients/people/MemberTools.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
+#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
 namespace {
 const Pick anybody{.entity = "Member", .sql = PeopleWho("1 = 1")};
 
+// Of several who share a name, too, the family tells whom one chooses.
 Codes SameBirthDate(Database& db, int from)
 {
-    return codes::Of(db.Run("select o.Name, o.MemberInternalNo from Member m join Member o on o.BirthDate = m.BirthDate "
-                            "where m.MemberInternalNo = :from and o.MemberInternalNo <> :from order by o.Name",
+    return codes::Of(db.Run("select o.Name || case when count(*) over (partition by o.Name) > 1 then coalesce(', ' || " + familyInTree +
+                                ", '') else '' end, o.MemberInternalNo from Member m join Member o on o.BirthDate = m.BirthDate "
+                                "left join Family as f on f.FamilyInternalNo = o.FamilyInternalNo "
+                                "where m.MemberInternalNo = :from and o.MemberInternalNo <> :from order by o.Name, o.MemberInternalNo",
                             {{"from", from}}));
 }
 
@@ -58,6 +65,10 @@ void TransferMember(Row member, Screens& screens)
                                  }}},
                       .save =
                           [](Row transfer) {
+                              // What is known of him alone, such as his bank account, goes with him.
+                              if (transfer.Bit("deleteOld") &&
+                                  !ask->MayLose(Tr("Do you Really want to delete this record") + '\n' + GetMemberName(transfer.Int("from"))))
+                                  throw Abort{};
                               ledger::spuPolicyProposalHolder(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"),
                                                               transfer.Bit("deleteOld"));
                           },

@@ -75,7 +75,11 @@ void FollowNominee(Row p)
         const QVariant age = birthDate.isValid() ? GetAgeOnDate(false, birthDate, Today()) : QVariant();
         p["IsNomineeClient"] = birthDate.isValid();
         if (!p.Woke("Nominee")) {
-            FillIn(p, "AgeOfNominee", age);
+            // The age of a stored policy is that of the day on which it was entered. It stays unless the name means somebody else now.
+            const auto named = [&](const QVariant& holder) { return MemberNamed(p.Text("Nominee"), holder.toInt()).key; };
+            const bool isAnother =
+                !p.IsNew() && !p.Changed("AgeOfNominee") && named(p.Before("HolderInternalNo")) != named(p.Value("HolderInternalNo"));
+            isAnother ? p.Set("AgeOfNominee", age) : FillIn(p, "AgeOfNominee", age);
         } else {
             if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
             if (birthDate.isValid()) p["AgeOfNominee"] = age;

@@ -40,8 +40,8 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
                          JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 
-const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", " + MobileOfMember() + " as Cellular from Member m" +
-                       JoinAddresses() +
+const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", c.IncomeTaxNo, c.AadharNo, " + MobileOfMember() +
+                       " as Cellular, " + EmailOfMember() + " as Email from Member m" + JoinAddresses() +
                        "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and "
                        "m.MemberInternalNo in (:keys) order by m.Name, m.MemberInternalNo";
 

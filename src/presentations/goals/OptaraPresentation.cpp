@@ -88,13 +88,13 @@ print::Block NeedsTable(const std::vector<Need>& needs)
 print::Block MembersTable(const std::vector<Member>& members)
 {
     const auto relationship = [](const Member& m) { return Tr(codes::Text(codes::familyRelations, m.relationship)); };
-    return presentations::Section("Member Details", {presentations::FilledTable<Member>(
-                                                        members, {{"Name Of Member", &Member::name},
-                                                                  {"Birth Date", &Member::born},
-                                                                  {"Age", [](const Member& m) { return ShownAge(m.key, Today(), fullAge).toInt(); }},
-                                                                  {"Relationship", relationship},
-                                                                  Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
-                                                                  {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
+    return presentations::Section(
+        "Member Details", {presentations::FilledTable<Member>(members, {{"Name Of Member", &Member::name},
+                                                                        {"Birth Date", &Member::born},
+                                                                        {"Age", [](const Member& m) { return ShownAge(m.key, Today(), fullAge); }},
+                                                                        {"Relationship", relationship},
+                                                                        Rupees<Member>("Min Risk Cover", &Member::minRiskCover),
+                                                                        {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
 }
 
 // The slab of the proposer, who pays. A goal on a child's life keeps the one slab that it asks for with the child.

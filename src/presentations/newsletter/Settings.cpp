@@ -1,4 +1,5 @@
 #include "presentations/newsletter/Settings.h"
+#include "core/LookUps.h"
 #include "core/Milestones.h"
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
@@ -113,6 +114,10 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
     LoadIfChanged(source, loaded, settings);
     const std::vector<Line>& lines = loaded.offer.Lines;
     Refuse(lines.empty(), source.nothingChosen, "record");
+    // Cover and pensions go by the age, and each page names it.
+    for (const Line& line : lines)
+        if (!line.HolderBirthDate.isValid())
+            Refuse(true, "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
     CheckNumbers(settings);
     Refuse(settings.Date("reportUpto") > lines.front().DOC.addYears(120), "The report can't go on for more than 120 years", "reportUpto");
     if (source.kind != Kind::Combination && loaded.schedule.SaveTopupsToQuotations()) loaded.stored = source.load(settings).Lines;

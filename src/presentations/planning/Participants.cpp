@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Declined.h"
@@ -22,6 +23,15 @@ void AskToDrop(const Participants& of, int member)
         throw Declined{};
 }
 
+// A waiver of premiums insured him.
+void DropProposer(const Participants& of, Row line)
+{
+    lines::PlanLine left = of.lines->Read(line);
+    std::erase_if(left.Riders, [](const plans::TRider& rider) { return lines::IsWaiver(rider.RiderInternalNo); });
+    left.ProposerInternalNo = OwnProposer(left.HolderInternalNo, left.DOC).toInt();
+    of.lines->Write(line, left);
+}
+
 void DropRecords(const Participants& of, Row row)
 {
     const int member = row.Int("Known");
@@ -29,8 +39,12 @@ void DropRecords(const Participants& of, Row row)
     for (const QString& name : of.ownedSets)
         for (const Row& owned : row.Lines(name).Rows())
             if (owned.Int("MemberInternalNo") == member) owned.In().Remove(owned);
+    const bool areHeld = bool(of.joined);    // The policies that a member has brought stay as they are.
     for (const Row& line : row.Lines(of.lines->name).Rows())
-        if (line.Int("HolderInternalNo") == member) of.lines->Remove(line);
+        if (line.Int("HolderInternalNo") == member || (!areHeld && line.Int("JointHolderInternalNo") == member))
+            of.lines->Remove(line);
+        else if (!areHeld && line.Int("ProposerInternalNo") == member)
+            DropProposer(of, line);
     row["Known"] = QVariant();
 }
 

@@ -89,11 +89,8 @@ QWidget* TfrmFamilyGlance::MakeTree()
     search->setMinimumWidth(0);
     search->setMaximumWidth(QWIDGETSIZE_MAX);    // It ends where the tree ends.
     connect(search, &QLineEdit::textEdited, this, &TfrmFamilyGlance::Search);
-    connect(search, &QLineEdit::returnPressed, this, [this] {
-        if (!tree->currentItem()) return;
-        tree->setFocus();
-        Follow();
-    });
+    search->setToolTip(Tr("Enter again leads to the next one"));
+    connect(search, &QLineEdit::returnPressed, this, [this, search] { TakeFound(search->text().trimmed()); });
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
@@ -181,13 +178,16 @@ void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
     if (above) above->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
 
-// The first family whose name holds the text, else the first member whose name does.
-QTreeWidgetItem* TfrmFamilyGlance::NodeOf(const QString& name)
+// Of the families whose name holds the text, and after them the members, the one at this place.
+QTreeWidgetItem* TfrmFamilyGlance::NodeOf(const QString& name, int place)
 {
-    const QList<QTreeWidgetItem*> families = tree->findItems(name, Qt::MatchStartsWith) + tree->findItems(name, Qt::MatchContains);
-    if (!families.isEmpty()) return families[0];
-    QSqlQuery member = db.Run("select FamilyInternalNo, MemberInternalNo from Member where Name like :name" +
-                                  QString(onlyFamily ? " and FamilyInternalNo = :key" : "") + " order by Name limit 1",
+    QList<QTreeWidgetItem*> families = tree->findItems(name, Qt::MatchStartsWith);
+    for (QTreeWidgetItem* family : tree->findItems(name, Qt::MatchContains))
+        if (!family->text(0).startsWith(name, Qt::CaseInsensitive)) families << family;
+    if (place < families.size()) return families[place];
+    QSqlQuery member = db.Run("select FamilyInternalNo, MemberInternalNo from Member where Name like :name and FamilyInternalNo " +
+                                  QString(onlyFamily ? "= :key" : "is not null") + " order by Name, MemberInternalNo limit 1 offset " +
+                                  QString::number(place - families.size()),
                               {{"name", '%' + name + '%'}, {"key", onlyFamily}});
     QTreeWidgetItem* family = member.next() ? ChildOf(tree->invisibleRootItem(), member.value(0)) : nullptr;
     if (!family) return nullptr;
@@ -195,18 +195,40 @@ QTreeWidgetItem* TfrmFamilyGlance::NodeOf(const QString& name)
     return ChildOf(family, member.value(1));
 }
 
+// In the middle, so that a member's family is in sight, too.
+void TfrmFamilyGlance::GoTo(QTreeWidgetItem* found)
+{
+    tree->setCurrentItem(found);
+    if (found) tree->scrollToItem(found, QTreeWidget::PositionAtCenter);
+}
+
 void TfrmFamilyGlance::Search(const QString& text)
 {
     const QString name = text.trimmed();
+    taken = 0;
     QTreeWidgetItem* found = NodeOf(name);
     if (!found && HearOthers()) {    // Another desk may just have entered it.
         Reload();
         found = NodeOf(name);
     }
-    tree->setCurrentItem(found);
+    GoTo(found);
     if (found) return;
     Choose();
     heading->setText(Tr("\"%1\" is not in the list").arg(name));
+}
+
+// Enter takes the one that was found while the user typed, and each further Enter the next one, since several may bear the name.
+void TfrmFamilyGlance::TakeFound(const QString& name)
+{
+    if (taken && !name.isEmpty()) {
+        QTreeWidgetItem* next = NodeOf(name, taken);
+        if (!next) next = NodeOf(name, taken = 0);
+        if (next) GoTo(next);
+    }
+    if (!tree->currentItem()) return;
+    ++taken;
+    tree->setFocus();
+    Follow();
 }
 
 // ---- The pages

@@ -40,8 +40,10 @@ private:
     QWidget* MakePages();
     QWidget* BesideViewer(Grid* grid);
     void AddNodes(QTreeWidgetItem* above);
-    QTreeWidgetItem* NodeOf(const QString& name);
+    QTreeWidgetItem* NodeOf(const QString& name, int place = 0);
+    void GoTo(QTreeWidgetItem* found);
     void Search(const QString& text);
+    void TakeFound(const QString& name);
     bool HearOthers();
     void Follow();
     void Choose();
@@ -53,6 +55,7 @@ private:
     Database& db;
     Screens& screens;
     int onlyFamily = 0;
+    int taken = 0;    // How many of those who bear the name searched for Enter has shown.
     QTreeWidget* tree;
     QTabWidget* tabs;
     QLabel *heading, *note;

@@ -9,12 +9,26 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
-TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent)
-    : QDialog(parent), pages(Db()), labels(new QButtonGroup(this)), stack(new QStackedWidget)
+TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent) : QDialog(parent), screens(screens), pages(Db())
 {
     setObjectName("frmCalculator");
-    setWindowTitle(Tr("Calculator"));
     setWindowFlag(Qt::WindowMinimizeButtonHint);
+    Build();
+    resize(std::max(sizeHint().width(), 1040), 540);
+    ShowPage(0);
+}
+
+// The forms go before the modules that they show.
+TfrmCalculator::~TfrmCalculator() { delete stack; }
+
+// Makes the window in the language of the moment.
+void TfrmCalculator::Build()
+{
+    qDeleteAll(findChildren<QWidget*>(Qt::FindDirectChildrenOnly));
+    delete layout();
+    forms.clear();
+    stack = new QStackedWidget;
+    setWindowTitle(Tr("Calculator"));
     for (int i = 0; i < pages.Count(); ++i) {
         auto* form = new FormPages({pages.Module(i), screens});
         forms.push_back(form);
@@ -35,16 +49,23 @@ TfrmCalculator::TfrmCalculator(Screens& screens, QWidget* parent)
     all->addWidget(stack, 0, 1);
     all->addWidget(MakeButtons(), 1, 0, 1, 2);
     all->setColumnStretch(1, 1);
-    resize(std::max(sizeHint().width(), 1040), 540);
-    ShowPage(0);
 }
 
-// The forms go before the modules that they show.
-TfrmCalculator::~TfrmCalculator() { delete stack; }
+// It stays open while the main window changes its language.
+void TfrmCalculator::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::LanguageChange) {
+        const int page = stack->currentIndex();
+        Build();
+        ShowPage(page);
+    }
+    QDialog::changeEvent(event);
+}
 
 QWidget* TfrmCalculator::MakeNavigation()
 {
     auto* panel = new QWidget;
+    labels = new QButtonGroup(panel);
     look::SetGround(panel, look::canvas);
     auto* column = new QVBoxLayout(panel);
     column->setContentsMargins(12, 18, 12, 12);

@@ -16,17 +16,20 @@ public:
     void ShowPage(int page);
 
 protected:
+    void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
+    void Build();
     QWidget* MakeNavigation();
     QWidget* MakeButtons();
     FormPages& Shown() const;
     void Calculate();
 
+    Screens& screens;
     calculator::Calculator pages;
     std::vector<FormPages*> forms;
-    QButtonGroup* labels;
-    QStackedWidget* stack;
+    QButtonGroup* labels = nullptr;
+    QStackedWidget* stack = nullptr;
 };

@@ -1,7 +1,9 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "core/PaidPremiums.h"
+#include "ledger/Loans.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
 
@@ -102,8 +104,10 @@ History Loans()
     };
     return {"Loan Taken",
             R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, (select min(DueDate) from LoanInterestDue as d
-                    where d.LoanInternalNo = n.LoanInternalNo and d.InterestPaymentInternalNo is null) as FUP from Loan as n
+                    where d.LoanInternalNo = n.LoanInternalNo and d.InterestPaymentInternalNo is null and )" +
+                ledger::OwesInterest("nt.Date") + R"() as FUP from Loan as n
                 join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo
+                join PolicyProposal as p on p.PolicyPropInternalNo = n.PolicyPropInternalNo
                 join InsuranceTransaction as t on t.TransactionInternalNo = n.PolicyPropInternalNo
                 where n.PolicyPropInternalNo in (:policies) and n.InterestPaymentInternalNo is null order by nt.Date)",
             {Plain("Loan Date", "Date"),
@@ -173,7 +177,7 @@ Report Make(Row settings)
 
     std::vector<History> histories{PremiumsPaid(), Conversions(), Claims(), Loans(), LoanPayments()};
     if (settings.Bit("commission")) histories.insert(histories.begin() + 1, CommissionReceived());
-    const Values keys{{"policies", KeysOf(policies, "PolicyPropInternalNo")}};
+    const Values keys{{"policies", KeysOf(policies, "PolicyPropInternalNo")}, {"today", Today()}};
     for (History& history : histories) history.rows = RowsBy(details.Rows(history.sql, keys), "PolicyPropInternalNo");
 
     const Stationery stationery;

@@ -110,7 +110,7 @@ Report Reminder(int member, QDate from, QDate to)
     const std::vector<DueRow> dues =
         FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
     Refuse(dues.empty() && from.isValid(), "No unpaid premium of this client falls due on " + FormatDate(from));
-    Refuse(dues.empty(), "No premium of this client is unpaid");
+    Refuse(dues.empty(), "No premium of this client is due up to today");
     return Letters().Written(dues);
 }
 

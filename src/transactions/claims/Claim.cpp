@@ -44,25 +44,27 @@ QDate DueSurvivalBenefit(Row claim)
     return latest;
 }
 
-// Maturities and survival benefits have their dates from the policy. They go again when another type or policy is chosen.
+// A maturity has its date from the policy, and a survival benefit until the user types that of the cheque. What he has typed comes back after
+// another type or policy was chosen by mistake.
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
     claim["JointHolderInternalNo"] = policy.JointHolderInternalNo;
-    const QDate matures = policy.GetMaturityDate(), day = DateOf(claim), before = claim.Date("ProposedDate");
-    const QDate proposed = IsOfType(claim, "MA") ? matures : IsOfType(claim, "SB") && claim.IsNew() ? DueSurvivalBenefit(claim) : QDate();
-    claim["ProposedDate"] = proposed;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
-    const QDate stored = header.Before("Date").toDate();
-    const bool wasProposed = day == before || (claim.IsNew() && day == Today());
-    if (proposed.isValid() && (wasProposed || IsOfType(claim, "MA") || claim.Woke(policyKey)))
-        header["Date"] = proposed;
-    else if (!proposed.isValid() && day == before)
-        header["Date"] = std::min(stored.isValid() ? stored : Today(), Today());
+    const QVariant typed = header.In().host->TypedValue(header, "Date");
+    if (IsOfType(claim, "MA")) {
+        header["Date"] = policy.GetMaturityDate();
+    } else if (claim.IsNew()) {
+        const QDate due = IsOfType(claim, "SB") ? DueSurvivalBenefit(claim) : QDate();
+        header["Date"] = typed.toDate().isValid() ? typed : due.isValid() ? due : Today();
+    } else if (claim.Before("MaturityType") == "MA") {
+        header["Date"] = std::min(header.Before("Date").toDate(), Today());
+    }
+    if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
 void Check(Row claim)
@@ -213,7 +215,7 @@ Entity Claim()
     };
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"ProposedDate", Type::Date}, {"JointHolderInternalNo", Type::Int}})}},
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .check = check,

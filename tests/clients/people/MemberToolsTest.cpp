@@ -57,6 +57,11 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     Add(2, "Anuradha Patil");
     Add(3, "Anu Patel", {1980, 3, 16});
     Add(4, "Vijay More", {});
+    for (const auto& [key, family] : {std::pair(5, "Patil"), {6, "Joshi"}}) {
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", family}, {"AddressInternalNo", 1}});
+        Add(key, "Anu Patil");
+        db->Run("update Member set FamilyInternalNo = :key where MemberInternalNo = :key", {{"key", key}});
+    }
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "POL"}});
     Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 900}, {"HolderInternalNo", 1}});
     RecordSet members(*db, "select * from Member where MemberInternalNo = 1");
@@ -64,9 +69,9 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     TransferMember(members.At(0), desk);
     EXPECT_EQ(Form().Int("from"), 1) << "the one in the register";
     EXPECT_FALSE(desk.module->Changed()) << "whoever only looks may leave without a question";
-    const Codes* others = desk.module->Offered(Form(), "to");
-    ASSERT_TRUE(others && others->size() == 1);
-    EXPECT_EQ(others->front().first, "Anuradha Patil");
+    QStringList offered;
+    for (const auto& [text, key] : *desk.module->Offered(Form(), "to")) offered << text;
+    EXPECT_EQ(offered.join("; "), "Anu Patil, Patil; Anu Patil, Joshi; Anuradha Patil");
 
     EXPECT_EQ(Save(), "To Member Name not  entered. Can't transfer");
     Form()["from"] = 4;
@@ -76,6 +81,11 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     Form()["from"] = 1;
     Form()["to"] = 2;
     Form()["deleteOld"] = true;
+    answers.yes = false;
+    EXPECT_THROW(desk.module->FormSave(), Abort);
+    EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record\nAnu Patil"));
+    EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 1);
+    answers.yes = true;
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 2);
     EXPECT_EQ(NameOf(1), "");

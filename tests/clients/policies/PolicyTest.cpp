@@ -320,6 +320,16 @@ TEST_P(PolicyEntry, ANomineeIsTheNamesakeInTheFamilyOfTheLifeAssured)
             p["HolderInternalNo"] = 15;
             EXPECT_EQ(p.Int("AgeOfNominee"), age) << qPrintable(entity.name);
         }
+
+    EntityModule stored(*db, Policy());
+    Enter(stored, "958999001", {2016, 12, 26}, {2027, 12, 26});
+    for (const auto& [column, value] : Values{{"Nominee", "Ravi Patil"}, {"AgeOfNominee", 48}}) stored.Set().Current()[column] = value;
+    stored.FormSave();
+    for (const auto& [holder, age] : {std::pair(wife, 48), {15, 31}}) {
+        stored.FormShowRecord(stored.Key());
+        stored.Set().Current()["HolderInternalNo"] = holder;
+        EXPECT_EQ(stored.Set().Current().Int("AgeOfNominee"), age);
+    }
 }
 
 TEST_P(PolicyEntry, AnotherModeLeavesTheAccidentAmountOfThePaper)

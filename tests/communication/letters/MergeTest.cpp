@@ -49,6 +49,8 @@ TEST_P(Merging, EveryShippedLetterAndEveryFieldOfTheMenuIsFilled)
     QString all;
     for (const print::MergeItem& field : MergeFields()) all += field.tag.isEmpty() ? "" : Item(field.tag);
     EXPECT_THAT(FillInNames({"All", all.toUtf8(), "N", true}), IsEmpty());
+    const QString ofPerson = Item("PrintName") + Item("IncomeTaxNo") + Item("AadharNo") + Item("City") + Item("Cellular") + Item("Email");
+    EXPECT_THAT(FillInNames({"All", ofPerson.toUtf8(), "N", false}), IsEmpty()) << "known also where the letter goes to all clients";
 }
 
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)

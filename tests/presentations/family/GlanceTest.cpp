@@ -137,6 +137,27 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     EXPECT_EQ(answers.said, QStringList{"Attachment cannot be done for Family."});
 }
 
+TEST_P(Glance, EnterLeadsToEachOfSeveralNamesakes)
+{
+    AddMember(21, "Vijay Joshi", {1980, 1, 1});
+    AddMember(22, "Vijay Joshi", {1950, 1, 1});
+    AddMember(23, "Vijay Joshi", {1990, 1, 1});
+    db->Run("update Member set FamilyInternalNo = case MemberInternalNo when 22 then 2 end where MemberInternalNo in (21, 22)");
+    ScreenWindows screens;
+    TfrmFamilyGlance window(*db, screens);
+    ShowOnTop(window);
+    auto* search = window.findChild<QLineEdit*>("Search");
+    search->setFocus();
+    TypeText("Vijay");
+    QVariantList shown;
+    for (int i = 0; i < 3; ++i) {
+        search->setFocus();
+        PressKey(Qt::Key_Return);
+        shown << window.findChild<QTreeWidget*>()->currentItem()->data(0, Qt::UserRole);
+    }
+    EXPECT_EQ(shown, QVariantList({22, 23, 22})) << "a prospect without a family isn't in the tree";
+}
+
 TEST_P(Glance, TheWindowHearsOtherDesksAndFindsNoStranger)
 {
     ScreenWindows screens;

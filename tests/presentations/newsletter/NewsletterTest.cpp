@@ -119,6 +119,18 @@ TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
     EXPECT_THAT(TextsIn(OpenReport(BestSuitablePlan(), wish).Make().body).filter("lacks rates of plan 814"), testing::SizeIs(1));
 }
 
+TEST_P(Newsletter, WhoseBirthDateIsGoneIsPresentedNothing)
+{
+    const int quotation = Quote({Endowment()});
+    const QDate born = db->Date("select BirthDate from Member where MemberInternalNo = :client", {{"client", client}});
+    for (const QDate& assumed : {born, QDate()}) {
+        db->Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = :client",
+                {{"born", assumed}, {"client", client}});
+        const OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+        EXPECT_EQ(RefusalOf([&] { open.Make(); }), assumed.isValid() ? "" : "Birth date of Ramesh Patil is not entered in Member record");
+    }
+}
+
 TEST_P(Newsletter, AllStylesAndLanguagesGiveTheSameFigures)
 {
     lines::PlanLine endowment = Endowment(), fund = UnitLinked();

@@ -135,6 +135,44 @@ TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
     EXPECT_EQ(RefusalOf([&] { lines.Post(line); }), "The Proposer must be chosen under Option");
 }
 
+TEST_P(Planning, WhoLeavesProposesNoLineAndHoldsNoneJointly)
+{
+    constexpr int child = 31;
+    AddMember(child, "Asha Patil", {2015, 1, 1});
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    RecordSet &members = group.Set("GroupPresentationMember"), &lines = group.Set("GroupPresentationDetail");
+    const Row hers = AddLine(lines, wife), childs = AddLine(lines, child), joint = AddLine(lines, wife);
+    const Money premium = childs.Amount("Premium");
+    for (const Row& line : {hers, childs}) line["ProposerInternalNo"] = client;
+    joint["JointHolderInternalNo"] = client;
+    lines::PlanLine waived = planning::groupLines.Read(childs);
+    waived.Riders = {{.HolderInternalNo = child, .RiderInternalNo = plans::premiumWaiver, .RiderTerm = 7, .RiderPremium = 100}};
+    planning::groupLines.Write(childs, waived);
+    ASSERT_EQ(group.Set("GroupPresentationRider").Count(), 1);
+    members.Remove(members.Find({{"MemberInternalNo", client}}));
+    EXPECT_EQ(lines.Count(), 2);
+    EXPECT_EQ(group.Set("GroupPresentationRider").Count(), 0) << "it insured him";
+    EXPECT_EQ(childs.Amount("Premium"), premium);
+    EXPECT_EQ(hers.Int("ProposerInternalNo"), wife);
+    EXPECT_FALSE(childs.Has("ProposerInternalNo")) << "the save asks for another";
+}
+
+TEST_P(Planning, TheOtherLinesOfAHolderAreNamedWhereTheyTakeHisAccidentCover)
+{
+    EntityModule group(*db, planning::GroupPresentation());
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    RecordSet& lines = group.Set("GroupPresentationDetail");
+    const Row first = AddLine(lines, client), second = AddLine(lines, client);
+    for (const Row& line : {first, second}) line["SumAssured"] = Money(80'00'000);
+    second["AccidentAmount"] = Money(80'00'000);
+    EXPECT_TRUE(RefusalOf([&] { lines.Post(second); }).endsWith("the previous policy(s) and the other plans chosen here"));
+    lines.Remove(first);
+    EXPECT_EQ(RefusalOf([&] { lines.Post(second); }), "");
+}
+
 TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
 {
     const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});

@@ -324,6 +324,8 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
               "SumAssured 1,00,000.00 50,000.50");
     EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");
+    db->Run("update PolicyProposal set PolicyStatus = 'S' where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    EXPECT_EQ(column(Print(PolicyDataSheet()), "1st Unpaid Loan Inst."), "") << "the surrender has settled the loan";
     EXPECT_EQ(column(sheets, "1st Installment"), "401.00") << "152 days to 1 February";
     EXPECT_EQ(column(sheets, "Remaining Installment"), "475.00");
     EXPECT_FALSE(Says(sheets.body[1], "Loan Taken"));

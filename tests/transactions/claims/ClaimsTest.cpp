@@ -110,6 +110,19 @@ TEST_P(Claims, ADeathChosenAfterAMaturityHasItsOwnDate)
     EXPECT_EQ(chooseAnew(), QDate(2026, 12, 1));
 }
 
+TEST_P(Claims, ATypedDateStaysWhileTypeAndPolicyArePutRight)
+{
+    const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy(), other = AddMoneyBackPolicy();
+    const QDate typed(2021, 4, 2);
+    const auto claim = MakeModule(*db, Claim());
+    for (const Values& entered :
+         std::vector<Values>{{{policyKey, plain}, {"MaturityType", "DT"}, {"Date", typed}, {"MaturityType", "MA"}, {"MaturityType", "DT"}},
+                             {{policyKey, moneyBack}, {"MaturityType", "SB"}, {"Date", typed}, {policyKey, other}},
+                             {{policyKey, moneyBack}, {"MaturityType", "DT"}, {"Date", typed}, {"MaturityType", "SB"}, {policyKey, other}},
+                             {{"Date", typed}, {"MaturityType", "SB"}, {policyKey, other}}})
+        EXPECT_EQ(document::DateOf(Begin(*claim, entered)), typed) << entered.size() << qPrintable(entered.back().second.toString());
+}
+
 TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
 {
     db->Run("update Family set Name = 'Ramesh Patil', PrintName = 'Ramesh Patil'");
