@@ -40,7 +40,8 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
 {
     const StoredPolicy& policy = detail.policy;
     const plans::BenefitArgs& args = policy.args;
-    if ((!policy.IsSingle() && !GetModeMonths(args.Mode)) || policy.status == "F" || detail.isJointRow) return;
+    const bool isPaidUp = policy.status == "F" && !policy.IsSingle();    // A single premium stands in its year although it is paid.
+    if ((!policy.IsSingle() && !GetModeMonths(args.Mode)) || isPaidUp || detail.isJointRow) return;
 
     CalendarRow calendar{&detail};
     for (const QDate due : DueDays(policy)) {

@@ -573,7 +573,7 @@ TEST_P(Figures, DuesRunFromThisFinancialYearAndFillItsCalendar)
     db->Run("update Client set IsServiceTaxApplicable = 0");
     Add({.more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2030, 6, 15)}}});
     Add({.doc = {2026, 5, 10}, .mode = "M", .fup = {2027, 1, 10}, .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2027, 1, 10)}}});
-    Add({.plan = 817, .doc = {2026, 7, 1}, .ppt = 1, .mode = "P", .fup = {}});
+    for (const int year : {2026, 2025}) Add({.plan = 817, .doc = {year, 7, 1}, .ppt = 1, .mode = "P", .status = "F", .fup = {}});
     Add({.ppt = 10, .status = "F"});
     const std::vector<PolicyDetail> details = Details();
     const Premiums premiums = BuildPremiumDue(details);
