@@ -131,8 +131,19 @@ void ConfirmFields(Row row)
         throw Abort{};
 }
 
+// A list of no days would tell nobody, and one of birthdays would reach around the year.
+void CheckDays(Row row)
+{
+    std::map<QString, int> days;
+    for (const Row& line : row.Lines(parameters).Rows())
+        if (line.Text("ParamDataType") == "A") days[line.Text("ParamName")] = line.Int("ParamValue");
+    Refuse(days.contains("FromDay") && days.contains("UptoDay") && days["UptoDay"] < days["FromDay"], "UptoDay must not be before FromDay",
+           parameters);
+}
+
 void Check(Row row)
 {
+    CheckDays(row);
     Refuse(!row.Has("DeliveryField"), "Please choose the date that the SMS is sent before", "DeliveryField");
     sms::RefuseTooLong(FullText(row), "SMSMessage");
     Refuse(!FaultOfRule(row).isEmpty(), FaultOfRule(row),

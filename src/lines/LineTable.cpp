@@ -93,6 +93,10 @@ void ReadParts(const LineTable& table, Row row, const Sets& other, PlanLine& lin
     for (const Row& r : PartsOf(table, row, table.lives, other))
         line.Members.push_back(
             {.HolderInternalNo = r.Int("HolderInternalNo"), .Relationship = r.Text("Relationship"), .SumAssured = r.Amount("SumAssured")});
+    // What the others may have depends on the principal and the spouse, who may have been corrected later.
+    std::ranges::stable_sort(line.Members, {}, [](const plans::THolderDetail& life) {
+        return life.Relationship == "P" ? 0 : life.Relationship == "S" ? 1 : 2;
+    });
     for (const Row& r : PartsOf(table, row, table.topUps, other)) {
         if (Postpones(line)) {
             line.SBPostpones.push_back({r.Date("Date"), int(r.Amount("Topup").ToDouble()), int(r.Amount("Withdrawal").ToDouble())});

@@ -473,6 +473,8 @@ TEST_P(Schedules, ParametersAreBoundByTheirWholeNames)
     const Row row = Enter({{"SQLStatementID", 1}});
     EXPECT_FALSE(row.Has("DeliveryField")) << "the date of the list before is none of this one's";
     row["DeliveryField"] = "DueDate";
+    module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "15";
+    EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "UptoDay must not be before FromDay");
     module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = "1 or 1";
     EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "\"1 or 1\" is not a number");
 }

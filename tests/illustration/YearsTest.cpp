@@ -50,6 +50,25 @@ TEST_F(Years, AnEndowmentGrowsByItsBonusUntilItMatures)
     EXPECT_EQ(figures.MaturityBreakup[1].Amount, Money(2'40'000));
 }
 
+// Whoever is too old to be insured any more costs nothing any more.
+TEST_F(Years, ThePremiumOfAHealthPlanEndsForEachMemberWithHisCover)
+{
+    Line line = Unpriced(904, 35, 45, 45, 2'00'000);
+    line.HolderInternalNo = 7;
+    const auto life = [](int key, const char* relationship, QDate born, Money sum) {
+        return plans::THolderDetail{.HolderInternalNo = key, .BirthDate = born, .Relationship = relationship, .SumAssured = sum, .Sex = "M"};
+    };
+    line.Members = {life(7, "P", line.HolderBirthDate, 2'00'000), life(8, "C", start.addYears(-15).addDays(-30), 1'00'000),
+                    life(9, "L", start.addYears(-70).addDays(-30), 1'00'000)};
+    line = Priced(line);
+    const Illustration figures = Illustrate({line}, {.ExcludeServiceTax = true});
+    const auto costs = [&](int year) { return figures.Years[size_t(year)].AnnualPremium; };
+    EXPECT_GT(costs(9), costs(11)) << "the child is 26 and the mother 81";
+    EXPECT_EQ(costs(11), costs(44));
+    line.Members.resize(1);
+    EXPECT_EQ(costs(44), Priced(line).Premium);
+}
+
 TEST_F(Years, MoneyBackAndChildPayInParts)
 {
     const Line child = Priced(Unpriced(832, 10, 15, 15, 2'00'000));

@@ -260,6 +260,12 @@ TEST_P(Calculators, BackDatingComparesBothPremiums)
     EXPECT_EQ(page.Date("SuggestedDOC"), QDate(2026, 5, 1));
     page["CommencementDate"] = Today().addDays(1);
     EXPECT_EQ(page.Date("SuggestedDOC").month(), suggested.month());
+
+    EXPECT_EQ(page.Amount("AccidentAmount"), Money(5'00'000));
+    page["Age"] = 12;
+    EXPECT_EQ(page.Amount("AccidentAmount"), Money()) << "children have none";
+    Enter(page, {{"Age", 36}, {"PlanInternalNo", 818}, {"Term", 24}});
+    EXPECT_TRUE(page.Text("Result").startsWith("Premium : ")) << qPrintable(page.Text("Result"));
 }
 
 TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)

@@ -59,7 +59,13 @@ bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
 void CheckFilled(Row p, const plans::TDMPlan& plan)
 {
     if (!p.Has("CompletionDate")) p["CompletionDate"] = p.In("InsuranceTransaction").Value("Date");
-    Refuse(plan.Row().JointLife && !p.Has("JointHolderInternalNo") && p.IsNew(), "Joint Live must have a value", "JointHolderInternalNo");
+    // An older record may have it otherwise.
+    if (const bool isJoint = p.Has("JointHolderInternalNo"), isForTwo = plan.Row().JointLife;
+        isJoint != isForTwo && (p.IsNew() || p.Changed("JointHolderInternalNo") || p.Changed("PlanInternalNo")))
+        Refuse(true,
+               isForTwo ? QString("Joint Live must have a value")
+                        : QString("Plan %1 covers one life. Please clear the Joint Live first").arg(plan.Row().PlanNo),
+               "JointHolderInternalNo");
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
     if (NeedsAnnuity(p, plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";

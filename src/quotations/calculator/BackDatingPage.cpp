@@ -22,16 +22,24 @@ Needs NeedsOf(Row page)
 void FollowSum(Row page)
 {
     RefuseNegative(page, {"SumAssured", "AccidentAmount"});
-    PlanLine line = LineOf(page);
-    if (!WokeAny(page, {"SumAssured", "PlanInternalNo"}) || !line.Plan() || !line.HolderBirthDate.isValid()) return;
-    SetSum(line, line.SumAssured);
-    page["AccidentAmount"] = line.AccidentAmount;
+    FollowAccidentCover(page);
+}
+
+// A pension is compared with the annuity that it usually has.
+PlanLine InputOf(Row page)
+{
+    PlanLine line = LineOf(page), usual;
+    ChoosePlan(usual, line.PlanInternalNo);
+    line.AnnuityOptionInternalNo = usual.AnnuityOptionInternalNo;
+    line.AnnuityMode = usual.AnnuityMode;
+    return line;
 }
 
 // Prices the policy on both dates. The lines end with the reason where that can't be done.
 QStringList Comparison(const PlanLine& line, QDate backDate)
 {
     const plans::TDMPlan& plan = *line.Plan();
+    if (plan.traits.unitLinked) return {Tr("The client chooses the premium of this plan. It doesn't depend on the Comm. Date.")};
     const auto text = [](Money amount) { return FormatAmount("0.00", amount); };
     const std::optional<PlanLine> now = Price(line);
     if (!now) return {Tr(NoRate(line))};
@@ -57,7 +65,7 @@ QStringList Comparison(const PlanLine& line, QDate backDate)
 void ShowBackDatingResult(Row page)
 {
     if (WokeAny(page, {"SuggestedDOC", "CommencementDate"})) page["IsDateTyped"] = page.Woke("SuggestedDOC") && page.Has("SuggestedDOC");
-    const PlanLine line = LineOf(page);
+    const PlanLine line = InputOf(page);
     Refuse(page.Woke("SuggestedDOC") && line.DOC.isValid() && page.Date("SuggestedDOC") > line.DOC,
            "The Suggested Date Of Comm can't be after the Date Of Comm", "SuggestedDOC");
     const bool complete = HasAll(page, NeedsOf(page)) && line.SumAssured > 0;

@@ -157,6 +157,7 @@ Rule AgeRule(const QString& birthDate, const QString& age, const QString& on, bo
                 };
                 if (page.Woke(age) && !page.Woke(birthDate)) {
                     Refuse(page.Int(age) < 0 || page.Int(age) > oldest, "Invalid Age", age);
+                    Refuse(page.Has(age) && !date.isValid(), Tr("Please enter %1").arg(Tr("Date of Commencement ")), on);
                     if (told() != QVariant(page.Int(age))) page[birthDate] = date.addYears(-page.Int(age));
                 }
                 if (page.Has(birthDate)) Put(page, AssumedColumn(birthDate), QDate());
@@ -183,6 +184,15 @@ lines::PlanLine LineOf(Row page)
     if (plan->traits.switches.FMultiMember) line.Members = MembersOf(page, line);
     plans::FindMaturityAge(line);
     return line;
+}
+
+void FollowAccidentCover(Row page)
+{
+    lines::PlanLine line = LineOf(page);
+    if (!line.Plan() || !line.HolderBirthDate.isValid() || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
+    if (lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) lines::SetSum(line, line.SumAssured);
+    const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
+    page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
 }
 
 void LoadPolicy(Row page, const TdmPolicy& policy)

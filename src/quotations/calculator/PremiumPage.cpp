@@ -142,13 +142,10 @@ void FollowAmounts(Row page)
         const auto isTyped = [&](const char* amount) { return page.Woke(amount) && page.Amount(amount) > 0; };
         page["Given"] = int(isTyped("Premium") ? Given::Premium : isTyped("Annuity") ? Given::Annuity : Given::Sum);
     }
-    PlanLine line = LineOf(page);
+    const PlanLine line = LineOf(page);
     page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
     page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
-    if (!line.Plan() || !line.HolderBirthDate.isValid() || !WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
-    if (WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) SetSum(line, line.SumAssured);
-    const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
-    page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
+    FollowAccidentCover(page);
 }
 
 void ShowFigures(Row page)

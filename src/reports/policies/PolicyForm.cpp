@@ -52,24 +52,27 @@ QDate Born(Row form, const char* birthDate, const char* member)
     return form.Has(birthDate) ? form.Date(birthDate) : GetBirthDateForAges(form.Int(member));
 }
 
+// The fund of a unit-linked policy is reckoned from its premiums.
 plans::BenefitArgs Typed(Row form)
 {
-    return {{.PlanInternalNo = form.Int("PlanInternalNo"),
-             .HolderInternalNo = form.Int("HolderInternalNo"),
-             .JointHolderInternalNo = form.Int("JointHolderInternalNo"),
-             .HolderBirthDate = Born(form, "BirthDate", "HolderInternalNo"),
-             .JointHolderBirthDate = Born(form, "JointBirthDate", "JointHolderInternalNo"),
-             .HolderSex = form.Has("HolderInternalNo") ? GetMemberSex(form.Int("HolderInternalNo")) : "M",
-             .DOC = form.Date("DOC"),
-             .AsOnDate = form.Date("date"),
-             .FUP = FirstUnpaidOf(form),
-             .Term = form.Int("Term"),
-             .PremiumPayingTerm = form.Int("PremiumPayiTerm"),
-             .Mode = form.Text("Mode"),
-             .SumAssured = form.Amount("SumAssured"),
-             .AccidentAmount = form.Amount("AccidentAmount"),
-             .Premium = form.Amount("Premium")},
-            {}};
+    plans::BenefitArgs args{{.PlanInternalNo = form.Int("PlanInternalNo"),
+                             .HolderInternalNo = form.Int("HolderInternalNo"),
+                             .JointHolderInternalNo = form.Int("JointHolderInternalNo"),
+                             .HolderBirthDate = Born(form, "BirthDate", "HolderInternalNo"),
+                             .JointHolderBirthDate = Born(form, "JointBirthDate", "JointHolderInternalNo"),
+                             .HolderSex = form.Has("HolderInternalNo") ? GetMemberSex(form.Int("HolderInternalNo")) : "M",
+                             .DOC = form.Date("DOC"),
+                             .AsOnDate = form.Date("date"),
+                             .FUP = FirstUnpaidOf(form),
+                             .Term = form.Int("Term"),
+                             .PremiumPayingTerm = form.Int("PremiumPayiTerm"),
+                             .Mode = form.Text("Mode"),
+                             .SumAssured = form.Amount("SumAssured"),
+                             .AccidentAmount = form.Amount("AccidentAmount"),
+                             .Premium = form.Amount("Premium")},
+                            {}};
+    if (const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo); plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
+    return args;
 }
 
 void Show(Row form)

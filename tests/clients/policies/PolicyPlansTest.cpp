@@ -86,6 +86,24 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
     }
 }
 
+TEST_P(PolicyPlans, AreForAsManyLivesAsThePlan)
+{
+    Row p = Begin(89, wife);
+    for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 10'000}})
+        p[column] = value;
+    module.FormSave();
+    p = module.Set().Current();
+    p["JointHolderInternalNo"] = QVariant();
+    EXPECT_EQ(Save(), "Joint Live must have a value");
+    p["JointHolderInternalNo"] = wife;
+    EXPECT_EQ(Save(), "");
+
+    p = Begin(814);
+    for (const auto& [column, value] : Values{{"Term", 20}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 10'000}}) p[column] = value;
+    p["JointHolderInternalNo"] = wife;
+    EXPECT_EQ(Save(), "Plan 814 covers one life. Please clear the Joint Live first");
+}
+
 TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
 {
     Row p = Begin(836);    // its one rate for this age is for 21 or 25 years
@@ -371,6 +389,7 @@ TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
     EXPECT_EQ(lives(), "P12 200000, S11 100000");
     p["HolderInternalNo"] = client;
     EXPECT_EQ(lives(), entered) << "it was a slip";
+    EXPECT_EQ(PolicyInput(p).Members[0].Relationship, "P") << "the others are measured by him";
     p["PlanInternalNo"] = 814;
     EXPECT_EQ(members.Count(), 0);
 }

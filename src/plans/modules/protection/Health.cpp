@@ -115,13 +115,14 @@ Money HealthPlan::MemberRebate(const THolderDetail& member) const    // a year
     return member.Relationship == "P" ? rebate : rebate / 2;
 }
 
-Money HealthPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int, Working& working) const
+Money HealthPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
 {
     if (!Row().PlanInternalNo || policy.Term == -1 || policy.SumAssured == 0 || policy.Mode.isEmpty() || !policy.DOC.isValid()) return {};
     working.Clear();
     Money total;
+    const QDate paidOn = std::max(policy.AsOnDate, policy.DOC.addYears(year - 1));
     for (const THolderDetail& member : policy.Members) {
-        if (GetAge(member.BirthDate, policy.AsOnDate) > (member.Relationship == "C" ? 25 : 80)) continue;
+        if (GetAge(member.BirthDate, paidOn) > (member.Relationship == "C" ? 25 : 80)) continue;
         TPolicyDetail own = Bare(policy);
         own.HolderInternalNo = member.HolderInternalNo;
         own.HolderBirthDate = member.BirthDate;
