@@ -65,6 +65,9 @@ TEST_F(Years, ThePremiumOfAHealthPlanEndsForEachMemberWithHisCover)
     const auto costs = [&](int year) { return figures.Years[size_t(year)].AnnualPremium; };
     EXPECT_GT(costs(9), costs(11)) << "the child is 26 and the mother 81";
     EXPECT_EQ(costs(11), costs(44));
+    line.ExtraPremium = 500;
+    EXPECT_EQ(Illustrate({Priced(line)}, {.ExcludeServiceTax = true}).Years[44].AnnualPremium, costs(44) + 500);
+    line.ExtraPremium = 0;
     line.Members.resize(1);
     EXPECT_EQ(costs(44), Priced(line).Premium);
 }

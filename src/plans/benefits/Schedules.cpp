@@ -88,7 +88,11 @@ std::vector<int> TDMPlan::FillInstalmentPattern(const TPolicyDetail& policy, con
 // One instalment of a policy year, without the covers that have ended by then.
 Money TDMPlan::InstalmentOfYear(const BenefitArgs& args, int year, QDate paidOn) const
 {
-    Money premium = traits.switches.FUsesRatePeriods || args.Premium == 0 ? CalcPremiumWithWorking(args, year) : args.Premium;
+    const bool changes = traits.switches.FUsesRatePeriods;
+    Money premium = changes || args.Premium == 0 ? CalcPremiumWithWorking(args, year) : args.Premium;
+    // What the policy costs beyond the tariff, such as an extra premium for the life's health, it costs in each year.
+    if (const Money first = changes && premium > 0 && args.Premium > 0 ? CalcPremiumWithWorking(args, 1) : Money(); first > 0)
+        premium += args.Premium - first;
     if (traits.switches.FWithdrawalsReduceSA && !args.Withdrawals.empty() && args.Withdrawals.front().Date <= paidOn)
         premium = CalcPremiumAfterWithdrawals(args);
     if (!traits.accidentInPremium) return premium;
