@@ -150,6 +150,35 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_EQ(Analyse({line.Text()}, withoutFup).unchanged, 1);
 }
 
+// The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.
+TEST_P(Imports, WaivedPremiumsAreNoBouncedCheque)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{
+        .policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 10}, .modeMonths = 12, .paise = 100'000};
+    for (const int year : {2026, 2027}) {
+        line.fup = {year, 1, 1};
+        SaveImport(Read({line}));
+    }
+    const int childs = db->Int("select PolicyPropInternalNo from PolicyProposal"), father = 900, own = 901, claim = 902;
+    Put(*db, "Member", {{"MemberInternalNo", father}, {"Name", "Father"}, {"PrintName", "Father"}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", own}, {"PolicyNo", "8"}, {"HolderInternalNo", father}});
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", QDate(2026, 12, 1)}, {"Type", "CLA"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", childs}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", 2}, {"HolderInternalNo", client}, {"Term", 10}});
+    db->Run("update PolicyProposal set ProposerInternalNo = 900 where PolicyNo = '7'");
+    ledger::spPostPremiumDue(*db, {childs});
+    const QString before = State();
+    EXPECT_TRUE(before.contains("2030-01-10|Y|1000")) << qPrintable(before);
+    for (const int year : {2027, 2028}) {
+        line.fup = {year, 1, 1};
+        SaveImport(Read({line}));
+        EXPECT_EQ(State(), before);
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}
+
 // Whatever was paid in between, the dues go on from the date of the file, on the days of the new mode.
 TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
 {

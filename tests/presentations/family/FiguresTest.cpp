@@ -639,6 +639,19 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     EXPECT_EQ(DetailOf(policy).premiumPaid, paid);
     const print::Report status = Make(reports::PolicyStatus(), {{"policies", policy}, {"address", false}});
     EXPECT_EQ(Printed(status.body.at(0), "Premium Paid").value(0), FormatAmount("#,0.00", paid));
+
+    // The rest is paid at once. That stands in its year as any other premium.
+    db->Run("update ConversionHistory set Mode = 'H', Premium = 5000, ApplicableTo = '2026-12-14', (PlanInternalNo, Term, PremiumPayingTerm) = "
+            "(select PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal)");
+    db->Run("delete from PremiumDue where PremiumDepositInternalNo is null");
+    db->Run("update Conversion set Mode = 'P', Premium = 80000, ApplicableFrom = '2026-12-15'");
+    db->Run("update PolicyProposal set Mode = 'P', Premium = 80000, PolicyStatus = 'F', LastUnPaidPremium = null");
+    pay({2026, 12, 15}, 80'000);
+    const std::vector<PolicyDetail> details{DetailOf(policy)};
+    const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
+    ASSERT_FALSE(dues.empty());
+    EXPECT_EQ(dues.back().date, QDate(2026, 12, 15));
+    EXPECT_GE(dues.back().premium, 80'000);
 }
 
 TEST_P(Figures, TheRestAsASinglePremiumFallsDueOnce)
