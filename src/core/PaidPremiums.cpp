@@ -13,7 +13,7 @@ QString PaymentDay(const QString& due)
 // A single premium, which falls due with the commencement, has no deposit either.
 QString IsWaived(const QString& due)
 {
-    return QString("(%1.AdjustAmount > 0 and %1.PremiumDepositInternalNo is null and %1.DueDate > "
+    return QString("(%1.AdjustAmount > 0 and coalesce(%1.PremiumDepositInternalNo, 0) = 0 and %1.DueDate > "
                    "(select begun.Date from InsuranceTransaction as begun where begun.TransactionInternalNo = %1.PolicyPropInternalNo))")
         .arg(due);
 }
