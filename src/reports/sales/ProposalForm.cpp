@@ -219,7 +219,9 @@ Blocks Forms::EarlierInsurance(Row p) const
     Rows open, decided, held = policies.value(p.Int("HolderInternalNo"));
     for (const Row& application : applications.value(p.Int("ProposalInternalNo")))
         (application.Has("TypeOfApplication") ? decided : open).push_back(application);
-    std::erase_if(held, [](Row policy) { return policy.Text("PolicyStatus") == "M"; });
+    // The policy that came of this very proposal is no earlier one.
+    const int own = p.Int("PolicyPropInternalNo");
+    std::erase_if(held, [&](Row policy) { return policy.Text("PolicyStatus") == "M" || policy.Int("PolicyPropInternalNo") == own; });
 
     const std::vector<Column<Row>> columns{{"Branch No", Of("BranchNo")},
                                            {"Type", [](Row other) { return codes::Text(codes::earlierApplications, other.Value("PolicyProposal")); }},

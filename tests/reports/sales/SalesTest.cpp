@@ -154,7 +154,8 @@ TEST_P(SalesReports, TwinsBothHaveTheirBirthDateInTheRegister)
 TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
 {
     db->Run("update Member set Name = 'Asha Ramesh Shah' where MemberInternalNo = 1");
-    const int proposal = Propose("7", "1.8.2023", {{"Nominee", "Bela"}});
+    const int confirmed = Add("58", "Y", "5.8.2023", 10, 1'000, "5.8.2025");    // It came of the proposal.
+    const int proposal = Propose("7", "1.8.2023", {{"Nominee", "Bela"}, {"PolicyPropInternalNo", confirmed}});
     Propose("8", "1.1.2023");
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
