@@ -285,7 +285,9 @@ bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
     if (payout.value_or(0) != 0) return true;
     const TDMPlan* found = FindPlan(plan);
-    return status != "L" && (!payout || (found && found->IsAnnuity()));
+    const bool isPension = found && found->IsAnnuity();
+    if (status == "L") return !payout && found && found->traits.unitLinked && !isPension;    // Its fund is paid all the same.
+    return !payout || isPension;
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }

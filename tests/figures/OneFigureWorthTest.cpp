@@ -604,50 +604,50 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
     ExpectOneAnswerOrNone(db, policies);
 }
 
-// Funds and pensions have rules of their own for the time after their premiums have stopped.
+// Funds and pensions have rules of their own for the time after their premiums have stopped. Another SEED asks about other policies.
 TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
 {
     std::vector<int> plans;
-    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; }))
-        if (plans::PlanRow(plan).PlanInternalNo && (plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity()))
-            plans.push_back(plan);
     QStringList deaths{"PlanInternalNo\tAge\tYlyPremium"};
-    for (const int plan : plans) deaths << QString::number(plan) + "\t1\t0";
+    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; }))
+        if (plans::PlanRow(plan).PlanInternalNo && (plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity())) {
+            plans.push_back(plan);
+            deaths << QString::number(plan) + "\t1\t0";
+        }
     sample::LoadTariffOfEveryPlan(db);
     db.Transaction([&] { LoadRows(db, "Mortality", deaths, 1'000'000); });
-    std::mt19937 random(qEnvironmentVariableIntValue("SEED"));
-    const auto one = [&](const auto& of) { return of[random() % of.size()]; };
+
+    std::mt19937 random(uint(qEnvironmentVariableIntValue("SEED")));
+    const auto one = [&]<class T>(std::initializer_list<T> of) { return of.begin()[random() % of.size()]; };
     std::vector<AskedPolicy> policies;
-    QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal order by PolicyPropInternalNo limit :count",
-                           {{"count", std::max(100, qEnvironmentVariableIntValue("ROUNDS"))}});
-    while (row.next()) {
-        const int key = row.value(0).toInt(), plan = one(plans), term = one(std::vector{10, 15, 20});
-        const QString mode = one(std::vector<QString>{"Y", "H", "Q", "E", "P"});
-        const QDate doc = Today().addDays(-int(random() % (365 * 22)));
-        const int step = GetModeMonths(mode), gone = WholeMonths(doc, Today());
-        const int paid = mode == "P" ? 12 : std::min(12 * term, step * int(1 + random() % (gone / step + 2)));
-        const QDate fup = mode == "P" || paid == 12 * term ? QDate() : doc.addMonths(paid);
+    for (QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal order by PolicyPropInternalNo"); row.next();) {
+        const int key = row.value(0).toInt(), plan = plans[random() % plans.size()], term = one({10, 15, 20});
+        const QString mode = one({"Y", "H", "Q", "E", "P"});
+        const QDate anyDay = Today().addDays(-int(random() % (365 * 22)));
+        const QDate doc = one({anyDay, anyDay, Today().addYears(-term), Today().addYears(-5)});    // Some are paid today.
+        const int step = GetModeMonths(mode), paid = step * int(1 + random() % (WholeMonths(doc, Today()) / step + 2));
+        const QDate unpaid = mode == "P" || paid >= 12 * term ? QDate() : doc.addMonths(paid);
         db.Run("update InsuranceTransaction set Date = :doc where TransactionInternalNo = :key", {{"doc", doc}, {"key", key}});
         for (const char* table : {"PremiumDue", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "ConversionHistory", "Loan"})
             db.Run(QString("delete from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}});
-        db.Run(
-            "update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :ppt, Mode = :mode, LastUnPaidPremium = :fup, "
-            "Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, CashOption = :cash, AnnuityMode = 'Y', "
-            "Annuity = null, AgeOfNominee = 5, AnnuityOptionInternalNo = null where PolicyPropInternalNo = :key",
-            {{"plan", plan},
-             {"term", term},
-             {"ppt", mode == "P" ? 1 : term},
-             {"mode", mode},
-             {"fup", fup},
-             {"units", one(std::vector{0, 5'000})},
-             {"fund", one(std::vector{QVariant(), QVariant(), QVariant(999)})},
-             {"cash", one(std::vector{0, 1})},
-             {"key", key}});
-        if (fup.isValid())
+        db.Run("update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :payingTerm, Mode = :mode, "
+               "LastUnPaidPremium = :unpaid, Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, "
+               "CashOption = :cash, AgeOfNominee = 5, AnnuityMode = 'Y', Annuity = null, AnnuityOptionInternalNo = null where PolicyPropInternalNo = "
+               ":key",
+               {{"plan", plan},
+                {"term", term},
+                {"payingTerm", mode == "P" ? 1 : term},
+                {"mode", mode},
+                {"unpaid", unpaid},
+                {"units", one({0, 5'000})},
+                {"fund", one({QVariant(), QVariant(), QVariant(999)})},    // That one has no price.
+                {"cash", one({0, 1})},
+                {"key", key}});
+        if (unpaid.isValid())
             Put(db, "PremiumDue",
-                {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", 9'000'000 + key}, {"DueDate", fup}, {"PremiumAmount", 40'000}});
+                {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", 9'000'000 + key}, {"DueDate", unpaid}, {"PremiumAmount", 40'000}});
         policies.push_back(
-            {key, plan, QString("%1 %2 %3 to %4").arg(mode).arg(term).arg(doc.toString(Qt::ISODate), fup.toString(Qt::ISODate)), Today()});
+            {key, plan, QString("%1, %2 years from %3, unpaid %4").arg(mode).arg(term).arg(FormatDate(doc), FormatDate(unpaid)), Today()});
     }
     ledger::SetStatus(db);
     plans::ForgetTariff();

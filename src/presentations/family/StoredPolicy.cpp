@@ -173,8 +173,8 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
     if (!plan) return;
     if (fundLacksCharges) RateWatch::Miss();
-    if (then.AsOnDate >= args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
-    // The fund's price on that day is known, and so are the premiums that it has got.
+    if (then.AsOnDate > args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    // The price on that day is known, and so are the premiums that the fund has got.
     const QDate paidTo = std::exchange(then.FUP, std::min(then.FUP, args.FUP));
     CompleteFund(*plan, then, ownReturn);
     then.FUP = paidTo;
