@@ -55,6 +55,14 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
     return args;
 }
 
+// On a day in the past: later premiums had bought none yet. Null where only their sum is known.
+QVariant UnitsOn(QDate day, int policy)
+{
+    return Db().Value("select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) from PolicyProposalUnit "
+                      "where PolicyPropInternalNo = :policy",
+                      {{"policy", policy}, {"day", day}});
+}
+
 // The first premium that falls due after a day; the end of premiums, if none does.
 QDate NextToPay(const BenefitArgs& args, QDate day)
 {
@@ -219,6 +227,8 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
         args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
+    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today())
+        if (const QVariant then = UnitsOn(asOn, args.StoredKey); !then.isNull()) args.Units = Normal(Type::Money, then).value<Money>();
     if (plan->traits.unitLinked && args.Units == 0)
         ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
     const RateWatch charges;

@@ -299,6 +299,27 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     EXPECT_EQ(Worth::Of(policy, Today()).SurrenderValue(), Figure()) << "nobody knows what its units are worth";
 }
 
+TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("1.1.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
+    BuyUnits(policy);
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'300}});
+    EXPECT_EQ(Worth::Of(policy, Today()).args.Units, Money(11'300));
+    EXPECT_EQ(Worth::Of(policy, D("5.6.2024")).args.Units, Money(10'000));
+}
+
+TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)
+{
+    for (const int plan : {172, 181, 191, 803}) {
+        const int policy = Fund(plan, "15.6.2010", "15.6.2020");
+        EXPECT_GT(FundOn(policy, D("15.6.2020")), FundOn(policy, D("15.6.2019"))) << "plan " << plan;
+        for (const char* later : {"15.6.2021", "15.6.2023", "15.6.2030"})
+            EXPECT_EQ(FundOn(policy, D(later)), FundOn(policy, D("15.6.2020"))) << "plan " << plan << ", " << later;
+    }
+}
+
 // No price was ever entered. What the units have come to is estimated, but how many there are is known.
 TEST_P(StoredWorth, OfAFundWithoutAPriceGoesByItsUnits)
 {

@@ -169,6 +169,13 @@ std::vector<Flow> TopUpsByMonth(const TDMPlan& plan, const BenefitArgs& args, co
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)
 {
     if (!plan.traits.unitLinked) return true;
+    // The fund of a pension buys it on the day on which it vests. What is paid later rests on that fund.
+    if (const QDate vesting = plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate(); vesting.isValid() && vesting < args.AsOnDate) {
+        const QDate day = std::exchange(args.AsOnDate, vesting);
+        const bool isKnown = CompleteFund(plan, args, ownReturn, missing);
+        args.AsOnDate = day;
+        return isKnown;
+    }
     if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
     const QDate knownFrom = missing.knownFrom;
