@@ -75,6 +75,13 @@ plans::BenefitArgs Typed(Row form)
     return args;
 }
 
+// A fund whose premiums are kept up goes on: without them, it would be paid out before a day ahead.
+Worth WorthOn(QDate day, Row stored)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(stored.Int("PlanInternalNo"));
+    return day > Today() && plan && plan->traits.unitLinked ? Worth::OnPayday(stored, day) : Worth(stored, day);
+}
+
 void Show(Row form)
 {
     if (form.Woke("record")) {
@@ -145,7 +152,7 @@ Page PolicyPage()
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
 
 FormPolicy::FormPolicy(Row settings)
-    : stored(Stored(query, settings.Int("record"))), worth(stored ? Worth(stored, settings.Date("date")) : Worth(Typed(settings)))
+    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Worth(Typed(settings)))
 {
 }
 

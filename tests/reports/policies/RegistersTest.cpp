@@ -130,6 +130,8 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
                        {"PremiumPayiTerm", 20},      {"Mode", "Y"},           {"SumAssured", 3'00'000}, {"Premium", 30'000},
                        {"FUP", D("1.6.2025")}};
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), typed).body, "no Surrender Value"));
+    const int kept = Add("2", "Y", "1.6.2015", 20, 30'000, "1.6.2025", {{"PlanInternalNo", 835}});
+    EXPECT_FALSE(Says(Print(SurrenderValueLetter(), {{"record", kept}, {"date", D("1.12.2025")}}).body, "no Surrender Value"));
 }
 
 TEST_P(PolicyLists, MaturitiesAndTheirLetters)
