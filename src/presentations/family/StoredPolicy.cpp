@@ -150,7 +150,7 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     then.AsOnDate = day;
     if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
     if (!HadStoppedPaying(then, status)) then.FUP = day;
-    if (plan && plan->traits.ridersInPremium)
+    if (plan && plan->traits.ridersInPremium && !plan->traits.unitLinked)              // A fund gets the whole premium.
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
     then.Riders.clear();
     if (!then.Term) then.Term = yearsOfLife;
