@@ -107,6 +107,11 @@ void FollowRiders(const LineTable& table, Row row, PlanLine& line)
 const std::pair<const char*, Given> figures[]{{"SumAssured", Given::Sum}, {"Premium", Given::Premium}, {"MaturityAmount", Given::Maturity}};
 
 bool IsTyped(Row row, const char* column) { return row.Woke(column) && row.Has(column); }
+// What was worked out and is wiped out is worked out anew.
+bool IsEmptied(Row row)
+{
+    return std::ranges::any_of(std::array{"Premium", "MaturityAmount"}, [&](const char* column) { return row.Woke(column) && !row.Has(column); });
+}
 
 // False: the user has emptied the figure that the others were worked out from.
 bool TakeTyped(Row row, TypedFigures& typed)
@@ -131,7 +136,9 @@ std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& 
     if (plan.traits.unitLinked && row.Woke("Mode") && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
     if (table.Woke(row, ofPremium)) return Given::Sum;
     if (!table.isQuotation && !plan.traits.unitLinked) return {};
-    return IsTyped(row, "Premium") ? std::optional(Given::Premium) : IsTyped(row, "MaturityAmount") ? std::optional(Given::Maturity) : std::nullopt;
+    if (IsTyped(row, "Premium")) return Given::Premium;
+    if (IsTyped(row, "MaturityAmount")) return Given::Maturity;
+    return IsEmptied(row) && !plan.traits.unitLinked && line.SumAssured > 0 ? std::optional(Given::Sum) : std::nullopt;
 }
 
 std::optional<PlanLine> PriceFrom(Given given, const TypedFigures& typed, PlanLine line)
@@ -176,7 +183,7 @@ void Empty(const LineTable& table, Row row, const QStringList& columns)
 void PriceLine(const LineTable& table, Row row)
 {
     const bool termsChanged = table.Woke(row, ofPremium);
-    if (!termsChanged && !IsTyped(row, "Premium") && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofMaturity)) return;
+    if (!termsChanged && !IsTyped(row, "Premium") && !IsTyped(row, "MaturityAmount") && !IsEmptied(row) && !table.Woke(row, ofMaturity)) return;
     PlanLine line = table.Read(row);
     if (!line.Plan()) return;
     TypedFigures typed(row);

@@ -154,6 +154,7 @@ std::vector<Rule> Rules()
 
 void Check(Row q)
 {
+    Refuse(!DateOf(q).isValid(), "Date must have a value", "InsuranceTransaction.Date");
     Refuse(!q.Has("HolderInternalNo"), "Life Assured must be entered", "HolderInternalNo");
     Refuse(LinesWithPlan(q).empty(), "Please enter Presentation details", quotationLines.name);
     Refuse(!q.Has("ProposerInternalNo"), "Proposer must have a value", "ProposerInternalNo");

@@ -57,6 +57,22 @@ protected:
 };
 BOTH_ENGINES(Quotations);
 
+TEST_P(Quotations, AnEmptiedFigureIsWorkedOutAnew)
+{
+    LoadRates();
+    for (const char* column : {"Premium", "MaturityAmount"}) {
+        Start();
+        const Row line = Type(814, 20, 5'00'000);
+        const Money before = line.Amount(column);
+        ASSERT_GT(before, 0);
+        line[column] = QVariant();
+        EXPECT_EQ(line.Amount(column), before) << column;
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "") << column;
+    }
+    module.Set("InsuranceTransaction").Current()["Date"] = QVariant();
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Date must have a value");
+}
+
 // A new book lacks the bonus rates of plan 834.
 TEST_P(Quotations, TheSaveTellsWhatAMaturityAmountLacks)
 {

@@ -153,7 +153,7 @@ void CheckPolicy(Row p)
         Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
                "AccidentAmount");
     }
-    if (p.Changed("AccidentAmount") || p.Changed("SumAssured")) lines::CheckAccidentForSum(policy);
+    if (p.Has("SumAssured") && (p.Changed("AccidentAmount") || p.Changed("SumAssured"))) lines::CheckAccidentForSum(policy);
     Refuse(!policy.DOC.isValid(), "Comm. Date must have a value", "InsuranceTransaction.Date");
     const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
     Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
