@@ -67,8 +67,8 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
         found = at(sum = std::max(least, std::min(sum - step, inProportion)));
     }
     if (!found) return false;
-    // A rebate begins at a round sum, which may cost less than those below it.
-    constexpr Money round = 25'000;
+    // A rebate begins at a round sum, which may cost less than those below it. Above a crore few sums are tried: no tariff has more rebates there.
+    const Money round = std::max(Money(25'000), plans::CutTo(sum / 400, 25'000));
     const auto affords = [&](Money larger) {
         const std::optional<PlanLine> tried = at(larger);
         if (!tried || tried->Premium > budget || plan.CheckSumAssured(*tried)) return false;
