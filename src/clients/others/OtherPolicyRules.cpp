@@ -111,6 +111,8 @@ void CheckOtherPolicy(Row p)
     Refuse(!p.Has("CompanyShortName"), "Company must have a value", "CompanyShortName");
     Refuse(!Commencement(p).isValid(), "Comm. Date must have a value", date);
     CheckFirstUnpaid(p, Commencement(p));
+    Refuse(p.Int("Term") < 0 || p.Int("Term") > 120, "Term must be between 0 and 120 years", "Term");
+    Refuse(p.Amount("SumAssured") < 0, p.In().captionOf("SumAssured") + " can't be less than 0", "SumAssured");
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");

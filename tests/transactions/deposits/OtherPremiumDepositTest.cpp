@@ -184,6 +184,16 @@ TEST_P(OtherInsurers, GoWithTheirDepositsOnlyAfterTheQuestion)
     EXPECT_EQ(Delete(OtherPolicy(), key), "");
 }
 
+TEST_P(OtherInsurers, AMinusTypedByMistakeIsRefused)
+{
+    for (const auto& [column, refusal] :
+         {std::pair{"Term", "Term must be between 0 and 120 years"}, {"SumAssured", "Sum Assured can't be less than 0"}}) {
+        Begin(policy, Usual("PST"));
+        Fill(policy, {{column, -7}});
+        EXPECT_EQ(Save(policy), refusal);
+    }
+}
+
 TEST_P(OtherInsurers, TheYearOfAGeneralInsurerGoesWithIt)
 {
     const Row p = Begin(policy, Usual("GIC"));
