@@ -68,8 +68,10 @@ std::vector<Instalment> OnRecord(const LineRow& line)
 std::vector<YearPremium> PremiumsByYear(const LineRow& line, const plans::BenefitArgs& args, const Options& options)
 {
     std::vector<YearPremium> years(size_t(std::max(line.ShownPPT, 0)));
-    const bool hasChanged = line.Terms.HaveChanged() || line.Terms.First().premium2From.isValid();
-    for (const auto& [months, due, paid] : hasChanged ? OnRecord(line) : Offered(line, args)) {
+    // A policy may have come into the book with the premium of its later years.
+    const bool isOnRecord =
+        line.Terms.HaveChanged() || line.Terms.First().premium2From.isValid() || (line.IsPrevious && line.plan->traits.switches.FUsesRatePeriods);
+    for (const auto& [months, due, paid] : isOnRecord ? OnRecord(line) : Offered(line, args)) {
         const int year = months / 12;
         if (year >= line.ShownPPT || line.DOC.addMonths(months) >= PremiumsEnd(line)) break;
         if (line.Waived.Has(line.DOC.addMonths(months))) continue;

@@ -48,7 +48,8 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
-    if (line.IsPrevious && line.Units > 0 && line.StoppedOn.isValid() && date <= Today()) {    // It has bought no units since.
+    if (line.IsPrevious && line.Units > 0 && line.StoppedOn.isValid() && line.StoppedOn <= date &&
+        date <= Today()) {    // It has bought no units since.
         std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
         plans::CompleteFund(*line.plan, args, line.AnnualReturn);
         return;

@@ -55,12 +55,18 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
     return args;
 }
 
-// On a day in the past: later premiums had bought none yet. Null where only their sum is known.
-QVariant UnitsOn(QDate day, int policy)
+// Gives the policy the units of a day in the past, when later premiums had bought none yet, and returns what their record lacked then. Where only
+// their sum is known, nothing tells when they were bought.
+MissingUnits GoBackTo(QDate day, BenefitArgs& args, const MissingUnits& today)
 {
-    return Db().Value("select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) from PolicyProposalUnit "
-                      "where PolicyPropInternalNo = :policy",
-                      {{"policy", policy}, {"day", day}});
+    RecordSet then(Db(), "select (select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) from PolicyProposalUnit "
+                         "where PolicyPropInternalNo = p.PolicyPropInternalNo) as Unit, " +
+                             MissingUnits::Columns(":day") + " from PolicyProposal as p where p.PolicyPropInternalNo = :policy");
+    then.Open({{"policy", args.StoredKey}, {"day", day}});
+    const Row found = then.At(0);
+    if (found.Value("Unit").isNull()) return today;
+    args.Units = found.Amount("Unit");
+    return MissingUnits::Of(found, day);
 }
 
 // The first premium that falls due after a day; the end of premiums, if none does.
@@ -227,12 +233,12 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
         args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
-    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today())
-        if (const QVariant then = UnitsOn(asOn, args.StoredKey); !then.isNull()) args.Units = Normal(Type::Money, then).value<Money>();
+    MissingUnits missing = MissingUnits::Of(policy);
+    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing);
     if (plan->traits.unitLinked && args.Units == 0)
         ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
     const RateWatch charges;
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), MissingUnits::Of(policy));
+    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
     fundLacksCharges = charges.lacks;
 }
 

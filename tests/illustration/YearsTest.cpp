@@ -314,6 +314,20 @@ TEST_F(Years, APolicyOnRecordGoesOnFromItsUnits)
     EXPECT_NEAR((maturityWith(1'00'000).first - few).ToDouble(), grown, grown * 0.1) << "but for the charges on the fund";
 }
 
+// It may have come into the book with the premium of its later years, which the tariff has, too.
+TEST_F(Years, APolicyOnRecordCostsWhatItsRecordSays)
+{
+    for (const int plan : {95, 186, 271, 904}) {
+        Line policy{*sample::LineOf(*plans::FindPlan(plan), start.addYears(-8))};
+        policy.IsPrevious = true;
+        policy.Premium = policy.Premium2 + 321;
+        policy.Terms = ledger::TermsHeld({.payingYears = policy.PremiumPayingTerm, .mode = policy.Mode, .premium = policy.Premium});
+        for (const size_t year : {3, 8})
+            EXPECT_EQ(Illustrate({policy}, {.ExcludeServiceTax = true}).Years[year].AnnualPremium, GetAnnualisedAmount(policy.Mode, policy.Premium))
+                << plan << ", year " << year;
+    }
+}
+
 TEST_F(Years, LineWithoutPremiumIsRefused)
 {
     try {

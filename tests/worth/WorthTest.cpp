@@ -307,6 +307,8 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     BuyUnits(policy);
     Deposit(policy, Today(), 1, {{"DepositType", "P"}, {"Unit", 1'300}});
     EXPECT_EQ(Worth::Of(policy, Today()).args.Units, Money(11'300));
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}});
+    EXPECT_GT(Worth::Of(policy, Today()).args.Units, Money(12'300)) << "nobody entered its units";
     EXPECT_EQ(Worth::Of(policy, D("5.6.2024")).args.Units, Money(10'000));
 }
 

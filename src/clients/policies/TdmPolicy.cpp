@@ -42,7 +42,7 @@ QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), Pol
 
 QDate TdmPolicy::GetMaturityDate() const
 {
-    if (const auto locked = plan && Status != "I" ? plans::FindLockedFund(*plan, *this) : std::nullopt) return locked->paidOn;
+    if (const auto locked = plan ? plans::FindLockedFund(*plan, *this, Status) : std::nullopt) return locked->paidOn;
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
     return DOC.addYears(Term > 0 ? Term : 100 - age);
 }

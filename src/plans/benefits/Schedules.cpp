@@ -85,14 +85,18 @@ std::vector<int> TDMPlan::FillInstalmentPattern(const TPolicyDetail& policy, con
     return counts;
 }
 
+// By the tariff, and what the policy costs beyond it, such as an extra premium for the life's health: that it costs in each year.
+static Money PremiumOfYear(const TDMPlan& plan, const BenefitArgs& args, int year)
+{
+    const Money premium = plan.CalcPremiumWithWorking(args, year);
+    const Money first = premium > 0 && args.Premium > 0 ? plan.CalcPremiumWithWorking(args, 1) : Money();
+    return first > 0 ? premium + args.Premium - first : premium;
+}
+
 // One instalment of a policy year, without the covers that have ended by then.
 Money TDMPlan::InstalmentOfYear(const BenefitArgs& args, int year, QDate paidOn) const
 {
-    const bool changes = traits.switches.FUsesRatePeriods;
-    Money premium = changes || args.Premium == 0 ? CalcPremiumWithWorking(args, year) : args.Premium;
-    // What the policy costs beyond the tariff, such as an extra premium for the life's health, it costs in each year.
-    if (const Money first = changes && premium > 0 && args.Premium > 0 ? CalcPremiumWithWorking(args, 1) : Money(); first > 0)
-        premium += args.Premium - first;
+    Money premium = traits.switches.FUsesRatePeriods || args.Premium == 0 ? PremiumOfYear(*this, args, year) : args.Premium;
     if (traits.switches.FWithdrawalsReduceSA && !args.Withdrawals.empty() && args.Withdrawals.front().Date <= paidOn)
         premium = CalcPremiumAfterWithdrawals(args);
     if (!traits.accidentInPremium) return premium;
@@ -132,7 +136,7 @@ std::vector<TCashFlow> TDMPlan::FillPlanSummary(const BenefitArgs& args) const
     Money premium = args.Premium != 0 ? args.Premium : CalcPremiumWithWorking(args);
     std::vector<TCashFlow> flows;
     for (int year = 0; year <= args.Term; ++year) {
-        if (year > 0 && std::ranges::find(newRates, year + 1) != newRates.end()) premium = CalcPremiumWithWorking(args, year + 1);
+        if (year > 0 && std::ranges::find(newRates, year + 1) != newRates.end()) premium = PremiumOfYear(*this, args, year + 1);
         const BenefitArgs then = AtAnniversary(args, year);
         TCashFlow flow{.Year = year, .Date = then.AsOnDate};
         if (flow.Date <= lastPremium) {

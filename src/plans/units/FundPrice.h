@@ -29,8 +29,9 @@ struct MissingUnits {
     std::vector<Flow> topUps;    // whose units nobody entered
     QDate enteredOn;             // The agent has entered all units that there were on this day.
 
-    static QString Columns();    // In a query on policies p.
-    static MissingUnits Of(Row policy);
+    // In a query on policies p. With a day, such as ":day", what the record lacked then: later premiums and units don't count.
+    static QString Columns(const QString& day = {});
+    static MissingUnits Of(Row policy, QDate day = {});
     static MissingUnits Of(int policy);
 };
 
@@ -56,8 +57,10 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
 struct LockedFund {
     QDate since, paidOn;
 };
-// None if the premiums stopped later, or haven't stopped: the caller knows that from the policy's status.
+// None if the premiums stopped later. The caller knows from the policy's status that they have stopped.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
+// None, either, if they haven't stopped by this status, or a death claim has closed the policy.
+std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
 // For a query on the policy p and its header t: the day on which it matures, null without a term.
 QString MaturityDate();
 

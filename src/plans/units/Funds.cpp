@@ -49,37 +49,42 @@ QString FirstPrice()
 namespace {
 const QString topUpWithoutUnits = "x.DepositType = 'T' and x.Unit = 0 and x.BounceDate is null";
 
-void ReadTopUps(int policy, MissingUnits& missing)
+void ReadTopUps(int policy, QDate day, MissingUnits& missing)
 {
     RecordSet paid(Db(), "select t.Date, x.OtherAmount, (select max(u.Date) from PolicyProposalUnit as u where u.PolicyPropInternalNo = :policy "
-                         "and u.Purchase > 0 and coalesce(u.PremiumDepositInternalNo, 0) = 0) as WithoutUnitsFrom from PremiumDeposit as x "
+                         "and u.Purchase > 0 and coalesce(u.PremiumDepositInternalNo, 0) = 0 and u.Date <= :day) as WithoutUnitsFrom "
+                         "from PremiumDeposit as x "
                          "join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo "
                          "where x.PolicyPropInternalNo = :policy and " +
                              topUpWithoutUnits + " order by t.Date");
-    paid.Open({{"policy", policy}});
+    paid.Open({{"policy", policy}, {"day", day.isValid() ? day : Today()}});
     for (const Row& topUp : paid.Rows()) missing.topUps.push_back({topUp.Date("Date"), topUp.Amount("OtherAmount")});
     missing.enteredOn = paid.At(0).Date("WithoutUnitsFrom");
 }
 }
 
-QString MissingUnits::Columns()
+QString MissingUnits::Columns(const QString& day)
 {
+    const auto upTo = [&](const QString& date) { return day.isEmpty() ? QString() : " and " + date + " <= " + day; };
     const auto ifSome = [](const QString& question, const QString& name) { return "case when p.Unit > 0 then (" + question + ") end as " + name; };
     const QString knownFrom = R"(
         select case when count(*) = count(nullif(u.PremiumDepositInternalNo, 0)) then min(case when d.DueDate < u.Date then d.DueDate else u.Date end) end
         from PolicyProposalUnit as u left join PremiumDue as d
             on d.PolicyPropInternalNo = u.PolicyPropInternalNo and d.PremiumDepositInternalNo = u.PremiumDepositInternalNo
-        where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0)";
+        where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0)" +
+                              upTo("u.Date");
     // Units that the agent has entered himself are all that there were on their day.
     const QString paidLater = R"( from PremiumDue as d join PremiumDeposit as x
             on x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = d.PremiumDepositDetailInternalNo
         where d.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Unit = 0 and )" +
                               PaymentDay("d") + R"( >
             (select coalesce(max(case when coalesce(u.PremiumDepositInternalNo, 0) = 0 then u.Date end), min(u.Date))
-                from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0))";
+                from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0)" +
+                              upTo("u.Date") + ')' + upTo(PaymentDay("d"));
     const QString fund =
         "select u.FundInternalNo from PolicyProposalUnit as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.Purchase > 0 "
-        "and u.FundInternalNo is not null order by u.Date desc, u.PolicyProposalUnitInternalNo desc limit 1";
+        "and u.FundInternalNo is not null" +
+        upTo("u.Date") + " order by u.Date desc, u.PolicyProposalUnitInternalNo desc limit 1";
     return QStringList{ifSome(fund, "FundOfUnits"),
                        ifSome(knownFrom, "UnitsKnownFrom"),
                        ifSome("select sum(d.AdjustAmount)" + paidLater, "PaidWithoutUnits"),
@@ -90,14 +95,14 @@ QString MissingUnits::Columns()
         .join(", ");
 }
 
-MissingUnits MissingUnits::Of(Row policy)
+MissingUnits MissingUnits::Of(Row policy, QDate day)
 {
     const QDate from = policy.Date("WithoutUnitsFrom"), to = policy.Date("WithoutUnitsTo");
     MissingUnits missing{.knownFrom = policy.Date("UnitsKnownFrom"),
                          .premiums = policy.Amount("PaidWithoutUnits"),
                          .paidOn = from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate(),
                          .fund = policy.Int("FundOfUnits")};
-    if (const int key = policy.Int("ToppedUp")) ReadTopUps(key, missing);
+    if (const int key = policy.Int("ToppedUp")) ReadTopUps(key, day, missing);
     return missing;
 }
 
@@ -222,6 +227,11 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     return LockedFund{policy.DOC.addYears(year), end};
 }
 
+std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
+{
+    return status == "I" || status == "C" ? std::nullopt : FindLockedFund(plan, policy);
+}
+
 QString MaturityDate()
 {
     static const QString locking = [] {
@@ -230,8 +240,8 @@ QString MaturityDate()
         return plans.join(", ");
     }();
     const QString unlocked = QString("AddMonths(t.Date, %1)").arg(12 * yearsLocked);
-    return "(case when p.PolicyStatus <> 'I' and p.PlanInternalNo in (" + locking + ") and " + FirstUnpaid() + " < " + unlocked + " then " +
-           unlocked + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
+    return "(case when p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + FirstUnpaid() + " < " + unlocked +
+           " then " + unlocked + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
 }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)

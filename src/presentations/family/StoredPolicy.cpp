@@ -99,7 +99,7 @@ int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.Holde
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
 
-std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan && status != "I" ? plans::FindLockedFund(*plan, args) : std::nullopt; }
+std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
 
 QDate StoredPolicy::Matures() const
 {

@@ -10,6 +10,7 @@
 #include "platform/system/Tr.h"
 #include <QFile>
 #include <QPushButton>
+#include <QShortcut>
 #include <QSplitter>
 #include <QTreeWidget>
 
@@ -91,6 +92,9 @@ QWidget* TfrmFamilyGlance::MakeTree()
     connect(search, &QLineEdit::textEdited, this, &TfrmFamilyGlance::Search);
     search->setToolTip(Tr("Enter again leads to the next one"));
     connect(search, &QLineEdit::returnPressed, this, [this, search] { TakeFound(search->text().trimmed()); });
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Down})    // To the name that was found.
+        new QShortcut(
+            key, search, [this] { tree->setFocus(); }, Qt::WidgetShortcut);
     tree->setObjectName("trvFamily");
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
@@ -217,7 +221,7 @@ void TfrmFamilyGlance::Search(const QString& text)
     heading->setText(Tr("\"%1\" is not in the list").arg(name));
 }
 
-// Enter takes the one that was found while the user typed, and each further Enter the next one, since several may bear the name.
+// Enter shows the one that was found while the user typed, and each further Enter the next one, since several may bear the name.
 void TfrmFamilyGlance::TakeFound(const QString& name)
 {
     if (taken && !name.isEmpty()) {
@@ -227,7 +231,6 @@ void TfrmFamilyGlance::TakeFound(const QString& name)
     }
     if (!tree->currentItem()) return;
     ++taken;
-    tree->setFocus();
     Follow();
 }
 

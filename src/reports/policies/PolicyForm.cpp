@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
+#include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -54,7 +55,7 @@ QDate Born(Row form, const char* birthDate, const char* member)
 }
 
 // The fund of a unit-linked policy is reckoned from its premiums.
-plans::BenefitArgs Typed(Row form)
+Worth Typed(Row form)
 {
     plans::BenefitArgs args{{.PlanInternalNo = form.Int("PlanInternalNo"),
                              .HolderInternalNo = form.Int("HolderInternalNo"),
@@ -72,8 +73,9 @@ plans::BenefitArgs Typed(Row form)
                              .AccidentAmount = form.Amount("AccidentAmount"),
                              .Premium = form.Amount("Premium")},
                             {}};
+    const plans::RateWatch charges;
     if (const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo); plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
-    return args;
+    return Worth(args, charges.lacks);
 }
 
 // A fund whose premiums are kept up goes on: without them, it would be paid out before a day ahead.
@@ -153,7 +155,7 @@ Page PolicyPage()
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
 
 FormPolicy::FormPolicy(Row settings)
-    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Worth(Typed(settings)))
+    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Typed(settings))
 {
 }
 

@@ -90,6 +90,10 @@ TEST_F(SchedulesTest, PremiumsThatChangeWithTheYear)
     const auto flows = plan.FillPlanSummary(Over(7));
     EXPECT_EQ(flows[4].Premium, 3'007);
     EXPECT_EQ(flows[5].Premium, 63'007);
+    BenefitArgs withExtra = Over(7);
+    withExtra.Premium = 3'507;
+    EXPECT_EQ(plan.FillPremiumSchedule(withExtra, "")[6], 63'507);
+    EXPECT_EQ(plan.FillPlanSummary(withExtra)[6].Premium, 63'507);
 }
 
 TEST_F(SchedulesTest, CashFlowsOfAPlan)

@@ -315,6 +315,16 @@ TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
     EXPECT_GE(DetailOf(policy).maturityAmount, *DetailOf(policy).surrenderValue) << "without units, the account is worked out from its beginning";
 }
 
+TEST_P(Figures, AFundThatHasStoppedGrewPremiumByPremium)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    Add({.plan = 180, .doc = {2014, 7, 5}, .status = "R", .fup = {2026, 7, 5}, .more = {{"Unit", 50'000}, {"FundInternalNo", 2}}});
+    db->Run("update PolicyProposal set Premium = 40000, SumAssured = 400000");
+    const auto years = illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).Years;
+    EXPECT_LT(years[3].SurrenderValue, 4 * 40'000 * 1.4) << "it has its units by and by";
+    EXPECT_GT(years[12].SurrenderValue, 10 * 50'000);
+}
+
 TEST_P(Figures, AFundThatHasMaturedPaysThePriceOfThatDay)
 {
     const QDate end{2026, 3, 10};

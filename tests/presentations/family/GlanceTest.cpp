@@ -151,7 +151,6 @@ TEST_P(Glance, EnterLeadsToEachOfSeveralNamesakes)
     TypeText("Vijay");
     QVariantList shown;
     for (int i = 0; i < 3; ++i) {
-        search->setFocus();
         PressKey(Qt::Key_Return);
         shown << window.findChild<QTreeWidget*>()->currentItem()->data(0, Qt::UserRole);
     }

@@ -1,4 +1,6 @@
+#include "clients/policies/TdmPolicy.h"
 #include "plans/Tariff.h"
+#include "platform/data/NewDatabase.h"
 #include "reports/ReportBook.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
@@ -37,6 +39,15 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
 
     db->Run("update PlanServiceTax set Tax = 0");
     EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));
+}
+
+// The insurer holds the fund of a policy whose premiums stop in the first five years. A death isn't that.
+TEST_P(PolicyLists, ADeathInTheFirstYearsLeavesTheDayOfMaturity)
+{
+    const int policy = Add("1", "Y", "1.6.2022", 20, 30'000, "1.6.2024", {{"PlanInternalNo", 835}});
+    Claim(policy, "DT", "1.5.2024");
+    EXPECT_EQ(Column(Print(PolicyRegister(), {{"statuses", ""}}), "Maturity Date"), "01/06/2042");
+    EXPECT_EQ(TdmPolicy(policy).GetMaturityDate(), D("1.6.2042"));
 }
 
 // The one that is to be paid next, as the register on the screen has it.
@@ -125,12 +136,15 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
     // A fund may have had a value, and have come to its end.
     const int fund = Add("1", "Y", "1.2.2023", 20, 30'000, "1.2.2025", {{"PlanInternalNo", 835}});
     EXPECT_TRUE(Says(Print(SurrenderValueLetter(), {{"record", fund}}).body, "has no Surrender Value"));
-    // That of a policy typed in by hand is reckoned from its premiums.
-    const Values typed{{"BirthDate", D("1.1.1985")}, {"PlanInternalNo", 802}, {"DOC", D("1.6.2015")},   {"Term", 20},
+    // That of a policy typed in by hand is reckoned from its premiums, and from the charges for its cover.
+    const Values typed{{"BirthDate", D("1.1.1985")}, {"PlanInternalNo", 835}, {"DOC", D("1.6.2015")},   {"Term", 20},
                        {"PremiumPayiTerm", 20},      {"Mode", "Y"},           {"SumAssured", 3'00'000}, {"Premium", 30'000},
                        {"FUP", D("1.6.2025")}};
+    EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), typed); }).startsWith("The tariff lacks the surrender factors of plan 835."));
+    LoadRows(*db, "Mortality", {"PlanInternalNo\tAge\tYlyPremium", "835\t1\t0"}, 1'000'000);
+    plans::ForgetTariff();
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), typed).body, "no Surrender Value"));
-    const int kept = Add("2", "Y", "1.6.2015", 20, 30'000, "1.6.2025", {{"PlanInternalNo", 802}});
+    const int kept = Add("2", "Y", "1.6.2015", 20, 30'000, "1.6.2025", {{"PlanInternalNo", 835}});
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), {{"record", kept}, {"date", D("1.12.2025")}}).body, "no Surrender Value"));
 }
 
