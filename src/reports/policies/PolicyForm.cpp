@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
