@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "lines/Offers.h"
+#include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
