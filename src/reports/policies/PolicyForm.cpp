@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
+#include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -74,6 +75,13 @@ plans::BenefitArgs Typed(Row form)
                             {}};
     if (const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo); plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
     return args;
+}
+
+Worth WorthTyped(Row form)
+{
+    const plans::RateWatch charges;
+    const plans::BenefitArgs policy = Typed(form);
+    return Worth(policy, charges.lacks);
 }
 
 // A fund whose premiums are kept up goes on: without them, it would be paid out before a day ahead.
@@ -153,7 +161,7 @@ Page PolicyPage()
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
 
 FormPolicy::FormPolicy(Row settings)
-    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Worth(Typed(settings)))
+    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : WorthTyped(settings))
 {
 }
 

@@ -125,10 +125,14 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
     // A fund may have had a value, and have come to its end.
     const int fund = Add("1", "Y", "1.2.2023", 20, 30'000, "1.2.2025", {{"PlanInternalNo", 835}});
     EXPECT_TRUE(Says(Print(SurrenderValueLetter(), {{"record", fund}}).body, "has no Surrender Value"));
-    // That of a policy typed in by hand is reckoned from its premiums.
+    // That of a policy typed in by hand is reckoned from its premiums, and from the charges for its cover.
     const Values typed{{"BirthDate", D("1.1.1985")}, {"PlanInternalNo", 835}, {"DOC", D("1.6.2015")},   {"Term", 20},
                        {"PremiumPayiTerm", 20},      {"Mode", "Y"},           {"SumAssured", 3'00'000}, {"Premium", 30'000},
                        {"FUP", D("1.6.2025")}};
+    EXPECT_THROW(Print(SurrenderValueLetter(), typed), DatabaseError) << "The starter tariff has no rates for them.";
+    for (int age = 18; age < 70; ++age)
+        Put(*db, "Mortality", {{"Mortality", 9'000 + age}, {"PlanInternalNo", 835}, {"Age", age}, {"YlyPremium", 1.5}, {"HlyPremium", 0.8}});
+    plans::ForgetTariff();
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), typed).body, "no Surrender Value"));
     const int kept = Add("2", "Y", "1.6.2015", 20, 30'000, "1.6.2025", {{"PlanInternalNo", 835}});
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), {{"record", kept}, {"date", D("1.12.2025")}}).body, "no Surrender Value"));
