@@ -53,12 +53,14 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
 // Whoever paid a premium before anybody knew that it is waived has paid it. Only those for the time after the rider are paid later.
 void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& deposits)
 {
-    const auto comesAfter = [&](const Entry& entry) {
-        return std::ranges::any_of(deposits, [&](const Row& deposit) {
-            return deposit.Int("PremiumDepositInternalNo") == entry.key && deposit.Date("Date").addMonths(6) >= waiver.waivedUntil;
-        });
+    const auto paidOn = [&](const Entry& entry) {
+        const auto deposit = std::ranges::find(deposits, entry.key, [](const Row& d) { return d.Int("PremiumDepositInternalNo"); });
+        return deposit == deposits.end() ? QDate() : deposit->Date("Date");
     };
-    entries.insert(std::ranges::find_if(entries, comesAfter), waiver);
+    const auto inLife = [&](const Entry& entry) { return paidOn(entry).isValid() && paidOn(entry) <= waiver.waivedFrom; };
+    const auto afterRider = [&](const Entry& entry) { return paidOn(entry).isValid() && paidOn(entry).addMonths(6) >= waiver.waivedUntil; };
+    const auto later = std::find_if(entries.rbegin(), entries.rend(), inLife).base();
+    entries.insert(std::find_if(later, entries.end(), afterRider), waiver);
 }
 
 // The policy's own, as they were before its first conversion. The row shows the terms in force on the first unpaid premium. A second premium that
@@ -88,13 +90,17 @@ std::vector<Due> Stored(const Rows& rows)
 }
 
 // The first unpaid premium that was entered. Where a single premium is turned back into regular ones, it comes after those that the deposits have
-// paid, and the dues begin before these.
+// paid, and the dues begin before these. None: behind waived premiums the date has moved by itself.
 QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
 {
     QDate unpaid = policy.Date("LastUnPaidPremium");
-    const bool wasSingle = !stored.empty() && std::ranges::all_of(stored, [&](const Due& due) {
-        return !due.deposit && due.paid >= due.amount && !due.IsWaived(policy.Date("Date"));
-    });
+    const QDate commencement = policy.Date("Date");
+    const auto open = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
+    if (std::ranges::any_of(stored, [&](const Due& due) { return due.IsWaived(commencement); })) {
+        const bool isEnd = unpaid == commencement.addYears(policy.Int("PremiumPayiTerm"));
+        if (open == stored.end() ? isEnd || unpaid > stored.back().date : unpaid == open->date) return {};
+    }
+    const bool wasSingle = !stored.empty() && open == stored.end() && std::ranges::none_of(stored, &Due::deposit);
     for (const Entry& entry : entries)
         for (int i = 0; wasSingle && i < entry.instalments; ++i) unpaid = SubtractOneInstalment(policy.Text("Mode"), unpaid);
     return unpaid;
@@ -251,9 +257,13 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
-    // Who changes to a mode that nobody collects pays himself again, unless the change is taken back.
-    if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || IsCollected(made.terms.mode)))
-        policy["ECS"] = before.mode == made.terms.mode && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode);
+    // Who changes from a mode that the bank or the employer collects to another one pays himself again. If the change is taken back or put right, the
+    // mark is what it was before.
+    const bool isCollected = IsCollected(made.terms.mode);
+    if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || isCollected)) {
+        const bool isAsBefore = before.mode == made.terms.mode || !(IsCollected(before.mode) || isCollected);
+        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : isCollected;
+    }
     policy["Mode"] = made.terms.mode;
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;

@@ -74,8 +74,11 @@ private:
     }
 
     // A claim may bear the day of its cheque: what fell due in the half year before it went unpaid because of the death. Where a premium is owed for
-    // longer, the rider had lapsed with the policy.
-    bool IsWaived(QDate due) const { return waiver.IsWaiver() && !owes && due.addMonths(6) >= waiver.waivedFrom && due < waiver.waivedUntil; }
+    // longer, the rider had lapsed with the policy; without the first premium there was none.
+    bool IsWaived(QDate due) const
+    {
+        return waiver.IsWaiver() && !owes && due > policy.commencement && due.addMonths(6) >= waiver.waivedFrom && due < waiver.waivedUntil;
+    }
 
     // A first date some days off the policy's own is forgiven.
     bool Ended(QDate date) const
@@ -167,15 +170,12 @@ bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
 
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
 {
-    const auto isWaived = [&](const Due& due) { return due.IsWaived(commencement); };
-    const auto isOpen = [](const Due& due) { return due.paid < due.amount; };
-    const auto counts = [&](const Due& due) { return due.deposit || isOpen(due) || isWaived(due); };    // a single premium doesn't
+    const auto counts = [&](const Due& due) {
+        return due.deposit || due.paid < due.amount || due.IsWaived(commencement);
+    };    // a single premium doesn't
     const auto first = std::ranges::find_if(stored, counts);
-    // Behind waived premiums the date has moved by itself.
-    const auto unpaid = std::ranges::find_if(stored, isOpen);
-    const bool hasMoved = std::ranges::any_of(stored, isWaived) && (unpaid == stored.end() ? entered > stored.back().date : entered == unpaid->date);
     // Nobody can enter another date once there are deposits; after the last one is deleted its dues still tell that it was there.
-    const bool typed = entered.isValid() && !hasDeposits && !hasMoved && std::ranges::none_of(stored, [](const Due& due) { return due.deposit; });
+    const bool typed = entered.isValid() && !hasDeposits && std::ranges::none_of(stored, [](const Due& due) { return due.deposit; });
     if (typed) return entered;
     if (first != stored.end()) return first->date;
     return entered.isValid() ? entered : AddOneInstalment(mode, commencement);

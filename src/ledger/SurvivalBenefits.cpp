@@ -31,21 +31,25 @@ QString PlansIn(const std::function<bool(const plans::PlanTraits&)>& holds)
     return '(' + found.join(", ") + ')';
 }
 
-// `terms` names the row that has the plan, the term and the years of premiums. The cheque of the first income after a death may come on the next
-// anniversary already, a year before the plan's schedule has it. So it is taken, but only what the schedule has is worth telling.
-QString BenefitsOn(const QString& terms)
+// The months in which the plan of a row pays on its terms, as `benefit`: `terms` names the row. Some plans have the same months for every term; they
+// end with the policy. The cheque of the first income after a death may come on the next anniversary already, a year before the plan's schedule has
+// it. So it is taken, but only what the schedule has is worth telling.
+QString MonthsOn(const QString& terms)
 {
     static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });
     return QString(R"( join (select PlanInternalNo, Term, PremiumPayingTerm, Month, Installment, 0 as IsForHeirs from SurvivalBenefit
         union all select i.PlanInternalNo, 0, 0, 12 * y.Term, cast(null as integer), 1 from InsurancePlan as i cross join YearInPPT as y
             where y.Term > 0 and i.PlanInternalNo in %2) as benefit on benefit.PlanInternalNo = %1.PlanInternalNo
     and benefit.Term in (0, %1.Term) and coalesce(benefit.PremiumPayingTerm, 0) in (0, %1.PremiumPayiTerm)
-    and (benefit.Term > 0 or coalesce(%1.Term, 0) = 0 or benefit.Month < 12 * %1.Term)
-    and (benefit.IsForHeirs = 0 or (p.PolicyStatus = 'C' and AddMonths(t.Date, benefit.Month) >
-        (select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo
-            where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in %3))) )")
-        .arg(terms, withIncome, deathClaims);
+    and (benefit.Term > 0 or coalesce(%1.Term, 0) = 0 or benefit.Month < 12 * %1.Term) )")
+        .arg(terms, withIncome);
 }
+
+// An income for the heirs is paid only after a death.
+const QString onlyOnceDue = R"( and (benefit.IsForHeirs = 0 or (p.PolicyStatus = 'C' and AddMonths(t.Date, benefit.Month) >
+    (select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo
+        where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in )" +
+                            deathClaims + "))) ";
 }
 
 QString MaturesForHeirs()
@@ -55,14 +59,17 @@ QString MaturesForHeirs()
            " and not exists (select 1 from Maturity as paid where paid.PolicyPropInternalNo = p.PolicyPropInternalNo and paid.MaturityType = 'MA')) ";
 }
 
-QString JoinBenefits() { return BenefitsOn("p"); }
+QString JoinBenefits() { return MonthsOn("p") + onlyOnceDue; }
 
+// The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.
 QString JoinBenefitsOfTheirTime(const QString& which)
 {
-    return " join (select PolicyPropInternalNo as Policy, 0 as Conversion, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " + which +
+    return " join (select held.Policy, held.Conversion, benefit.Month, benefit.Installment, benefit.IsForHeirs from "
+           "(select PolicyPropInternalNo as Policy, 0 as Conversion, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " +
+           which +
            " union all select PolicyPropInternalNo, ConversionInternalNo, PlanInternalNo, Term, PremiumPayingTerm from ConversionHistory where " +
-           which + ") as held on held.Policy = p.PolicyPropInternalNo" + BenefitsOn("held") +
-           R"(and held.Conversion = coalesce((select min(later.ConversionInternalNo) from ConversionHistory as later
+           which + ") as held" + MonthsOn("held") + ") as benefit on benefit.Policy = p.PolicyPropInternalNo" + onlyOnceDue +
+           R"(and benefit.Conversion = coalesce((select min(later.ConversionInternalNo) from ConversionHistory as later
             where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= AddMonths(t.Date, benefit.Month)), 0) )";
 }
 

@@ -63,6 +63,8 @@ TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
         const auto byBank = [&] { return db->Int("select ECS from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}); };
         const int conversion = Convert(policy, D("1.1.2023"), {{"Mode", "E"}, {"Premium", 1'000}});
         EXPECT_EQ(byBank(), 1);
+        Change("Conversion", conversion, {{"Mode", "H"}});
+        EXPECT_EQ(byBank(), ecs);
         ledger::spdConversion(*db, conversion);
         EXPECT_EQ(byBank(), ecs);
     }

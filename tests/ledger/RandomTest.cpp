@@ -4,6 +4,7 @@
 #include "ledger/PlainAccount.h"
 #include "ledger/Removal.h"
 #include "ledger/TermsHeld.h"
+#include "ledger/Waivers.h"
 #include <random>
 
 // Documents at random, as the screens allow them, against a plain account of what was entered: dated today, back and ahead, entered in any
@@ -45,6 +46,7 @@ protected:
         Enter(round, "PolicyProposal", "POL", policy.key, policy.begun,
               {{"PolicyNo", QString::number(policy.key)},
                {"HolderInternalNo", 1},
+               {"ProposerInternalNo", proposer},
                {"PlanInternalNo", 14},
                {"Term", terms.term},
                {"PremiumPayiTerm", terms.years},
@@ -53,6 +55,11 @@ protected:
                {"Premium2", terms.later ? QVariant(terms.later) : QVariant()},
                {"Premium2DOC", terms.laterFrom},
                {"LastUnPaidPremium", policy.firstUnpaid}});
+        round.added["PolicyProposalRider"].push_back(WithRequired("PolicyProposalRider", {{"PolicyPropInternalNo", policy.key},
+                                                                                          {"PolicyProposalRiderInternalNo", policy.key},
+                                                                                          {"RiderInternalNo", 2},
+                                                                                          {"HolderInternalNo", 1},
+                                                                                          {"Term", policy.key % 3 ? terms.years : 0}}));
         return policy;
     }
 
@@ -201,6 +208,17 @@ protected:
                                                            {Paper::Repayment, "InterestPayment"},
                                                            {Paper::Claim, "Maturity"}};
         return tables.at(paper.kind);
+    }
+
+    // The premiums of all policies that the proposer has paid in his life.
+    QStringList PaidBefore(QDate death)
+    {
+        QStringList paid;
+        QSqlQuery row = db->Run("select PolicyPropInternalNo, DueDate, PremiumDepositInternalNo from PremiumDue join InsuranceTransaction "
+                                "on TransactionInternalNo = PremiumDepositInternalNo where Date <= :death order by 1, 2",
+                                {{"death", death}});
+        while (row.next()) paid << row.value(0).toString() + ' ' + row.value(1).toString() + ' ' + row.value(2).toString();
+        return paid;
     }
 
     // "7 conversion 1.3.2024": the first paper that could be deleted although others rest on it.
@@ -381,6 +399,7 @@ protected:
         return text;
     }
 
+    static constexpr int proposer = 2;
     std::mt19937 dice{qEnvironmentVariable("SEED", "20240610").toUInt()};
     std::map<int, std::vector<std::pair<QDate, int>>> interest;    // the unpaid dues of each policy's loan, and their keys
 };
@@ -391,6 +410,8 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
     const int count = qEnvironmentVariable("POLICIES", "2000").toInt();
     std::vector<Policy> policies;
     int wrong = 0;
+    Put(*db, "Member", {{"MemberInternalNo", proposer}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
+    const int proposers = LedgerTest::Policy("Y", D("1.1.2015"), 20, 9'000, D("1.1.2025"), {{"HolderInternalNo", proposer}});
     for (int number = 0; number <= 6; ++number) {
         Round round{QDate(2024, 3, 1).addDays(10 * number), db->GetNextId("InsuranceTransaction", count)};
         if (!number)
@@ -413,7 +434,18 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
                 else if (!Below(3))
                     ClaimOn(round, policy);
             }
+        // Every other round finds the proposer dead, so that a rider waives his premiums. Then it turns out to be a mistake.
+        const QDate died = QDate(2022, 6, 1).addDays(100 * number);
+        const int claim = number % 2 ? LedgerTest::Enter("Maturity", "CLA", died, {{"PolicyPropInternalNo", proposers}, {"MaturityType", "DT"}}) : 0;
         Save(round);
+        if (claim) {
+            const std::map<int, QString> waived = Stored();
+            const QStringList paid = PaidBefore(died);
+            ledger::spPostPremiumDue(*db, ledger::PoliciesWithWaivers(*db));
+            EXPECT_TRUE(Stored() == waived) << "worked out again in round " << number;
+            ledger::spdMaturity(*db, claim);
+            EXPECT_EQ(PaidBefore(died), paid) << "round " << number;
+        }
         std::map<int, QString> stored = Stored();
         for (const Policy& policy : policies)
             if (const QString expected = Expected(policy); stored[policy.key] != expected && ++wrong <= 3)

@@ -30,7 +30,7 @@ struct CarefulUser : Answers {
     bool MayLose(const QString& question) override
     {
         said << question;
-        return loses;
+        return loses || question.startsWith("This backup was taken on");
     }
     bool loses = false;
 };

@@ -76,8 +76,10 @@ bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
     // Without a record, such as in the calculator, he may well want to see the fund that he has entered on another day.
     if (!entity.HasRecord() && !entry.IsBackAt(entries.All()[first].before)) return false;
     if (entries.All().size() - first > mostAgain) return false;
-    if (module.IsAmong(entity.same, entry.row, entry.column))
-        if (const QVariant same = module.FindSame(); !same.isNull() && same != module.key) return false;    // It names another stored record now.
+    // It may name another stored record now. Under its own name it is itself, also in an older book that has a second one of that name.
+    const auto isRenamed = [this](const QString& name) { return module.SetOf(name).Current().Changed(ColumnOf(name)); };
+    if (module.IsAmong(entity.same, entry.row, entry.column) && std::ranges::any_of(entity.same, isRenamed) && !module.FindSame().isNull())
+        return false;
     // Ticks in a list are set side by side, often all at once.
     const std::vector<Entry> later = entries.After(first, entry);
     const auto isBeside = [&](const Entry& e) { return e.column == entry.column && !e.row.IsStale() && &e.row.In() == &entry.row.In(); };

@@ -263,6 +263,15 @@ TEST_P(EntityModuleRules, ARecordThatCameUpByItselfStaysAsItIs)
     enter("Manager", "Patil");
     enter("Division", "Satara");
     EXPECT_EQ(module.Key(), satara);
+    user.said.clear();
+    EXPECT_EQ(std::exchange(user.said, {}), QStringList("Changes were made. Do you really want to open the other record"));
+
+    // Of two with one name, as older books have them, the one in edit stays.
+    db->Run("update Branch set Manager = 'Patil' where Division = 'Satara'");
+    module.FormShowRecord(nashik);
+    enter("Division", "Sangli");
+    enter("Division", "Satara");
+    EXPECT_EQ(module.Key(), nashik);
 
     // Of a new record, no more than its names may be lost without a question.
     user.yes = false;

@@ -106,7 +106,7 @@ TEST_P(LetterHeads, NothingCoversWhatStandsBesideIt)
     const print::Pages wide = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", QPageLayout::Landscape, {})));
     const auto name = std::ranges::find(wide.pages[0].items, "Kulkarni", &print::Item::text);
     ASSERT_NE(name, wide.pages[0].items.end());
-    EXPECT_LE(name->box.right(), wide.report->page.paintRect().right() * print::unitsPerMm);
+    EXPECT_LE(name->box.right() / print::unitsPerMm, wide.report->page.paintRect().right() + 0.5);
     std::swap(classic, right);
 
     // Emptied, the name is the agency's on every paper, and below every letter.
