@@ -53,7 +53,7 @@ public:
     // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
     plans::BenefitArgs ForProjection() const;
 
-    Figure RiskCover() const;      // On a normal death.
+    Figure RiskCover() const;    // On a normal death.
     // The maturity value or the survival benefit that falls due on the day. A pension that vests pays nothing yet: what is told is one instalment of
     // it. Where its price comes back with the last instalment, that is the price alone.
     Figure Payout() const;

@@ -259,10 +259,9 @@ TEST_P(FamilyBook, ATransferSaysWhyAMemberWontDo)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_R);
-    EXPECT_EQ(answers.said,
-              (QStringList{"Select a member with same date of birth as that of from member", "To Member Birth Date is not entered. Can't transfer",
-                           "A member can't be transferred to himself", "\"Nobody\" is not in the list",
-                           "Do you Really want to delete this record\nAnu Patil"}));
+    EXPECT_EQ(answers.said, (QStringList{"Select a member with same date of birth as that of from member",
+                                         "To Member Birth Date is not entered. Can't transfer", "A member can't be transferred to himself",
+                                         "\"Nobody\" is not in the list", "Do you Really want to delete this record\nAnu Patil"}));
     EXPECT_EQ(Names(*members), QStringList()) << "she has gone from under A";
 }
 
