@@ -550,3 +550,33 @@ TEST_P(Upgrades, RepairsKeepWhatTheUserEntered)
         found << row.value(0).toString();
     EXPECT_EQ(found, (QStringList{"EmptyOld Empty2", "LostOld Lost1", "Moved", "Own33", "RAO2000Clinic", "Shah2002"}));
 }
+
+// Two families of one name: the first came over from the older product with its address, the second has none.
+TEST_P(Upgrades, AFamilyGetsNoAddressOfItsNamesake)
+{
+    TestDatabase old(Engine::BuiltIn);
+    for (const int key : {1, 2})
+        for (Database* book : {&*old, &*db}) {
+            const QString house = book == &*db && key == 2 ? QString() : "House " + QString::number(key);
+            Put(*book, "Address", {{"AddressInternalNo", key}, {"Add1", house}});
+            Put(*book, "Family", {{"FamilyInternalNo", key}, {"Name", "Rao"}, {"AddressInternalNo", key}});
+        }
+    // Two more of another name, of which the second was entered since.
+    Put(*old, "Address", {{"AddressInternalNo", 3}, {"Add1", "House 3"}});
+    Put(*old, "Family", {{"FamilyInternalNo", 3}, {"Name", "Shah"}, {"AddressInternalNo", 3}});
+    for (const int key : {3, 4}) {
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", key == 3 ? "House 3" : ""}});
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", "Shah"}, {"AddressInternalNo", key}});
+    }
+    old.Close();
+    SetBack("2.03");
+    WriteRegValue("Upgrade/OldDatabase", old.Place().file);
+    EXPECT_EQ(Run("2.04"), "");
+    WriteRegValue("Upgrade/OldDatabase", "");
+    const auto address = [&](int family) {
+        return Text("select coalesce(Add1, '') from Family join Address using (AddressInternalNo) where FamilyInternalNo = " +
+                    QString::number(family));
+    };
+    EXPECT_EQ(address(2), "House 2");
+    EXPECT_EQ(address(4), "");
+}

@@ -48,12 +48,16 @@ void OfferFunds(Row value)
                                                    own)));
 }
 
-// A day without values takes over those in the dialog: if they were read from another day, the save moves them.
+// A day without values takes over those in the dialog. If the user has opened them to correct their date, the save moves them; those that came up
+// while he typed a date stay on their own day, too.
 void FollowDate(Row entry)
 {
     if (!entry.Woke("Date") || !entry.Has("Date") || entry.Date("Date") == entry.Date("ReadFrom")) return;
     const std::vector<QVariantList> stored = StoredOn(entry.In().Base(), entry.Date("Date"));
-    if (stored.empty()) return;
+    if (stored.empty()) {
+        if (!entry.Bit("IsOpened")) entry["ReadFrom"] = entry["AsRead"] = QVariant();
+        return;
+    }
     entry["ReadFrom"] = entry.Date("Date");
     entry["AsRead"] = Fingerprint(stored);
     RecordSet& values = entry.Lines("values");
@@ -101,6 +105,13 @@ void Save(Row entry)
 
 }
 
+void OpenDay(EntityModule& entry, QDate day)
+{
+    const Row row = entry.Set().Current();
+    row["IsOpened"] = true;
+    row["Date"] = day;
+}
+
 Entity DayEntry()
 {
     const auto saved = std::make_shared<QDate>();    // The next entry begins with this day.
@@ -122,6 +133,7 @@ Entity DayEntry()
                         {"", "LastSaved", Start{QDate()}, Hidden},
                         {"", "ReadFrom", Start{QDate()}, Hidden},
                         {"", "AsRead", Hidden},
+                        {"", "IsOpened", Start{false}, Hidden},
                         {"", "values", Fields{{"Plan", "PlanInternalNo"}, {"Fund", "FundInternalNo"}, {"NAV", "NAV", Format{"#,0.0000"}}}}}}}};
 }
 

@@ -8,6 +8,8 @@ namespace funds {
 
 // The dialog for the values of one day. Setting its field Date brings up the values that the day has.
 Entity DayEntry();
+// Opens a day in that dialog, so that its values or their date can be corrected.
+void OpenDay(EntityModule& entry, QDate day);
 void DeleteDays(Database& db, const std::set<QDate>& days);
 
 // The fields `from` and `to` of a dialog, and their check.

@@ -104,12 +104,14 @@ print::Report MakeAnnexure(Row settings)
 {
     const auto mode = [](const Line& line) { return line.Mode == "P" ? "Single" : line.Mode == "E" ? "Mly(ECS)" : GetModeName(line.Mode); };
     const auto cover = [](int older, int newer) { return [=](const Line& line) { return RiderCover(line, {older, newer}); }; };
+    // Some plans cover accidents themselves, others by a rider.
+    const auto ofAccidents = [](const Line& line) { return line.AccidentAmount + RiderCover(line, {plans::accidentRider}); };
     std::vector<print::Column<Line>> columns{{"Plan/ Term/ PPT", [](const Line& line) { return PlanAndTerms(line, "/"); }},
                                              {"Sum Assured", &Line::SumAssured, "#,0", print::Add::EachRow},
                                              {"Mode", mode},
                                              {"Term Assurance Rider Sum Assured", cover(plans::termRider, plans::newTermRider), "#,0"},
                                              {"Critical Illness Rider Sum Assured", cover(plans::criticalIllness, plans::newCriticalIllness), "#,0"},
-                                             {"Accident Benefit Sum Assured", &Line::AccidentAmount, "#,0", print::Add::EachRow}};
+                                             {"Accident Benefit Sum Assured", ofAccidents, "#,0", print::Add::EachRow}};
     for (const char* byHand :
          {"Indicate Backdating Date if Required", "Amount Deposit", "BOC Date", "BOC No", "Paying Authority Code", "Deppt. No.", "Badget or S.R.No"})
         columns.push_back({byHand, [](const Line&) { return print::Cell(); }});

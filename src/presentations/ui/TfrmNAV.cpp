@@ -134,7 +134,7 @@ void TfrmNAV::Modify()
 {
     if (!grid->Current()) return;
     const QDate day = grid->Current().Date("Date");
-    screens.Fill(funds::DayEntry(), false, [day](EntityModule& entry) { entry.Set().Current()["Date"] = day; });
+    screens.Fill(funds::DayEntry(), false, [day](EntityModule& entry) { funds::OpenDay(entry, day); });
     Reload();
 }
 

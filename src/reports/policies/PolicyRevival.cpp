@@ -38,7 +38,9 @@ void CompleteTyped(Row form)
     form.Suggest("PremiumPayiTerm", Choices(plan->GetPPTList(age, form.Int("Term"), form.Date("DOC"))));
     if (form.Woke("SumAssured")) form["AccidentAmount"] = std::min(form.Amount("SumAssured"), plan->GetMaxAccidentSA(FormPolicy(form).worth.args));
     const FormPolicy policy(form);
-    if (form.Woke("Premium") || !policy.IsComplete() || !born.isValid()) return;
+    // Neither of the dates changes what was typed from the receipt.
+    const bool isOfDates = (form.Woke("FUP") || form.Woke("date")) && form.Has("Premium");
+    if (form.Woke("Premium") || isOfDates || !policy.IsComplete() || !born.isValid()) return;
     if (const Money premium = plan->CalcPremiumWithWorking(policy.worth.args); premium > 0) form["Premium"] = premium;
 }
 

@@ -97,7 +97,7 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
     EntityModule entry(*db, DayEntry());
     entry.FormRefresh();
     RecordSet& values = entry.Set("values");
-    entry.Set().Current()["Date"] = Day(1);
+    OpenDay(entry, Day(1));
     ASSERT_EQ(values.Count(), 2);
     values.At(0)["NAV"] = Money(11.6);
     entry.Set().Current()["Date"] = Day(9);
@@ -127,6 +127,18 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
     }
     entry.FormSave();
     EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=22 9/3=31");
+}
+
+TEST_P(FundValues, ADateTypedWrongTakesNoValuesAlong)
+{
+    const QString before = Stored();
+    EntityModule entry(*db, DayEntry());
+    entry.FormRefresh();
+    entry.Set().Current()["Date"] = Day(1);
+    ASSERT_EQ(entry.Set("values").Count(), 2) << "the latest ones may serve as a pattern";
+    entry.Set().Current()["Date"] = Day(9);
+    entry.FormSave();
+    EXPECT_TRUE(Stored().startsWith(before)) << qPrintable(Stored());
 }
 
 TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)
