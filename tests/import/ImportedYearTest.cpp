@@ -88,3 +88,29 @@ TEST_P(ImportedYear, HasNoLateFeeForWhatTheBankPaidInTime)
     EXPECT_EQ(Certified(2025), QStringList());
     EXPECT_THAT(Certified(2026), ElementsAre("10,000.00"));
 }
+
+// A quarterly policy has become a yearly one. The file's new date pays the last quarter and the first year.
+TEST_P(ImportedYear, AReturnedChequeHasPaidNothingOfTheTermsBefore)
+{
+    const ClockAt now{QDate(2026, 12, 26)};
+    RaiseKeyCounters(*db);
+    DataLine line{
+        .policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 10}, .modeMonths = 3, .paise = 1'000'00};
+    const auto import = [&](QDate fup) {
+        line.fup = fup;
+        importing::SaveImport(importing::Analyse(TextOf({line}), importing::Layout::BuiltIn()));
+    };
+    import({2025, 7, 1});
+    import({2025, 10, 1});
+    line.modeMonths = 12;
+    line.paise = 4'000'00;
+    import({2027, 1, 1});
+    for (const char* unpaid : {"2026-01-10|Y", "2025-10-10|Q"}) {
+        EntityModule deposit(*db, PremiumDeposit());
+        deposit.FormShowRecord(db->Int("select max(PremiumDepositInternalNo) from PremiumDeposit where BounceDate is null"));
+        deposit.Set().Current()["IsReturned"] = true;
+        deposit.Set().Current()["BounceDate"] = Today();
+        deposit.FormSave();
+        EXPECT_EQ(RowsOf(*db, "select LastUnPaidPremium, Mode from PolicyProposal"), QStringList(unpaid));
+    }
+}

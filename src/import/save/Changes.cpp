@@ -57,10 +57,10 @@ void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPorta
     }
     if (instalments < 1) return;
     const Money premium = change.HasNewTerms() && !change.Convert ? stored.premium : change.record.premium;
-    const int key = batch.AddDocument("PDP", Today()), before = change.InstalmentsPaidBefore();
+    const int before = change.InstalmentsPaidBefore();
     for (const auto& [count, each] : {std::pair{before, stored.premium}, {instalments - before, premium}})
         if (count > 0)
-            batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", key},
+            batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", batch.AddDocument("PDP", Today())},
                                          {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
                                          {"PolicyPropInternalNo", stored.key},
                                          {"NoOfInstallment", count},

@@ -56,10 +56,11 @@ QStringList Modem::Ports()
     return ports;
 }
 
+// Of several numbers in one field the first is meant. A comma is a pause, unless another number follows.
 QString Dialable(const QString& number)
 {
-    static const QRegularExpression other("[^0-9+*#,]");
-    return QString(number).remove(other);
+    static const QRegularExpression first("[0-9+*#](?:[0-9+*#(). \\t-]|,(?!\\s*(?:[0-9]\\s?){6}))*"), other("[^0-9+*#,]");
+    return first.match(number).captured().remove(other);
 }
 
 }

@@ -104,6 +104,17 @@ TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
     EXPECT_THAT(desktop.Arguments(200), IsEmpty());
 }
 
+TEST(Dialled, IsOneNumberOfTheField)
+{
+    for (const auto& [typed, dialled] : {std::pair{"2314276/2314277", "2314276"},
+                                         {"2314276, 2314277", "2314276"},
+                                         {"0253 203166 ext 12", "0253203166"},
+                                         {"Tel. (0253) 203-166", "0253203166"},
+                                         {"0253203166,,12", "0253203166,,12"},
+                                         {"none", ""}})
+        EXPECT_EQ(net::Dialable(typed), dialled) << typed;
+}
+
 TEST_P(Contact, DialsByTheTelephoneProgramOrByTheModem)
 {
     const Desktop desktop(true);
