@@ -200,6 +200,8 @@ Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
 {
     const Timeline t(args, plan.traits);
     if (args.AsOnDate > t.maturity && plan.GetExtendedCoverYears(args) > 0) return {};    // It was paid at maturity, or has become the pension.
+    // What earns no bonus in its last years has paid it out before them.
+    if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return {};
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
     if (t.status == "L" && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};

@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "reports/policies/Reports.h"
@@ -30,18 +31,23 @@ void CompleteTyped(Row form)
 {
     const plans::TDMPlan* plan = plans::FindPlan(form.Int("PlanInternalNo"));
     if (form.Has("record") || !plan) return;
+    // A premium that was typed from the receipt holds, but not for another plan, sum or life.
+    if (form.Woke("PlanInternalNo") || form.Woke("SumAssured") || form.Woke("HolderInternalNo")) {
+        form["Premium"] = QVariant();
+        form.In().host->NoteTyped(form, "Premium", {});
+    }
     const QDate born = FormPolicy(form).worth.args.HolderBirthDate;
     const int age = plan->GetAge(born, form.Date("DOC"));
     if (form.Woke("PlanInternalNo")) form["Term"] = QVariant();
     if (form.Woke("PlanInternalNo") || form.Woke("Term")) form["PremiumPayiTerm"] = form.Value("Term");
     form.Suggest("Term", Choices(plan->GetTermList(age, form.Date("DOC"))));
     form.Suggest("PremiumPayiTerm", Choices(plan->GetPPTList(age, form.Int("Term"), form.Date("DOC"))));
-    if (form.Woke("SumAssured")) form["AccidentAmount"] = std::min(form.Amount("SumAssured"), plan->GetMaxAccidentSA(FormPolicy(form).worth.args));
+    if (form.Woke("SumAssured") || form.Woke("BirthDate") || form.Woke("HolderInternalNo"))
+        form["AccidentAmount"] = std::min(form.Amount("SumAssured"), plan->GetMaxAccidentSA(FormPolicy(form).worth.args));
     const FormPolicy policy(form);
-    // Neither of the dates changes what was typed from the receipt.
-    const bool isOfDates = (form.Woke("FUP") || form.Woke("date")) && form.Has("Premium");
-    if (form.Woke("Premium") || isOfDates || !policy.IsComplete() || !born.isValid()) return;
-    if (const Money premium = plan->CalcPremiumWithWorking(policy.worth.args); premium > 0) form["Premium"] = premium;
+    if (form.Woke("Premium") || !policy.IsComplete() || !born.isValid()) return;
+    const Money premium = plan->CalcPremiumWithWorking(policy.worth.args);
+    FillIn(form, "Premium", premium > 0 ? QVariant::fromValue(premium) : QVariant());
 }
 
 void Recalculate(Row form)

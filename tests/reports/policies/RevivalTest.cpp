@@ -140,6 +140,10 @@ TEST_P(RevivalForm, APolicyTypedInByHand)
     form["Premium"] = 12'000;
     EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre("285.00")) << "three months at 9.5 %";
     EXPECT_TRUE(Says(Letter().body, "House 1"));
+    form["FUP"] = D("1.3.2023");
+    EXPECT_EQ(form.Amount("Premium"), Money(12'000)) << "as typed";
+    form["PlanInternalNo"] = 75;
+    EXPECT_FALSE(form.Has("Premium")) << "it was that of another plan";
 }
 
 TEST_P(RevivalForm, SpecialRevivalComparesTwoPricesOfOneKind)

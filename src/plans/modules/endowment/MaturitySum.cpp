@@ -180,7 +180,14 @@ public:
         then.Years = Timeline(args, traits).years;
         return then.Years < 5 ? value : value + CalcLoyaltyAddition(then);
     }
-    Money GetBenefitSA(const TPolicyDetail& policy) const override { return RoundAmount(TabularPremium(policy) * 9); }
+    Money GetBenefitSA(const TPolicyDetail& policy) const override
+    {
+        TPolicyDetail whole = policy;
+        if (!whole.Term)    // Nobody is asked for the only one that there is.
+            if (const std::vector<int> terms = GetTermList(GetAge(whole.HolderBirthDate, whole.DOC), whole.DOC); terms.size() == 1)
+                whole.Term = terms[0];
+        return RoundAmount(TabularPremium(whole) * 9);
+    }
 
 private:
     Money TabularPremium(const TPolicyDetail& policy) const
