@@ -146,7 +146,7 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     if (plan && plan->traits.ridersInPremium && !plan->traits.unitLinked)              // A fund gets the whole premium.
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
     then.Riders.clear();
-    if (!then.Term) then.Term = yearsOfLife;
+    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;    // A pension without a term has begun.
     GrowFund(then);
     return then;
 }
