@@ -48,8 +48,8 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
 {
     if (!line.plan->traits.unitLinked) return;
-    if (line.IsPrevious && line.Units > 0 && line.StoppedOn.isValid() && line.StoppedOn <= date &&
-        date <= Today()) {    // It has bought no units since.
+    const bool hasStopped = line.StoppedOn.isValid() && line.StoppedOn <= date;    // It buys no units after that.
+    if (line.IsPrevious && line.Units > 0 && hasStopped && date <= Today()) {
         std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
         plans::CompleteFund(*line.plan, args, line.AnnualReturn);
         return;

@@ -230,12 +230,14 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     riderPremiums = InstalmentInMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
+    const QDate paidToday = args.FUP;
     if (args.Mode != "P" && (asOn < Today() || policy.Has("HasWaiver")))
         args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
     if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
     MissingUnits missing = MissingUnits::Of(policy);
-    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing);
+    const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
+    if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
     if (plan->traits.unitLinked && args.Units == 0)
         ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
     const RateWatch charges;

@@ -50,14 +50,14 @@ protected:
         db->Transaction([&] { LoadRows(*db, "Mortality", sample::TariffLines("Mortality")); });
         plans::ForgetTariff();
     }
-    // In fund 2, when the policy began.
-    void BuyUnits(int policy)
+    // In fund 2, when the policy began or on another day.
+    void BuyUnits(int policy, const char* day = "15.6.2014")
     {
         RecordSet units(*db, "select * from PolicyProposalUnit where 1 = 0", "PolicyProposalUnit");
         Fill(units, {{"PolicyPropInternalNo", policy},
                      {"PolicyProposalUnitInternalNo", db->GetNextId("PolicyProposalUnit")},
                      {"FundInternalNo", 2},
-                     {"Date", D("15.6.2014")},
+                     {"Date", D(day)},
                      {"Purchase", 10'000}});
         db->ApplyUpdatesInTransaction({&units});
     }
@@ -310,6 +310,11 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     Deposit(policy, Today(), 1, {{"DepositType", "P"}});
     EXPECT_GT(Worth::Of(policy, Today()).args.Units, Money(12'300)) << "nobody entered its units";
     EXPECT_EQ(Worth::Of(policy, D("5.6.2024")).args.Units, Money(10'000));
+
+    // The insurer tells them once the policy has matured.
+    const int matured = Fund(802, "3.6.2014", "3.6.2024");
+    BuyUnits(matured, "8.6.2024");
+    EXPECT_EQ(Worth::OnPayday(matured, D("3.6.2024")).args.Units, Money(10'000));
 }
 
 TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)

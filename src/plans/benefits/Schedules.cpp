@@ -85,7 +85,8 @@ std::vector<int> TDMPlan::FillInstalmentPattern(const TPolicyDetail& policy, con
     return counts;
 }
 
-// By the tariff, and what the policy costs beyond it, such as an extra premium for the life's health: that it costs in each year.
+// One instalment of a policy year by the tariff, and what the policy costs beyond that, such as an extra premium for the life's health. Such an extra
+// is the same in all years.
 static Money PremiumOfYear(const TDMPlan& plan, const BenefitArgs& args, int year)
 {
     const Money premium = plan.CalcPremiumWithWorking(args, year);

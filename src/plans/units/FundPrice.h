@@ -59,7 +59,7 @@ struct LockedFund {
 };
 // None if the premiums stopped later. The caller knows from the policy's status that they have stopped.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
-// None, either, if they haven't stopped by this status, or a death claim has closed the policy.
+// The same by the policy's status: none while its premiums are kept up, nor after a death.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
 // The fund of some other pensions is held, too, and then buys an annuity that begins at once: such a policy on the day of its first instalment. `on`
 // gives the policy on a day, with its fund. The caller knows that the premiums have stopped.

@@ -155,6 +155,8 @@ TEST_P(Glance, EnterLeadsToEachOfSeveralNamesakes)
         shown << window.findChild<QTreeWidget*>()->currentItem()->data(0, Qt::UserRole);
     }
     EXPECT_EQ(shown, QVariantList({22, 23, 22})) << "a prospect without a family isn't in the tree";
+    PressKey(Qt::Key_Down);
+    EXPECT_TRUE(window.findChild<QTreeWidget*>()->hasFocus());
 }
 
 TEST_P(Glance, TheWindowHearsOtherDesksAndFindsNoStranger)
