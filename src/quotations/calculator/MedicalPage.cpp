@@ -16,11 +16,13 @@ namespace {
 void LoadClientPolicies(Row page)
 {
     if (!page.Woke("MemberInternalNo")) return;
+    // Only term riders add to the cover that the tests go by.
     RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, p.SumAssured, p.Premium, "
-                         "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo) as Amount "
+                         "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                         "and r.RiderInternalNo in (:riders)) as Amount "
                          "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                          "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo");
-    held.Open({{"member", page.Value("MemberInternalNo")}});
+    held.Open({{"member", page.Value("MemberInternalNo")}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
     RecordSet& previous = page.Lines("Previous");
     previous.Quietly([&] {
         for (const Row& old : previous.Rows()) previous.Remove(old);

@@ -58,8 +58,9 @@ Report Make(Row settings)
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").Between("dt.Date");
     const std::vector<Row> deposits = query.Rows(
-        R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, d.ChequeNo, d.ReceiptNo, d.BounceDate,
-            d.PremiumAmount + d.OtherAmount + d.LateFee + coalesce(d.ServiceTax, 0) as NetAmount, )" +
+        R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ChequeNo, d.ReceiptNo, d.BounceDate,
+            coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0) as ServiceTax, d.PremiumAmount + d.OtherAmount + d.LateFee +
+            coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0) as NetAmount, )" +
         PremiumOn("(select min(u.DueDate) from PremiumDue as u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo)") +
         " as OnlyPremium, " + PolicyColumns() + ", " + PolicyAddresses() +
         " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") +
