@@ -11,6 +11,7 @@
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/VestedBonus.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -265,10 +266,17 @@ Worth Worth::OnPayday(int policy, QDate date)
 Worth Worth::OnPayday(Row policy, QDate date)
 {
     Worth worth = Grown(policy, date);
-    const std::optional<LockedFund> locked = worth.plan ? FindLockedFund(*worth.plan, worth.args) : std::nullopt;
-    if (!locked || locked->paidOn != date) return worth;
-    Worth then = Grown(policy, locked->since);
-    then.args.AsOnDate = date;
+    if (!worth.plan) return worth;
+    Worth then = worth;
+    const auto on = [&](QDate day) { return (then = Grown(policy, day)).args; };
+    if (const std::optional<LockedFund> locked = FindLockedFund(*worth.plan, worth.args); locked && locked->paidOn == date) {
+        on(locked->since);
+        then.args.AsOnDate = date;
+        return then;
+    }
+    const auto held = HasStoppedPaying(policy.Text("PolicyStatus")) ? FindHeldPension(*worth.plan, worth.args, on) : std::nullopt;
+    if (!held || (date < held->AsOnDate && !worth.HasMatured())) return worth;
+    then.args.AsOnDate = std::max(date, held->AsOnDate);
     return then;
 }
 
@@ -293,11 +301,9 @@ Worth Worth::Grown(Row policy, QDate date)
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
-    if (payout.value_or(0) != 0) return true;
+    if (payout) return *payout != 0;
     const TDMPlan* found = FindPlan(plan);
-    const bool isPension = found && found->IsAnnuity();
-    if (status == "L") return !payout && found && found->traits.unitLinked && !isPension;    // Its fund is paid all the same.
-    return !payout || isPension;
+    return status != "L" || (found && found->traits.unitLinked && !found->IsAnnuity());    // Its fund is paid all the same.
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
@@ -354,7 +360,14 @@ Figure Worth::Payout() const
         return Ask([&] { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = args;
     if (plan && plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
-    return Ask([&] { return plan->CalcMaturityValue(paid); });
+    if (!plan || !plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&] { return plan->CalcMaturityValue(paid); });
+    if (args.AsOnDate == plan->GetVestingDate(args)) {
+        if (args.Annuity > 0) return args.Annuity;
+        paid.NCO = args.SumAssured;    // the purchase price, where it is on record
+        return Ask([&] { return plan->CalcAnnuityWithWorking(paid); });
+    }
+    const bool isLast = plan->traits.payingYears && HasMatured();
+    return Ask([&] { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
 }
 
 // The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.

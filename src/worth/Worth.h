@@ -27,8 +27,8 @@ MembersByPolicy MembersOf(const QVariantList& policies);
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
 
-// Whether there is something to tell of a maturity: the policy pays an amount or begins a pension. Term assurance pays nothing in life, and most
-// lapsed policies don't either. An amount that can't be worked out is no 0.
+// Whether there is something to tell of a maturity. Term assurance pays nothing in life, and most lapsed policies don't either. An amount that
+// can't be worked out is no 0.
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status);
 
 // What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
@@ -53,8 +53,10 @@ public:
     // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
     plans::BenefitArgs ForProjection() const;
 
-    Figure RiskCover() const;      // On a normal death.
-    Figure Payout() const;         // The maturity value or the survival benefit that falls due on the day.
+    Figure RiskCover() const;    // On a normal death.
+    // The maturity value or the survival benefit that falls due on the day. A pension that vests pays nothing yet: what is told is one instalment of
+    // it. Where its price comes back with the last instalment, that is the price alone.
+    Figure Payout() const;
     Figure VestedBonus() const;    // With the guaranteed additions.
     Figure InterimBonus() const;
     Figure FinalBonus(int years) const;
@@ -71,7 +73,7 @@ public:
 
 private:
     static Worth Grown(Row policy, QDate date);
-    bool PriceIsUnknown() const { return args.Units > 0 && args.NAV == 0; }    // that of the fund
+    bool PriceIsUnknown() const { return plan->traits.unitLinked && args.Units > 0 && args.NAV == 0; }    // that of the fund
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     Figure Ask(const std::function<Money()>& rule) const;

@@ -51,7 +51,8 @@ Answers Listed(const print::Blocks& body, const QString& numberCaption, int poli
     return {};
 }
 
-bool IsPension(int policy) { return lines::IsPension(*TdmPolicy(policy).plan); }
+// The annuity that begins when a pension vests, or what it pays on that day in place of one.
+bool BeginsAnnuity(const family::PolicyDetail& d) { return d.policy.IsAnnuity() && !d.policy.plan->traits.payingYears && d.annuity != Figure(0); }
 
 Answers AskFamily(int policy)
 {
@@ -64,15 +65,19 @@ Answers AskFamily(int policy)
                     {"bonus", Whole(d.vestedBonus)},
                     {"maturity date", FormatDate(d.maturityDate)},
                     {note, family::PlansLackingRates(details).empty() ? "" : "yes"}};
-    if (!d.policy.IsAnnuity()) answers["maturity amount"] = Whole(d.maturityAmount);
+    answers["maturity amount"] = Whole(BeginsAnnuity(d) ? d.annuity : d.maturityAmount);
     return answers;
 }
 
 Answers AskReturns(int policy)
 {
     const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
-    if (policies.empty() || policies[0].IsAnnuity() || (policies[0].settled && policies[0].status != "C")) return {};
-    for (const family::Return& row : family::BuildReturns(policies, family::BuildPolicyDetail(policies)).rows)
+    if (policies.empty() || (policies[0].settled && policies[0].status != "C")) return {};
+    const auto details = family::BuildPolicyDetail(policies);
+    const family::Returns returns = family::BuildReturns(policies, details);
+    if (!details.empty() && BeginsAnnuity(details[0]))
+        return {{"maturity amount", returns.annuities.empty() ? "0" : Whole(returns.annuities[0].instalment)}};
+    for (const family::Return& row : returns.rows)
         if (row.type == "Maturity") return {{"maturity amount", Whole(row.amount)}, {"maturity date", FormatDate(row.date)}};
     return {{"maturity amount", "0"}};
 }
@@ -125,21 +130,21 @@ Values AroundMaturity(int policy)
 
 Answers AskRegister(int policy)
 {
-    if (IsPension(policy)) return {};
+    if (!TdmPolicy(policy).GetMaturityDate().isValid()) return {};
     return Listed(Make(reports::MaturityRegister(), AroundMaturity(policy)).body, "PolicyNo", policy,
                   {{"maturity amount", "Amount Receivable"}, {"maturity date", "Maturity Date"}});
 }
 
 Answers AskMaturityLetter(int policy)
 {
-    if (IsPension(policy)) return {};
+    if (!TdmPolicy(policy).GetMaturityDate().isValid()) return {};
     return Listed(Make(reports::MaturityIntimation(), AroundMaturity(policy)).body, "Policy No", policy, {{"maturity amount", "Maturity Amount"}});
 }
 
 // The list has what falls due in the current month.
 Answers AskHomePage(int policy)
 {
-    if (IsPension(policy) || TdmPolicy(policy).GetMaturityDate() != Today()) return {};
+    if (TdmPolicy(policy).GetMaturityDate() != Today()) return {};
     const HomeList list = ClaimList();
     const auto set = list.MakeSet(Db());
     list.read(*set, {{"Claim", 30}});
@@ -621,8 +626,11 @@ TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
     const auto one = [&]<class T>(std::initializer_list<T> of) { return of.begin()[random() % of.size()]; };
     std::vector<AskedPolicy> policies;
     for (QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal order by PolicyPropInternalNo"); row.next();) {
-        const int key = row.value(0).toInt(), plan = plans[random() % plans.size()], term = one({10, 15, 20});
-        const QString mode = one({"Y", "H", "Q", "E", "P"});
+        const int key = row.value(0).toInt(), plan = plans[random() % plans.size()], anyTerm = one({10, 15, 20});
+        const plans::PlanTraits& traits = plans::FindPlan(plan)->traits;
+        const bool isImmediate = traits.vesting.form == plans::Vesting::Start;
+        const int term = isImmediate ? traits.payingYears : anyTerm;
+        const QString anyMode = one({"Y", "H", "Q", "E", "P"}), mode = isImmediate ? "P" : anyMode;
         const QDate anyDay = Today().addDays(-int(random() % (365 * 22)));
         const QDate doc = one({anyDay, anyDay, Today().addYears(-term), Today().addYears(-5)});    // Some are paid today.
         const int step = GetModeMonths(mode), paid = step * int(1 + random() % (WholeMonths(doc, Today()) / step + 2));
@@ -632,8 +640,8 @@ TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
             db.Run(QString("delete from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}});
         db.Run("update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :payingTerm, Mode = :mode, "
                "LastUnPaidPremium = :unpaid, Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, "
-               "CashOption = :cash, AgeOfNominee = 5, AnnuityMode = 'Y', Annuity = null, AnnuityOptionInternalNo = null where PolicyPropInternalNo = "
-               ":key",
+               "CashOption = :cash, AgeOfNominee = 5, AnnuityMode = :annuityMode, Annuity = :annuity, AnnuityOptionInternalNo = null "
+               "where PolicyPropInternalNo = :key",
                {{"plan", plan},
                 {"term", term},
                 {"payingTerm", mode == "P" ? 1 : term},
@@ -642,6 +650,8 @@ TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
                 {"units", one({0, 5'000})},
                 {"fund", one({QVariant(), QVariant(), QVariant(999)})},    // That one has no price.
                 {"cash", one({0, 1})},
+                {"annuityMode", one({"Y", "M"})},
+                {"annuity", one({QVariant(), QVariant(7'000)})},
                 {"key", key}});
         if (unpaid.isValid())
             Put(db, "PremiumDue",

@@ -74,31 +74,23 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
-    const RateWatch rates;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
     detail.maturityAmount = policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
     const bool getsPension = policy.GetsPension();
+    const RateWatch charges;
     const std::optional<BenefitArgs> held = policy.HeldFund();
     if (held) detail.maturityAmount = 0;
 
     if (!policy.IsAnnuity()) return;
     if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
     if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
-    if (!getsPension || held) {
-        detail.annuity = held ? Rated([&] { return plan.CalcMaturityValue(*held); }) : Figure(0);
-        return;
-    }
-    if (policy.args.Annuity == 0 && plan.traits.unitLinked && rates.lacks) return;    // Nobody can tell the pension that the fund will buy.
-    detail.annuity = policy.args.Annuity != 0 ? policy.args.Annuity : Rated([&] {
-        before.NCO =
-            plan.traits.unitLinked && plan.traits.hasSum ? plan.CalcAnnuityAmount(before) : detail.sumAssured;    // or what the fund is worth
-        before.AsOnDate = plan.GetVestingDate(before);
-        return plan.CalcAnnuityWithWorking(before);
-    });
-    if (plan.traits.payingYears && detail.maturityAmount && detail.annuity)
-        detail.maturityAmount = *detail.maturityAmount - *detail.annuity;    // It was the last instalment that came with the price.
+    if (held)
+        detail.annuity = Worth(*held, charges.lacks).Payout();
+    else
+        detail.annuity = getsPension ? policy.PaysOn(plan.GetVestingDate(policy.args)) : Figure(0);
+    if (getsPension && plan.GetVestingDate(policy.args) == detail.maturityDate) detail.maturityAmount = 0;    // The annuity begins.
 }
 
 // What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.

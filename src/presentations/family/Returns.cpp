@@ -130,9 +130,7 @@ private:
         const bool fundLacksCharges = charges.lacks;
         vested.AsOnDate = payingYears ? maturity : first.addYears(count);
         vested.NCO = plan.CalcAnnuityAmount(vested);
-        const Figure paid = Worth(vested, fundLacksCharges).Payout();
-        const bool withPension = payingYears && paid && instalment;    // The last instalment comes with the price.
-        Add(vested.AsOnDate, "Maturity", withPension ? *paid - *instalment : paid);
+        Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
     }
 
     const StoredPolicy& policy;

@@ -119,15 +119,8 @@ bool StoredPolicy::GetsPension() const
 
 std::optional<BenefitArgs> StoredPolicy::HeldFund() const
 {
-    if (!plan || !plan->traits.switches.FVestingByAge || !HasStopped()) return {};
-    for (int year = WholeYears(args.DOC, args.FUP) + 1; year <= Years(); ++year) {
-        const QDate anniversary = args.DOC.addYears(year);
-        BenefitArgs now = On(anniversary, Years());
-        if (!plan->IsPastLockIn(now, anniversary)) continue;
-        now.AsOnDate = TDMPlan::AddModeMonths(args.AnnuityMode, plan->GetLockInEndDate(now, anniversary));
-        return now;
-    }
-    return {};
+    if (!plan || !HasStopped()) return {};
+    return FindHeldPension(*plan, args, [&](QDate day) { return On(day, Years()); });
 }
 
 bool StoredPolicy::PaysPriceBack() const
@@ -153,7 +146,7 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     if (plan && plan->traits.ridersInPremium && !plan->traits.unitLinked)              // A fund gets the whole premium.
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
     then.Riders.clear();
-    if (!then.Term) then.Term = yearsOfLife;
+    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;    // A pension without a term has begun.
     GrowFund(then);
     return then;
 }

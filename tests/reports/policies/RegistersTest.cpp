@@ -289,13 +289,12 @@ TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
         EXPECT_TRUE(Print(letters, "1.9.2024", "1.9.2024").body.empty()) << qPrintable(letters.name);
 }
 
-// He must choose his annuity, and the part that he wants in cash.
 TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
 {
-    Add("1", "Y", "1.9.2014", 10, 10'000, "1.9.2024", {{"PlanInternalNo", 818}, {"Term", 10}});
+    Add("1", "Y", "1.9.2014", 10, 10'000, "1.9.2024", {{"PlanInternalNo", 818}, {"Term", 10}, {"Annuity", 7'500}, {"AnnuityMode", "Y"}});
     const print::Report letters = Print(MaturityIntimation(), "1.9.2024", "1.9.2024");
     ASSERT_EQ(letters.body.size(), 1u);
-    EXPECT_EQ(Line(letters.body[0], "Maturity Amount"), "");
+    EXPECT_EQ(Line(letters.body[0], "Maturity Amount"), "7,500.00");
 }
 
 // Its sum stands in the tariff, which a new book doesn't have.
