@@ -70,6 +70,10 @@ QString MaturityDate();
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);
 
+// Once the premiums of plan 803 stop, its fund is held, too, and then buys an annuity that begins at once: the policy on the day of its first
+// instalment. `on` gives the policy on a day, with its fund. The caller knows that the premiums have stopped.
+std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on);
+
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then);

@@ -264,6 +264,18 @@ bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
     return end.isValid() ? end >= args.AsOnDate : !plan.IsSurrenderValueAcquired(before);
 }
 
+std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on)
+{
+    for (int year = WholeYears(policy.DOC, policy.FUP) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
+        const QDate anniversary = policy.DOC.addYears(year);
+        BenefitArgs held = on(anniversary);
+        if (!plan.IsPastLockIn(held, anniversary)) continue;
+        held.AsOnDate = TDMPlan::AddModeMonths(held.AnnuityMode, plan.GetLockInEndDate(held, anniversary));
+        return held;
+    }
+    return {};
+}
+
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
 {
     if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;
