@@ -24,6 +24,18 @@ void FollowUnit(Database& db, Row unit)
         db.Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", unit.Value("PolicyPropInternalNo")}});
 }
 
+// A loan that was entered under the wrong policy leaves the interest there that was paid for the loan before it.
+void FollowLoan(Database& db, Row loan)
+{
+    if (loan.IsNew() || loan.IsRemoved() || !Touched(loan, "PolicyPropInternalNo")) return;
+    const Values values{{"loan", loan.Value("LoanInternalNo")}, {"before", loan.Before("PolicyPropInternalNo")}};
+    const QVariant other = db.Value("select min(LoanInternalNo) from Loan where PolicyPropInternalNo = :before", values);
+    if (other.isNull()) return;
+    db.Run("update LoanInterestDue set LoanInternalNo = :other where LoanInternalNo = :loan and InterestPaymentInternalNo in "
+           "(select InterestPaymentInternalNo from InterestPayment where PolicyPropInternalNo = :before)",
+           {values[0], values[1], {"other", other}});
+}
+
 // Who becomes a client is no prospect any more.
 void FollowClient(Database& db, Row client)
 {
@@ -70,7 +82,7 @@ const struct Watch {
     {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    nullptr},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
     {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
-    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
+    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       FollowLoan},
     {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
     {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},

@@ -69,9 +69,10 @@ void Toolkit::RepairFamilyAddresses()
     if (place.name.isEmpty()) return;
     log.Logged("updated improper Family Address", "Could not update improper Family Address", [&] {
         for (QVariantList old : OldFamilies(place)) {
-            const Values known{{"name", old[0]}, {"add1", old[1].toString()}, {"add2", old[2].toString()}, {"add3", old[3].toString()}};
-            if (db.Int("select count(*) from Family join Address using (AddressInternalNo) where Name = :name and coalesce(Add1, '') = :add1 "
-                       "and coalesce(Add2, '') = :add2 and coalesce(Add3, '') = :add3",
+            const Values known{{"name", old[0]}, {"add1", old[1]}, {"add2", old[2]}, {"add3", old[3]}};
+            if (db.Int("select count(*) from Family join Address using (AddressInternalNo) where Name = :name and coalesce(Add1, '') = "
+                       "coalesce(:add1, '') "
+                       "and coalesce(Add2, '') = coalesce(:add2, '') and coalesce(Add3, '') = coalesce(:add3, '')",
                        known))
                 continue;    // A namesake without an address is another family.
             const QVariant family =

@@ -263,7 +263,6 @@ TEST_P(EntityModuleRules, ARecordThatCameUpByItselfStaysAsItIs)
     enter("Manager", "Patil");
     enter("Division", "Satara");
     EXPECT_EQ(module.Key(), satara);
-    user.said.clear();
     EXPECT_EQ(std::exchange(user.said, {}), QStringList("Changes were made. Do you really want to open the other record"));
 
     // Of two with one name, as older books have them, the one in edit stays.

@@ -149,6 +149,20 @@ TEST_P(PolicyLoans, LeaveNoPaidInterestBehind)
     }
 }
 
+TEST_P(PolicyLoans, ThatWereEnteredUnderTheWrongPolicyLeaveItsPaidInterest)
+{
+    Lend({2025, 6, 15}, 40'000);
+    Pay({2026, 3, 20}, 2);
+    const QStringList before = Paid();
+    ASSERT_EQ(before.size(), 2);
+    const int other = AddPolicy();
+    loan.FormShowRecord(
+        Add(Loan(), {{policyKey, policy}, {"Date", QDate(2026, 3, 10)}, {"Amount", 60'000}, {"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 15)}}));
+    Fill(loan, {{policyKey, other}, {"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 15)}});
+    EXPECT_EQ(Save(loan), "");
+    EXPECT_EQ(Paid(), before);
+}
+
 TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
 {
     const int first = Add(Loan(), {{policyKey, policy}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}, {"ToDate", QDate(2025, 12, 15)}});
