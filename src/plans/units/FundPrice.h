@@ -61,9 +61,6 @@ struct LockedFund {
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
 // The same by the policy's status: none while its premiums are kept up, nor after a death.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
-// The fund of some other pensions is held, too, and then buys an annuity that begins at once: such a policy on the day of its first instalment. `on`
-// gives the policy on a day, with its fund. The caller knows that the premiums have stopped.
-std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on);
 // For a query on the policy p and its header t: the day on which it matures, null without a term.
 QString MaturityDate();
 

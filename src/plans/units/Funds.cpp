@@ -232,18 +232,6 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     return status == "I" || status == "C" ? std::nullopt : FindLockedFund(plan, policy);
 }
 
-std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on)
-{
-    for (int year = WholeYears(policy.DOC, policy.FUP) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
-        const QDate anniversary = policy.DOC.addYears(year);
-        BenefitArgs held = on(anniversary);
-        if (!plan.IsPastLockIn(held, anniversary)) continue;
-        held.AsOnDate = TDMPlan::AddModeMonths(held.AnnuityMode, plan.GetLockInEndDate(held, anniversary));
-        return held;
-    }
-    return {};
-}
-
 QString MaturityDate()
 {
     static const QString locking = [] {
