@@ -280,6 +280,10 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, LIPID, RUA, HB%, HIV"));
     previous["CommencementDate"] = Today().addYears(-3);
     EXPECT_TRUE(page.Text("Requirements").endsWith("\nFMR"));
+
+    page["Age"] = 48;
+    Enter(page.Lines("Proposed").At(0), {{"PlanInternalNo", 904}, {"SumAssured", 4'00'000}});
+    EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, FBS, RUA")) << "by the chart for health plans";
 }
 
 class CalculatorOnPolicies : public sample::SampleTest {};

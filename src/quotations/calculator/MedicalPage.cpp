@@ -61,8 +61,13 @@ void ShowMedicalRequirements(Row page)
     page["Requirements"] = QString();
     if (policies.empty() || page.Value("Age").isNull()) return;
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
-    QStringList tests;
+    QStringList tests, ofHealth;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
+    if (plans::SumRecentRiskCover(policies, 1) > 0)
+        plans::GetMedicalRequirements(policies, 1, 1, ofHealth);    // Health plans have a chart of their own.
+    for (const QString& test : ofHealth)
+        if (!tests.contains(test, Qt::CaseInsensitive)) tests << test;
+    if (tests.size() > 1) tests.removeAll("-");
     const QString age = Tr("Age : ") + page.Text("Age");
     page["Requirements"] = Tr("Calculation On : ") + FormatDate(page.Date("CalculationDate")) + '\n' +
                            (page.Has("BirthDate") ? Tr("Birth Date : ") + FormatDate(page.Date("BirthDate")) + " (" + age + ')' : age) + '\n' +
