@@ -75,7 +75,7 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     const TDMPlan& plan = *policy.plan;
     BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
-    detail.maturityAmount = policy.PaysOn(detail.maturityDate);
+    detail.maturityAmount = policy.MaturityClaim() ? Figure(0) : policy.PaysOn(detail.maturityDate);
     before.AsOnDate = detail.maturityDate.addYears(-1);
     detail.survivalAmount = SurvivalBenefits(policy, before);
     const bool getsPension = policy.GetsPension();

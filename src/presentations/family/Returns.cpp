@@ -98,7 +98,10 @@ private:
     // A few plans cover the holder after their maturity, and pay the sum assured once more when he has outlived that cover.
     void AddMaturity()
     {
-        Add(maturity, "Maturity", policy.PaysOn(maturity));
+        if (const StoredPolicy::Claim* claim = policy.MaturityClaim())
+            Add(claim->date, "Maturity", claim->amount);
+        else
+            Add(maturity, "Maturity", policy.PaysOn(maturity));
         const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
         if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
     }

@@ -84,7 +84,8 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
-    policy.settled |= row.Bit("IsClosing");
+    const bool isOnlyMaturity = row.Text("MaturityType") == "MA" && policy.CoversAfterMaturity();
+    policy.settled |= row.Bit("IsClosing") && !isOnlyMaturity;
     if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
@@ -98,6 +99,14 @@ QString Selection::Condition() const
 int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
+
+bool StoredPolicy::CoversAfterMaturity() const { return plan && !IsAnnuity() && plan->GetExtendedCoverYears(args) > 0; }
+
+const StoredPolicy::Claim* StoredPolicy::MaturityClaim() const
+{
+    const auto claim = std::ranges::find(claims, "MA", &Claim::type);
+    return claim == claims.end() ? nullptr : &*claim;
+}
 
 std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
 

@@ -28,7 +28,7 @@ struct StoredPolicy {
     bool ecs = false;
     bool heldJointly = false;    // The selected member is only its joint holder.
     bool taxed = false;          // Its premiums carry tax.
-    bool settled = false;        // It was surrendered, or a death or its maturity was claimed.
+    bool settled = false;        // It was surrendered, or a claim has ended it.
 
     const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
     // As it goes on from its first unpaid premium, with its riders and insured members. Without units if they aren't known.
@@ -58,7 +58,9 @@ struct StoredPolicy {
     int AgeOn(QDate day) const;
     int Years() const;    // its term; a whole life is counted up to the age of 100
     QDate Matures() const;
-    bool GetsPension() const;    // None if it vests in cash.
+    bool CoversAfterMaturity() const;      // The holder is still insured once the maturity is paid.
+    const Claim* MaturityClaim() const;    // Null until it is claimed.
+    bool GetsPension() const;              // None if it vests in cash.
     // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
     // begins.
     std::optional<plans::BenefitArgs> HeldFund() const;

@@ -58,6 +58,7 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
     Add({.doc = {2000, 1, 1}, .status = "M", .fup = {}});
     AddClaim(Add({}), "DT", {2026, 1, 1}, 1);
     const int coveredForLife = Add({.plan = 149, .doc = {2005, 1, 1}, .status = "M", .fup = {}});
+    AddClaim(coveredForLife, "MA", {2025, 1, 1}, 5'90'000);
 
     std::vector<int> listed;
     for (const PolicyDetail& detail : Details({Selection::Member, client})) listed.push_back(detail.policy.key);
@@ -256,6 +257,14 @@ TEST_P(Figures, ASettledMaturityShowsWhatWasPaid)
         AddClaim(policy, "MA", {2024, 9, 2}, 5'90'000);
         EXPECT_EQ(lastOf(policy), "02/09/2024 Maturity 590000") << plan;
     }
+    // The sum is paid once more when the holder has outlived his cover.
+    const int policy = Add({.plan = 149, .doc = {2004, 8, 26}, .status = "M", .fup = {}});
+    AddClaim(policy, "MA", {2024, 9, 2}, 5'90'000);
+    const std::vector<PolicyDetail> details = Details({Selection::Policy, policy});
+    ASSERT_EQ(details.size(), 1u);
+    EXPECT_EQ(details[0].riskCover, Figure(details[0].sumAssured));
+    EXPECT_EQ(details[0].maturityAmount, Figure(0));
+    EXPECT_TRUE(ReturnsOf(policy).value(0).startsWith("02/09/2024 Maturity")) << qPrintable(ReturnsOf(policy).join('|'));
 }
 
 // Nobody is told the age of a holder who has died.
