@@ -79,6 +79,8 @@ QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date)
     return startDate.addMonths(instalments * months);
 }
 
+int PolicyYearOf(QDate commencement, QDate due) { return MonthsBetween(commencement, due) / 12 + 1; }
+
 QDate GetNearestDueDate(QAnyStringView mode, QDate startDate, QDate date)
 {
     const int step = GetModeMonths(mode);

@@ -26,6 +26,8 @@ int GetMonthsToFirstDue(QAnyStringView mode, QDate startDate, QDate dueDate);
 bool IsAfterLastPremium(int years, QAnyStringView mode, QDate startDate, QDate date);
 // The first one after a date, never the start itself.
 QDate GetNextDueDate(QAnyStringView mode, QDate startDate, QDate date);
+// The policy year in which a premium falls due. It goes by the month: after a short one, dues keep an earlier day than the commencement has.
+int PolicyYearOf(QDate commencement, QDate due);
 // The due date nearest to a day, as if premiums had always fallen due.
 QDate GetNearestDueDate(QAnyStringView mode, QDate startDate, QDate date);
 bool IsPremiumDueDate(QAnyStringView mode, int years, QDate startDate, QDate date);

@@ -85,7 +85,7 @@ void CompletePremium(Row row)
     row["PremiumAmount"] = row.Bit("IsServiceTaxApplicable") ? premium + tax.Units() / 10'000 : premium;    // the tax in whole rupees
     const QString mode = row.Text("ShortMode");
     if (const auto* rate = plans::FindCommissionRate(row.Int("PlanInternalNo"), mode, row.Int("PremiumPayiTerm"),
-                                                     CompletedYears(row.Date("DOC"), row.Date("DueDate")) + 1))
+                                                     PolicyYearOf(row.Date("DOC"), row.Date("DueDate"))))
         row["Commission"] = Percent(premium, rate->Percentage);
     row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
     row["ExpiryDate"] = GraceEnd(row, row.Date("DueDate"));

@@ -278,7 +278,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
     std::map<int, PlanTariff> tariffs;
     const auto rate = [&](const Terms& terms, QDate commencement, QDate due) {
         const auto tariff = tariffs.try_emplace(terms.plan, db, terms.plan).first;
-        return tariff->second.On({terms.plan, WholeYears(commencement, due) + 1, terms.payingYears, due});
+        return tariff->second.On({terms.plan, PolicyYearOf(commencement, due), terms.payingYears, due});
     };
     Keys prolonged;    // or shortened, and the interest on their loans with them
     db.Transaction([&] {

@@ -49,6 +49,15 @@ TEST(Modes, NextDueDate)
     for (const Case& c : cases) EXPECT_EQ(GetNextDueDate(c.mode, D(c.start), D(c.date)), D(c.next)) << c.mode << " after " << c.date;
 }
 
+// Whoever began on the 31st pays on the 28th once February is over.
+TEST(Modes, ThePolicyYearOfADueGoesByTheMonth)
+{
+    const QDate begun(2025, 12, 31);
+    EXPECT_EQ(PolicyYearOf(begun, begun), 1);
+    EXPECT_EQ(PolicyYearOf(begun, {2026, 11, 28}), 1);
+    EXPECT_EQ(PolicyYearOf(begun, {2026, 12, 28}), 2);
+}
+
 TEST(Modes, LastDueDate)
 {
     EXPECT_EQ(GetFinalDueDate("Q", 20, D("28.3.2000")), D("28.12.2019"));

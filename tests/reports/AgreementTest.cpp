@@ -83,7 +83,8 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
              living},
         {PolicyStatus(), {}, "FNH", "Surr. Value"},
         {PremiumDepositRegister(), year, "FHPM", "Net Amount",
-         "select sum(PremiumAmount + LateFee + OtherAmount + coalesce(ServiceTax, 0)) " + deposits + "and BounceDate is null"},
+         "select sum(PremiumAmount + LateFee + OtherAmount + coalesce(ServiceTax, 0) + coalesce(LateFeeServiceTax, 0)) " + deposits +
+             "and BounceDate is null"},
         {PremiumDue(), quarter, "FHPAD", "Due Amount"},
         {PremiumOutstanding(), year, "FHPA", "Due Amount"},
         {LoanReminder(), year, "FHPAD", "Total Pending"},

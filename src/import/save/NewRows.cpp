@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "core/People.h"
 #include "core/ServiceTax.h"
 #include "import/save/Steps.h"
@@ -196,7 +197,7 @@ private:
         const PlanTariff& tariff = tariffs.try_emplace(plan, Db(), plan).first->second;
         const ledger::Terms terms{.plan = plan, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
         return ledger::MakeSchedule({r.DOC, r.FUP.isValid() ? r.FUP : r.DOC, terms, {}}, [&](const ledger::Terms&, QDate due) {
-            return tariff.On({plan, WholeYears(r.DOC, due) + 1, r.payingTerm, due});
+            return tariff.On({plan, PolicyYearOf(r.DOC, due), r.payingTerm, due});
         });
     }
 

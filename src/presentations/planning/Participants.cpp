@@ -77,7 +77,9 @@ void FollowFamily(const Participants& of, Row document)
         DropRecords(of, row);
         members.Remove(row);
     }
+    const QVariantList dead = KeysIn(document.In().Base(), peopleWhoDied);
     for (const Row& person : family.Rows()) {
+        if (dead.contains(person.Value("MemberInternalNo"))) continue;
         if (!person.Bit("InUse") || members.Find({{"MemberInternalNo", person.Value("MemberInternalNo")}})) continue;
         const QString relationship = person.Text("Relationship");
         const bool fits = !codes::Text(codes::familyRelations, relationship).isEmpty() && (relationship != "H" || !of.Head(document));

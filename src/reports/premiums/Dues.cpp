@@ -1,4 +1,5 @@
 #include "reports/premiums/Dues.h"
+#include "core/Modes.h"
 #include "core/PolicyStatus.h"
 
 using namespace entity;
@@ -63,6 +64,8 @@ QVariantList HolderList(const std::vector<DueRow>& rows)
                                {"PolicyPropInternalNo", row.Int("PolicyPropInternalNo")},
                                {"PolicyNo", row.Text("PolicyNo")},
                                {"DueDate", row.owed.Dues.back().Date},
+                               {"FUP", row.owed.Dues.front().Date},
+                               {"Mode", GetModeName(row.Text("Mode"), row.Bit("ECS"))},
                                {"Premium", amount(row.premium)},
                                {"TotalPremiumWithoutTax", amount(row.owed.Premiums)},
                                {"LateFee", amount(row.owed.LateFee)},

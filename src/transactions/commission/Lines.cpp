@@ -181,7 +181,7 @@ QString PlanTermText(const QString& planNo, int term, int payingTerm)
 
 QVariant PolicyYear(QDate commencement, QDate due)
 {
-    return commencement.isValid() && commencement <= due ? QVariant(WholeYears(commencement, due) + 1) : QVariant();
+    return commencement.isValid() && commencement <= due ? QVariant(PolicyYearOf(commencement, due)) : QVariant();
 }
 
 // Offers the premiums up to the first day after the bill month that have earned no commission on another line, or whose commission was taken back.

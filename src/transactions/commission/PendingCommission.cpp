@@ -1,3 +1,4 @@
+#include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Commission.h"
@@ -62,8 +63,7 @@ void FillPendingCommission(Row receipt)
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
         const ledger::Terms& terms = held.constFind(due.Int(document::policyKey))->On(due.Date("DueDate"));
-        const auto* rate =
-            plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, CompletedYears(due.Date("DOC"), due.Date("DueDate")) + 1);
+        const auto* rate = plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, PolicyYearOf(due.Date("DOC"), due.Date("DueDate")));
         const Money earned = rate ? Percent(due.Amount("PremiumAmount"), rate->Percentage) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),

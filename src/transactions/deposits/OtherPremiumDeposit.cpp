@@ -147,7 +147,9 @@ List OtherPremiumDepositRegister()
     return {.title = "View Premium Deposit Details : Deposit during Month",
             .sql = R"(
                 select d.OtherPremiumDepositInternalNo, m.MemberInternalNo, coalesce(p.PolicyNo, p.PlanName) as PolicyNo, t.Date, m.Name,
-                    r.Name as ProposerName, a.AgencyName, d.NoOfInstallment, d.ChequeNo, d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
+                    r.Name as ProposerName, a.AgencyName, d.NoOfInstallment, d.ChequeNo,
+                    case d.ChequeNo when 1 then 'Cash' when 2 then 'Cheque' when 3 then 'Both' when 4 then 'Portal' end as Mode,
+                    d.BankName, d.ReceiptNo, d.PremiumAmount + d.LateFee + d.OtherAmount as NetAmount,
                     )" +
                    MobileOfMember() + R"( as Mobile
                 from OtherPremiumDeposit d

@@ -55,6 +55,12 @@ TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
     EXPECT_EQ(members.Count() * 10 + lines.Count(), 10);
     third["Relationship"] = "O";
     EXPECT_EQ(RefusalOf([&] { group.FormSave(); }), "One member must be selected as Family Head");
+
+    AddClaim(Add({}), "DT", {2026, 1, 1}, 1);
+    group.FormRefresh();
+    group.Set().Current()["FamilyInternalNo"] = 1;
+    ASSERT_EQ(members.Count(), 1) << "nothing is planned for the dead";
+    EXPECT_EQ(members.At(0).Int("MemberInternalNo"), int(wife));
 }
 
 TEST_P(Planning, TwoOfOneNameAreToldApartWhereALineNamesItsHolder)
