@@ -44,10 +44,11 @@ QVariant PremiumOf(const PlanLine& line)
     return priced ? QVariant::fromValue(priced->Premium) : QVariant();
 }
 
-// Without a rate the premium is left to the user; that of the terms before goes.
+// Without a rate the premium is left to the user; that of the terms before goes. One that he wipes out is worked out anew.
 void PriceKeyman(Row k)
 {
-    if (!keymanLine.Woke(k, ofPremium)) return;
+    const bool isEmptied = k.Woke("Premium") && !k.Has("Premium");
+    if (!isEmptied && !keymanLine.Woke(k, ofPremium)) return;
     if (k.Woke("SumAssured")) k["AccidentAmount"] = Money();
     k["Premium"] = PremiumOf(keymanLine.Read(k));
 }
@@ -86,7 +87,7 @@ std::vector<Rule> Rules()
                             {{"CommencementDate", "HolderInternalNo", "InsuranceTransaction.Date"}, FollowDate},
                             Pins("Address")};
     for (const Rule& rule : OfferRules(keymanLine)) rules.push_back(rule);
-    rules.push_back({ofPremium, PriceKeyman});
+    rules.push_back({ofPremium + QStringList("Premium"), PriceKeyman});
     return rules;
 }
 

@@ -31,6 +31,8 @@ TEST_P(Keymen, IsSavedWithItsAddressAndDeletedWithIt)
     const Row k = Enter();
     const Money premium = k.Amount("Premium");
     ASSERT_GT(premium, 0);
+    k["Premium"] = QVariant();
+    EXPECT_EQ(k.Amount("Premium"), premium) << "worked out anew";
     k["CommencementDate"] = Today().addYears(5);
     EXPECT_GT(k.Amount("Premium"), premium);
     EXPECT_EQ(k.Int("HolderAge"), 40);

@@ -107,7 +107,8 @@ print::Report Make(Row settings)
     CheckSum(plan, settings, "sum");
     plans::BenefitArgs policy = PolicyOf(plan, settings);
     SetOption(policy, settings.Amount("option"));
-    const int age = settings.Int("age");
+    const int age = GetMemberAge(plan.Row().NearBirthday, settings.Int("holder"), Today());    // His birth date may have been put right since.
+    settings["age"] = age;
     std::vector<RateRow> rates = RatesOf(plan, policy);
     if (rates.empty()) RefuseWithoutRates(plan);
     Refuse(age < rates.front().age, "Minumum age allowed for this plan is " + QString::number(rates.front().age), "plan");

@@ -99,6 +99,9 @@ void Check(Row d)
     Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);
+    const bool isCounted = d.IsNew() || d.Changed("NoOfInstallment");
+    Refuse(isCounted && d.Int("NoOfInstallment") > dues.Count(), "Maximum Installment pending is " + QString::number(dues.Count()),
+           "NoOfInstallment");
     const int due = dues.CountUpTo(DateOf(d));
     if (d.IsNew() && dues.CountUpTo(Today()) < d.Int("NoOfInstallment") && due < dues.Count() && dues.At(due).Date("DueDate") > DateOf(d) &&
         !ask->Yes("Deposits are being made for future due date(s)  starting from " + FormatDate(dues.At(due).Date("DueDate")) + ". Continue?"))

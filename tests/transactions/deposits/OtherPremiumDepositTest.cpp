@@ -32,6 +32,12 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     EXPECT_EQ(
         Texts(Begin(deposit, {{"Date", QDate(2026, 1, 20)}, {otherKey, key}, {"LateFee", 40}}), {"NoOfInstallment", "PremiumAmount", "NetAmount"}),
         "5 5000 5040");
+    EXPECT_EQ(RefusalOf([&] {
+                  Fill(deposit, {{"NoOfInstallment", 12}});
+                  deposit.FormSave();
+              }),
+              "Maximum Installment pending is 7");
+    Fill(deposit, {{"NoOfInstallment", 5}});
     deposit.FormSave();
 
     Begin(policy, {{"CompanyShortName", "PST"}, {"PolicyNo", "rd-1"}});
