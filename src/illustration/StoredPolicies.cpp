@@ -26,7 +26,7 @@ void FindFund(Line& policy, QDate unpaid, const plans::MissingUnits& missing)
     plans::BenefitArgs today = policy;
     today.AsOnDate = Today();
     today.FUP = unpaid;
-    if (policy.Terms.HaveChanged()) today.Instalments = policy.Terms.Instalments(policy.DOC, PaidTo(today));
+    if (policy.Terms.HaveChanged()) today.Instalments = policy.Terms.Instalments(policy.DOC, UnpaidFrom(today));
     if (plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, missing))
         std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
     else

@@ -78,7 +78,16 @@ void FindMaturityAge(TPolicyDetail& policy)
         policy.MaturityAge = plan->GetAge(policy.HolderBirthDate, policy.DOC) + policy.Term;
 }
 
-QDate PaidTo(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : policy.DOC.addYears(policy.PremiumPayingTerm); }
+QDate UnpaidFrom(const TPolicyDetail& policy) { return policy.FUP.isValid() ? policy.FUP : policy.DOC.addYears(policy.PremiumPayingTerm); }
+
+QDate OnFullDay(QDate commencement, QDate due)
+{
+    if (due.day() < 28 || due.day() >= commencement.day()) return due;
+    return {due.year(), due.month(), std::min(commencement.day(), due.daysInMonth())};
+}
+
+// Shifted dues are counted by themselves.
+QDate PaidTo(const TPolicyDetail& policy) { return policy.ShiftedDue.isValid() ? UnpaidFrom(policy) : OnFullDay(policy.DOC, UnpaidFrom(policy)); }
 
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid)
 {

@@ -92,7 +92,10 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.
+QDate UnpaidFrom(const TPolicyDetail& policy);
+// The same to count years and months by: a short month cuts the day of all later dues, but not the time that they pay for.
 QDate PaidTo(const TPolicyDetail& policy);
+QDate OnFullDay(QDate commencement, QDate due);
 // Tells a stored policy where its dues lie, by the first unpaid one.
 void FindShiftedDue(TPolicyDetail& policy, QDate firstUnpaid);
 // The first premium that falls due after a date.

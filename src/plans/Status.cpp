@@ -1,5 +1,6 @@
 #include "plans/Status.h"
 #include "core/PolicyStatus.h"
+#include "plans/Policy.h"
 #include "platform/data/Dates.h"
 
 namespace plans {
@@ -27,7 +28,7 @@ QString GetPolicyStatus(const Standing& plan, const StatusTerms& t)
     const bool paid = t.Mode == "P" || !t.FUP.isValid() || t.DOC.addYears(t.PremiumPayingTerm) <= t.FUP;
     if (paid && !t.OwesSingle) return t.DOC.addYears(t.Term) > t.AsOnDate ? "F" : "M";
 
-    const int yearsPaid = CompletedYears(t.DOC, t.FUP);
+    const int yearsPaid = CompletedYears(t.DOC, OnFullDay(t.DOC, t.FUP));
     if (CoverEnd(plan, t, yearsPaid) >= t.AsOnDate) return "I";
     if (yearsPaid < (t.DOC < QDate(1973, 4, 1) ? 2 : plan.yearsToPaidUp)) return "L";
     return yearsPaid >= 5 && WholeMonths(t.FUP, t.AsOnDate) < 12 ? "E" : "R";

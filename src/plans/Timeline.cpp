@@ -14,6 +14,7 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;
     const auto completed = [&](QDate date) { return CompletedYears(doc, date); };
+    const auto paidFor = [&](QDate date) { return completed(OnFullDay(doc, date)); };
     premiumsEnd = doc.addYears(policy.PremiumPayingTerm);
     maturity = doc.addYears(policy.Term);
     // What a pension was when it vested it stays: no premium can be paid any more.
@@ -30,13 +31,13 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     owesMore = premiumsEnd > paidTo;
     years = completed(asOn);
     months = GetMonthsBetween(false, doc, asOn);
-    yearsPaid = completed(fup);
+    yearsPaid = paidFor(fup);
     yearsCovered = ModeOf(policy.Mode) == P ? years : yearsPaid;
     factorDate = premiumsEnd > fup ? fup : asOn;
 
     if (owesMore) {
-        bonusYears = completed(paidTo);
-        yearsPaidFor = completed(std::min(asOn, paidTo));
+        bonusYears = paidFor(paidTo);
+        yearsPaidFor = asOn < paidTo ? completed(asOn) : paidFor(paidTo);
         deathYears = BegunYears(doc, std::max(asOn, paidTo));
     } else if (traits.forFullTerm) {
         bonusYears = policy.Term;

@@ -248,7 +248,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
 Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
     : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
 {
-    args.FUP = PaidTo(args);
+    args.FUP = UnpaidFrom(args);
     if (plan && plan->IsAnnuity()) {    // An import brings neither.
         if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";
         if (!args.AnnuityOptionInternalNo) args.AnnuityOptionInternalNo = plan->GetDefaultAnnuityOption();

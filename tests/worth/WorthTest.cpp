@@ -299,6 +299,20 @@ TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
     EXPECT_EQ(Worth::Of(policy, Today()).SurrenderValue(), Figure()) << "nobody knows what its units are worth";
 }
 
+// The dues of a policy that began on the 31st fall on the 28th once February is over. Three years that were paid are three all the same.
+TEST_P(StoredWorth, CountsTheYearsPaidWhereAShortMonthHasCutTheDues)
+{
+    QStringList told;
+    for (const char* begun : {"28.5.2018", "31.5.2018"}) {
+        const int policy = Policy("M", D(begun), 20, 1'000, D("28.5.2021"), {{"PolicyNo", begun}});
+        const Worth worth = Worth::Of(policy, Today());
+        told << db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}).toString() + ' ' +
+                    worth.VestedBonus()->ToText() + ' ' + worth.RiskCover()->ToText() + ' ' + worth.PaidUpValue()->ToText();
+    }
+    EXPECT_TRUE(told[0].startsWith("R ")) << qPrintable(told[0]);
+    EXPECT_EQ(told[1], told[0]);
+}
+
 TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("1.1.2024")}, {"NAV", 18}});

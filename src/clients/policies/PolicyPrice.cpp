@@ -110,7 +110,7 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
         const Money own = p.Amount("AnnualReturn");
         plans::BenefitArgs today = args;
         today.AsOnDate = Today();
-        today.FUP = PaidTo(args);
+        today.FUP = UnpaidFrom(args);
         today.Units = p.Amount("Unit");
         CompleteFund(plan, today, own, p.IsNew() ? plans::MissingUnits() : plans::MissingUnits::Of(p.Int("PolicyPropInternalNo")));
         std::tie(args.Units, args.NAV) = std::tie(today.Units, today.NAV);

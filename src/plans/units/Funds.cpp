@@ -222,7 +222,7 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     const QDate end = policy.DOC.addYears(yearsLocked);
     if (!LocksFunds(plan.traits) || policy.Mode == "P" || !policy.FUP.isValid() || policy.FUP >= end) return {};
     const BenefitArgs args{policy, {}};
-    int year = WholeYears(policy.DOC, policy.FUP) + 1;
+    int year = WholeYears(policy.DOC, PaidTo(policy)) + 1;
     while (year < yearsLocked && !plan.IsPastLockIn(args, policy.DOC.addYears(year))) ++year;
     return LockedFund{policy.DOC.addYears(year), end};
 }
@@ -254,7 +254,7 @@ bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 
 std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on)
 {
-    for (int year = WholeYears(policy.DOC, policy.FUP) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
+    for (int year = WholeYears(policy.DOC, PaidTo(policy)) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
         const QDate anniversary = policy.DOC.addYears(year);
         BenefitArgs held = on(anniversary);
         if (!plan.IsPastLockIn(held, anniversary)) continue;

@@ -203,7 +203,7 @@ private:
     void InvestAll()
     {
         for (const Flow& paid : args.Instalments)
-            if (paid.Date < PaidTo(args)) BuyFor(paid, PriceOn(paid.Date));
+            if (paid.Date < UnpaidFrom(args)) BuyFor(paid, PriceOn(paid.Date));
         for (int i = 0, paid = PremiumsPaid(args, PaidTo(args)); i < paid; ++i)
             if (const QDate due = args.DOC.addMonths(i * GetModeMonths(args.Mode)); due >= FirstToInvest()) Buy({due, args.Premium}, PriceOn(due));
         for (const Flow& paid : args.TopUps)
@@ -216,7 +216,7 @@ private:
         TakeUpTo(day, args.Instalments, lastInstalment, [&](const Flow& paid) {
             BuyFor(paid, now.NAV);
             const auto next = std::ranges::upper_bound(args.Instalments, paid.Date, {}, &Flow::Date);
-            now.FUP = next != args.Instalments.end() ? next->Date : std::min(PaidTo(args), DueAfter(FirstToInvest().addDays(-1)));
+            now.FUP = next != args.Instalments.end() ? next->Date : std::min(UnpaidFrom(args), DueAfter(FirstToInvest().addDays(-1)));
         });
         const bool stops = (growth.StoppedOn.isValid() && day >= growth.StoppedOn) ||
                            (args.StopPremiumPayment > 0 && day >= args.DOC.addYears(args.StopPremiumPayment));

@@ -51,7 +51,7 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
         ledger::SetTerms(args, {policy.unpaid, terms.On(policy.unpaid.isValid() ? policy.unpaid : terms.LastChange())});
         if (policy.unpaid.isValid()) args.FUP = policy.unpaid;
     }
-    args.FUP = PaidTo(args);
+    args.FUP = UnpaidFrom(args);
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
     args.CancerCoverOption = row.Int("CancerCoverOption");

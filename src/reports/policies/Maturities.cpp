@@ -28,7 +28,7 @@ MaturityRow AtMaturity(Row policy)
 {
     const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
     const Worth worth = Worth::OnPayday(policy, end);
-    const int years = worth.args.FUP < end ? CompletedYears(doc, worth.args.FUP) : policy.Int("Term");
+    const int years = worth.args.FUP < end ? CompletedYears(doc, plans::PaidTo(worth.args)) : policy.Int("Term");
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
     ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});

@@ -112,7 +112,7 @@ public:
                                    {{.modes = Regular, .monthsPaid = {30, 35}}, 5}, {{.modes = Regular, .monthsPaid = {36, 41}}, 4.5},
                                    {{.modes = Regular, .monthsPaid = {42, 47}}, 4}, {{.modes = Regular, .monthsPaid = Only(48)}, 3}};
         Facts facts = FactsOf(args, 0);
-        facts.monthsPaid = WholeMonths(args.DOC, facts.mode == P ? args.AsOnDate : args.FUP);
+        facts.monthsPaid = WholeMonths(args.DOC, facts.mode == P ? args.AsOnDate : PaidTo(args));
         return RoundAmount(Percent(Fund(args), 100 - Answer(charges, facts)));
     }
 
