@@ -111,7 +111,7 @@ QString TopUpSchedule::SetTopUp(size_t index, Money amount, bool copy)
             if (allowed < entered && objection.isEmpty())
                 objection = "Total Topup allowed is " + FormatAmount("0.00", allowed) + " and you have entered is " + FormatAmount("0.00", entered);
         }
-        if (entry.WithDrawl > 0) entry.WithDrawl = Allowance(LineOf(entry), Before(entry), entry.WithDrawl);
+        CutToAllowance(entry);
     }
     return objection;
 }
@@ -122,9 +122,18 @@ void TopUpSchedule::SetWithdrawal(size_t index, Money amount, bool copy)
     changed = true;
     for (const size_t at : From(index, true)) {
         Entry& entry = entries[at];
-        if (at == index || copy) entry.WithDrawl = std::max(amount, Money()), entry.WithDrawlPremium = 0;
-        if (entry.WithDrawl > 0) entry.WithDrawl = Allowance(LineOf(entry), Before(entry), entry.WithDrawl);
+        const bool isTyped = at == index || copy;
+        if (isTyped) entry.Wanted = std::max(amount, Money()), entry.WithDrawlPremium = 0;
+        CutToAllowance(entry);
+        if (isTyped) entry.Wanted = entry.WithDrawl;    // The user sees what he gets.
     }
+}
+
+void TopUpSchedule::CutToAllowance(Entry& entry) const
+{
+    const BenefitArgs args = Before(entry);
+    entry.WithDrawl = entry.Wanted > 0 ? Allowance(LineOf(entry), args, entry.Wanted) : Money();
+    if (entry.WithDrawlPremium > 0) entry.WithDrawlPremium = Reduction(*LineOf(entry).Plan(), args, entry.WithDrawl);
 }
 
 void TopUpSchedule::SetPremiumReduction(size_t index, Money reduction, bool copy)
@@ -157,7 +166,7 @@ void TopUpSchedule::WithdrawPremiums(int fromYear)
         Money premium;
         for (int i = year * perYear; line.Mode != "P" && i < std::min((year + 1) * perYear, int(premiums.size())); ++i)
             premium += premiums[size_t(i)];
-        entry.WithDrawl = premium > 0 ? Allowance(line, args, premium) : Money();
+        entry.WithDrawl = entry.Wanted = premium > 0 ? Allowance(line, args, premium) : Money();
         entry.WithDrawlPremium = 0;
         changed = true;
     }

@@ -12,6 +12,7 @@ public:
         QDate Date;
         int Age;
         Money NAV{}, Topup{}, WithDrawl{};
+        Money Wanted = WithDrawl;    // The withdrawal that was asked for. An earlier one may leave less, and then more again.
         Money WithDrawlPremium{};    // By how much the withdrawal lowers the yearly premium, where it was asked for that way.
     };
 
@@ -40,6 +41,7 @@ public:
 private:
     std::vector<size_t> From(size_t index, bool laterToo) const;
     plans::BenefitArgs Before(const Entry& entry) const;
+    void CutToAllowance(Entry& entry) const;
     void Apply(size_t line, illustration::Line& to) const;
 
     std::vector<illustration::Line> lines;

@@ -106,6 +106,8 @@ print::Report Make(Row settings)
     Refuse(!settings.Has("sum"), "Sum Assured should be entered", "sum");
     CheckSum(plan, settings, "sum");
     plans::BenefitArgs policy = PolicyOf(plan, settings);
+    Refuse(!policy.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(settings.Int("holder")) + " is not entered in Member record",
+           "holder");
     SetOption(policy, settings.Amount("option"));
     const int age = GetMemberAge(plan.Row().NearBirthday, settings.Int("holder"), Today());    // His birth date may have been put right since.
     settings["age"] = age;

@@ -90,6 +90,17 @@ TEST_P(TopUps, AWithdrawalTypedAgainTakesNothingFromItself)
     EXPECT_EQ(schedule.Entries()[8].WithDrawl, most);
 }
 
+TEST_P(TopUps, AnEarlierWithdrawalTypedByMistakeTakesNothingFromALaterOne)
+{
+    TopUpSchedule schedule({{UnitLinked()}});
+    schedule.SetWithdrawal(12, 99'99'999, false);
+    const Money wanted = schedule.Entries()[12].WithDrawl;
+    schedule.SetWithdrawal(8, 99'99'999, false);
+    ASSERT_LT(schedule.Entries()[12].WithDrawl, wanted);
+    schedule.SetWithdrawal(8, 0, false);
+    EXPECT_EQ(schedule.Entries()[12].WithDrawl, wanted);
+}
+
 TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
 {
     TopUpSchedule schedule({{UnitLinked()}, {Endowment()}});
