@@ -68,6 +68,7 @@ void Check(Row k)
     PlanLine line = keymanLine.Read(k);
     line.ProposerInternalNo = line.HolderInternalNo;
     line.ProposerBirthDate = line.HolderBirthDate;
+    Refuse(!k.In("InsuranceTransaction").Has("Date"), "Date must have a value", "InsuranceTransaction.Date");
     Refuse(!line.HolderInternalNo, "Keyman must be entered", "HolderInternalNo");
     Refuse(!line.HolderBirthDate.isValid(), "Keyman Birth date not entered. Please make sure Birth date of Keyman is entered in Family member",
            "HolderInternalNo");
