@@ -60,7 +60,8 @@ void DropPlanned(const LineTable& table, Row row, PlanLine& line)
 {
     if (table.Woke(row, {"Term", "PremiumPayiTerm", "Mode"})) line.AdvanceInstallment.clear();
     if (row.Woke("Term")) line.SBPostpones.clear();
-    if (table.isQuotation && table.Woke(row, ofPremium)) line.TopUps = line.Withdrawals = {};
+    const bool isOfPremium = line.Plan()->traits.unitLinked && row.Woke("Premium");    // From it the fund has what is withdrawn.
+    if (table.isQuotation && (table.Woke(row, ofPremium) || isOfPremium)) line.TopUps = line.Withdrawals = {};
 }
 
 // With another sum, the accident cover is the largest possible. A mode that allows none doesn't count.

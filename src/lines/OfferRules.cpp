@@ -47,8 +47,11 @@ void FollowRiders(const LineTable& table, Row row)
     PlanLine line = table.Read(row);
     if (line.Riders.empty() || (table.quoted && !line.PlanInternalNo)) return;    // The next plan may have them too.
     const std::vector<int> offered = RidersOfPlan(line.PlanInternalNo);
-    if (!table.quoted && line.Members.empty())
+    if (!table.quoted && line.Members.empty()) {
+        for (const Row& rider : table.RidersOf(row))    // The same rows go on, with what was typed into them.
+            if (rider.In().ColumnIndex("HolderInternalNo") >= 0) rider.In().Quietly([&] { rider["HolderInternalNo"] = line.HolderInternalNo; });
         for (plans::TRider& rider : line.Riders) rider.HolderInternalNo = line.HolderInternalNo;
+    }
     std::erase_if(line.Riders, [&](const plans::TRider& rider) {
         const int life = rider.HolderInternalNo;
         const bool isInsured = life == line.HolderInternalNo || std::ranges::count(line.Members, life, &plans::THolderDetail::HolderInternalNo);

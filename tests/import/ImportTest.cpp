@@ -259,6 +259,14 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     line.fup = {2027, 3, 1};
     EXPECT_EQ(import(line.Text()), "7|Y|0|6000|0|20") << "the client pays himself again";
     EXPECT_EQ(RowsOf(*db, "select distinct PremiumAmount from PremiumDue"), QStringList("6000"));
+
+    for (const auto& [plan, cover] : {std::pair{823, "0"}, {814, "100000"}}) {
+        line.policyNo = "8" + QString::number(plan);
+        line.plan = plan;
+        import(line.Text());
+        EXPECT_EQ(RowsOf(*db, "select AccidentAmount from PolicyProposal where PolicyNo = '" + QString(line.policyNo) + '\''), QStringList(cover))
+            << "a term plan covers none";
+    }
 }
 
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)

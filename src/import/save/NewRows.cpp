@@ -7,6 +7,7 @@
 #include "ledger/Prospects.h"
 #include "ledger/Removal.h"
 #include "ledger/Schedule.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
@@ -190,6 +191,15 @@ private:
         removal.Finish();
     }
 
+    // Most files don't tell it. It is no more than the plan gives such a life.
+    static Money AccidentCover(const TPolicyRecord& r)
+    {
+        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
+        if (!r.accidentBenefit || !plan || plan->Row().AccidentDeathBenefit < 1 || plan->Row().InBuiltAccident) return {};
+        const int age = r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(INT_MAX);
+        return age < plan->traits.accident.fromAge ? Money() : std::min(r.sumAssured, plan->traits.accident.ceiling);
+    }
+
     // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
     ledger::Schedule ScheduleOf(const TPolicyRecord& r)
     {
@@ -214,7 +224,7 @@ private:
                    {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
-                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(r.accidentBenefit ? r.sumAssured : Money())},
+                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(AccidentCover(r))},
                    {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);

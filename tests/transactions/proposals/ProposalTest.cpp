@@ -518,6 +518,18 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");
 }
 
+TEST_P(Proposals, TheRidersChosenStayWhenTheLifeAssuredIsPutRight)
+{
+    Begin(proposal, Usual(wife));
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] :
+         Values{{"HolderInternalNo", wife}, {"RiderInternalNo", 11}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 1'00'000}})
+        rider[column] = value;
+    Fill(proposal, {{"ProposerInternalNo", client}, {"Term", 20}, {"PremiumPayingTerm", 20}});
+    ASSERT_EQ(proposal.Set("ProposalRider").Count(), 1);
+    EXPECT_EQ(Texts(proposal.Set("ProposalRider").At(0), {"HolderInternalNo", "SumAssured"}), QString::number(client) + " 100000");
+}
+
 TEST_P(Proposals, ATypedRiderSumIsCutOnlyByAnotherSumOfTheProposal)
 {
     const Row p = Begin(proposal, Usual());
