@@ -72,6 +72,7 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
         return;
     }
     std::set<QDate> paid;
+    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day of a due.
     std::map<QDate, Row> open;
     for (const Row& due : stored) {
         const QDate date = due.Date("DueDate");
@@ -79,7 +80,7 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
                         [&](Row d) { return d.Int("InterestPaymentInternalNo") == due.Int("InterestPaymentInternalNo"); })) {
             const auto later = std::find_if(chain.begin(), chain.end(), [&](Row loan) { return loan.Date("Date") >= date; });
             due["LoanInternalNo"] = (later == chain.begin() ? *later : *(later - 1)).Value("LoanInternalNo");
-            paid.insert(date);
+            paid.insert(monthOf(date));
         } else if (open.try_emplace(date, due).second) {
             due["InterestPaymentInternalNo"] = due["InterestPaymentDetailInternalNo"] = QVariant();
         } else {
@@ -91,7 +92,7 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
     const bool runs = first.isValid() && !latest.Has("InterestPaymentInternalNo");
     for (int months = 0; runs && first.addMonths(months) <= latest.Date("ToDate"); months += 6) {    // Interest falls due every half year.
         const QDate date = first.addMonths(months);
-        if (paid.contains(date)) continue;
+        if (paid.contains(monthOf(date))) continue;
         const auto known = open.extract(date);
         const Row due = known ? known.mapped() : dues.Add();
         if (!known) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");

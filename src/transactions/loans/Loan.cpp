@@ -89,7 +89,7 @@ QString CheckPaidInterestDues(Row loan)
     const auto find = [&](const QVariant& policy, QDate from, QDate to) {
         QSqlQuery dues = Db().Run("select DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
                                   "where l.PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo > 0 and DueDate between :from and :to",
-                                  {{"policy", policy}, {"from", from}, {"to", from < to ? to : QDate(9999, 12, 31)}});
+                                  {{"policy", policy}, {"from", from.addDays(1 - from.day())}, {"to", from < to ? to : QDate(9999, 12, 31)}});
         while (dues.next()) paid.insert(Normal(Type::Date, dues.value(0)).toDate());
     };
     find(loan.Value(policyKey), loan.Date(firstDue), loan.Date("ToDate"));

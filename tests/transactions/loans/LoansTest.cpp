@@ -216,6 +216,24 @@ TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
     EXPECT_EQ(dues(), "1 31/08/2025, 2 28/02/2026, 3 28/08/2026");
 }
 
+// February has cut the day of the dues. August's interest was paid ahead, and a part of the loan repaid before its day.
+TEST_P(PolicyLoans, AskNobodyAgainThreeDaysAfterAPaidInterest)
+{
+    for (const int day : {15, 31}) {
+        const int own = AddPolicy({2016, 8, day}, {2027, 8, day});
+        Add(Loan(), {{policyKey, own}, {"Date", QDate(2025, 10, 12)}, {"Amount", 20'000}});
+        Add(InterestPayment(), {{"Date", QDate(2026, 7, 10)}, {policyKey, own}, {"NoOfInstallment", 2}});
+        EXPECT_NE(Refused(Loan(), {{policyKey, own}, {"Date", QDate(2026, 8, 6)}, {"Amount", 40'000}}), "") << day;
+        Add(InterestPayment(), {{"Date", QDate(2026, 8, 6)}, {policyKey, own}, {"Principal", 10'000}});
+        EXPECT_EQ(
+            db->Int("select count(*) from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where PolicyPropInternalNo = :own "
+                    "and d.InterestPaymentInternalNo is null and DueDate < '2027-01-01'",
+                    {{"own", own}}),
+            0)
+            << day;
+    }
+}
+
 TEST_P(PolicyLoans, LateInterestCostsAFee)
 {
     Lend({2023, 3, 15}, 40'000);

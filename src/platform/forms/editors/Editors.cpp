@@ -154,7 +154,7 @@ void TextEditor::Prepare()
         auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
         connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
     }
-    if (field.Is(Secret)) box->setMaxLength(longestSecret);
+    if (field.Is(Secret) && stored) box->setMaxLength(longestSecret);    // Its column keeps it in a longer form.
 }
 
 // No text may be longer than its column. Where a code is stored in its place, it may.
