@@ -106,9 +106,16 @@ print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
     return blocks;
 }
 
+void ShowAge(Row settings)
+{
+    const auto age = [&](bool nearest) { return GetMemberAge(nearest, settings.Int("holder"), Today()); };
+    settings["age"] = settings.Has("holder") ? QVariant(age(age(false) > 17)) : QVariant();
+}
+
 print::Report Make(Row settings)
 {
     Refuse(!settings.Has("holder"), "Holder should be selected", "holder");
+    ShowAge(settings);    // His birth date may have been put right since.
     Refuse(!settings.Has("mode"), "Mode should be selected", "mode");
     Refuse(!settings.Has("term"), "Maximum Term should be entered", "term");
     Refuse(settings.Value("premium").isNull() && settings.Value("sum").isNull(), "Premium or Sum Assured should be entered", "premium");
@@ -144,12 +151,6 @@ void OfferPlans(Row settings)
     for (const auto& [plan, category] : PlansFor(LineOfHolder({.holder = settings.Int("holder")}))) keys << QString::number(plan->traits.planNo);
     settings["offered"] = keys.join(',');
     settings["plans"] = everything;
-}
-
-void ShowAge(Row settings)
-{
-    const auto age = [&](bool nearest) { return GetMemberAge(nearest, settings.Int("holder"), Today()); };
-    settings["age"] = settings.Has("holder") ? QVariant(age(age(false) > 17)) : QVariant();
 }
 
 // The one that was typed last counts.

@@ -37,8 +37,22 @@ QString PlanAndTerms(const Line& line, const QString& between)
     return QStringList{plans::PlanRow(line.PlanInternalNo).PlanNo, QString::number(line.Term), QString::number(line.PremiumPayingTerm)}.join(between);
 }
 
+// Fills the settings "date", "name" and "age" from the chosen quotation.
+void ShowHolder(Row settings)
+{
+    RecordSet chosen(Db(), "select t.Date, m.Name, " + BirthDateForAges("m") +
+                               R"( as HolderBorn from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
+        join InsuranceTransaction as t on t.TransactionInternalNo = q.QuotationInternalNo where q.QuotationInternalNo = :key)");
+    chosen.Open({{"key", settings.Int("record")}});
+    const Row row = chosen.Current();
+    settings["date"] = row.Value("Date");
+    settings["name"] = row.Value("Name");
+    settings["age"] = row ? QVariant(Today().year() - row.Date("HolderBorn").year()) : QVariant();
+}
+
 print::Report MakeProductReturns(Row settings)
 {
+    ShowHolder(settings);    // His record may have been put right since.
     using P = Product;
     const Offer offer = LoadQuotation(settings.Int("record"));
     Refuse(offer.Number.isEmpty(), "Please, Select Presentation No", "record");
@@ -122,19 +136,6 @@ print::Report MakeAnnexure(Row settings)
             .body = {title, table, Declaration()},
             .scheme = {
                 .roles = print::Sized({print::Role::Data, print::Role::Total}, 9).roles, .rowRule = Qt::gray, .columnRules = true, .rowPadding = 2}};
-}
-
-// Fills the settings "date", "name" and "age" from the chosen quotation.
-void ShowHolder(Row settings)
-{
-    RecordSet chosen(Db(), "select t.Date, m.Name, " + BirthDateForAges("m") +
-                               R"( as HolderBorn from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
-        join InsuranceTransaction as t on t.TransactionInternalNo = q.QuotationInternalNo where q.QuotationInternalNo = :key)");
-    chosen.Open({{"key", settings.Int("record")}});
-    const Row row = chosen.Current();
-    settings["date"] = row.Value("Date");
-    settings["name"] = row.Value("Name");
-    settings["age"] = row ? QVariant(Today().year() - row.Date("HolderBorn").year()) : QVariant();
 }
 
 }
