@@ -47,7 +47,7 @@ QVariant PremiumOf(const PlanLine& line)
 // Without a rate the premium is left to the user; that of the terms before goes. One that he wipes out is worked out anew.
 void PriceKeyman(Row k)
 {
-    const bool isEmptied = k.Woke("Premium") && !k.Has("Premium");
+    const bool isEmptied = k.Woke("Premium") && k.Value("Premium").isNull();
     if (!isEmptied && !keymanLine.Woke(k, ofPremium)) return;
     if (k.Woke("SumAssured")) k["AccidentAmount"] = Money();
     k["Premium"] = PremiumOf(keymanLine.Read(k));

@@ -65,14 +65,14 @@ Answers AskFamily(int policy)
                     {"bonus", Whole(d.vestedBonus)},
                     {"maturity date", FormatDate(d.maturityDate)},
                     {note, family::PlansLackingRates(details).empty() ? "" : "yes"}};
-    answers["maturity amount"] = Whole(BeginsAnnuity(d) ? d.annuity : d.maturityAmount);
+    if (!d.policy.MaturityClaim()) answers["maturity amount"] = Whole(BeginsAnnuity(d) ? d.annuity : d.maturityAmount);    // Else it was paid.
     return answers;
 }
 
 Answers AskReturns(int policy)
 {
     const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
-    if (policies.empty() || (policies[0].settled && policies[0].status != "C")) return {};
+    if (policies.empty() || policies[0].MaturityClaim() || (policies[0].settled && policies[0].status != "C")) return {};
     const auto details = family::BuildPolicyDetail(policies);
     const family::Returns returns = family::BuildReturns(policies, details);
     if (!details.empty() && BeginsAnnuity(details[0]))

@@ -260,11 +260,11 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     EXPECT_EQ(import(line.Text()), "7|Y|0|6000|0|20") << "the client pays himself again";
     EXPECT_EQ(RowsOf(*db, "select distinct PremiumAmount from PremiumDue"), QStringList("6000"));
 
-    for (const auto& [plan, cover] : {std::pair{823, "0"}, {814, "100000"}}) {
+    for (const auto& [plan, cover] : {std::pair{823, 0}, {814, 1'00'000}}) {
         line.policyNo = "8" + QString::number(plan);
         line.plan = plan;
         import(line.Text());
-        EXPECT_EQ(RowsOf(*db, "select AccidentAmount from PolicyProposal where PolicyNo = '" + QString(line.policyNo) + '\''), QStringList(cover))
+        EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal where PolicyNo = :no", {{"no", QString(line.policyNo)}}), cover)
             << "a term plan covers none";
     }
 }

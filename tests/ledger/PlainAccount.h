@@ -149,7 +149,8 @@ inline QString Status(const Policy& policy, QDate today)
     const Terms now = account.Now();
     if (!unpaid.isValid()) return policy.begun.addYears(now.term) > today ? "F" : "M";
     int years = 0;
-    while (policy.begun.addYears(years + 1) <= unpaid) ++years;
+    const int cut = policy.begun.day() > 28 ? 3 : 0;    // A short month has taken the dues of a later day up to so many days forward.
+    while (policy.begun.addYears(years + 1).addDays(-cut) <= unpaid) ++years;
     const QDate grace = now.mode != 'P' && now.Months() == 1 ? unpaid.addDays(15) : std::max(unpaid.addMonths(1), unpaid.addDays(30));
     if ((years < 3 ? grace : unpaid.addMonths(6)) >= today) return "I";
     return years < 3 ? "L" : years >= 5 && unpaid.addMonths(12) > today ? "E" : "R";

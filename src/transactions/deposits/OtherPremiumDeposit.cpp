@@ -99,7 +99,7 @@ void Check(Row d)
     Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);
-    const bool isCounted = d.IsNew() || d.Changed("NoOfInstallment");
+    const bool isCounted = (d.IsNew() || d.Changed("NoOfInstallment")) && dues.CountUpTo(DateOf(d)) == d.Int("PayableCount");
     Refuse(isCounted && d.Int("NoOfInstallment") > dues.Count(), "Maximum Installment pending is " + QString::number(dues.Count()),
            "NoOfInstallment");
     const int due = dues.CountUpTo(DateOf(d));
