@@ -66,7 +66,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
         args.Instalments = line.Instalments;
         growth.FirstUnpaid = args.Mode != "P" && line.FirstUnpaid.isValid() ? line.FirstUnpaid : growth.ToDate.addDays(1);
     }
-    growth.StoppedOn = line.StoppedOn;
+    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : line.StoppedOn;    // None is paid on the day of the surrender.
     args.NAV = line.NAV;
     args.Units = line.plan->ProjectUnits(args, growth);
     args.NAV = line.plan->ProjectPrice(args, growth);

@@ -238,6 +238,24 @@ TEST_F(Years, SurrenderEndsTheLine)
     EXPECT_GT(Illustrate({pension}, {}).TotalVestingAmount, Money()) << "at the end of its term it vests";
 }
 
+// No premium is paid on the day of the surrender, so none buys units. Only the charges of that day are still taken.
+TEST_F(Years, ASurrenderedFundPaysWhatItsStatementEndsWith)
+{
+    std::vector<Line> lines{UnitLinked("Y", 30'000), UnitLinked("H", 15'000), UnitLinked("E", 5'000)};
+    for (const plans::TDMPlan* plan : sample::EveryPlan())
+        if (const auto line = sample::LineOf(*plan, start); line && line->Term && plan->traits.unitLinked && !plan->IsAnnuity())
+            lines.push_back({*line});
+    for (Line& line : lines) {
+        SCOPED_TRACE(line.PlanInternalNo);
+        line.SurrenderAtAge = line.Age() + 7;
+        const LineRow row = Illustrate({line}, {.PlanTables = true}).Lines[0];
+        ASSERT_FALSE(row.Fund.Rows.empty());
+        const Money paidOut = row.Years.back().LicReturn, held = row.Fund.Rows.back().UnitValue;
+        EXPECT_LE(paidOut, held);
+        EXPECT_GT(paidOut, held - line.Premium);
+    }
+}
+
 TEST_F(Years, WhatPremiumsThatStopEarlyHaveEarnedIsSplitAsItIsPaid)
 {
     for (Line line : {Priced(Unpriced(845, 30, 70, 20, 5'00'000)), Priced(Unpriced(847, 30, 16, 12, 50'00'000))}) {

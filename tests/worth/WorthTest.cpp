@@ -366,16 +366,23 @@ TEST_P(StoredWorth, OfAFundGoesByItsLatestPrice)
     }
 }
 
-TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnce)
+// One who surrenders today gets nothing for a premium that he owes. Later payments expect that he pays it.
+TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnlyForLaterDays)
 {
-    const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}});
-    const auto values = [&] { return std::pair(Worth::Of(policy, Today()).SurrenderValue(), Worth::OnPayday(policy, D("8.6.2034")).Payout()); };
-    const auto owed = values();
-    EXPECT_GT(*owed.second, *owed.first);
-    Deposit(policy, D("8.6.2024"), 1);
-    EXPECT_EQ(values(), owed);
-    TodayIs(D("7.6.2024"));
-    EXPECT_EQ(values().second, owed.second);
+    for (const int plan : {140, 172, 180, 193, 801, 802, 835}) {
+        SCOPED_TRACE(plan);
+        TodayIs(D("15.6.2024"));
+        const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", plan}, {"PolicyNo", QString::number(plan)}});
+        const auto atEnd = [&] { return Worth::OnPayday(policy, D("8.6.2034")).Payout(); };
+        const double owed = FundOn(policy, Today());
+        const Figure expected = atEnd();
+        EXPECT_GT(*expected, 0);
+        Deposit(policy, D("8.6.2024"), 1);
+        EXPECT_NEAR(FundOn(policy, Today()) - owed, 24'000, 2'400);
+        EXPECT_EQ(atEnd(), expected);
+        TodayIs(D("7.6.2024"));
+        EXPECT_EQ(atEnd(), expected);
+    }
 }
 
 // Its units tell the fund where the policy names none. What another plan's client chooses as the usual fund changes neither.

@@ -273,7 +273,8 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     if (then.AsOnDate <= from) return;
     Growth growth{annualReturn, from, then.AsOnDate, today.FUP};
     if (today.Units == 0 && today.Mode == "P") growth.FirstUnpaid = then.AsOnDate.addDays(1);
-    if (then.Mode != "P" && GetGraceEnd(then.Mode, then.FUP) < then.AsOnDate) growth.StoppedOn = then.FUP;
+    const bool looksAhead = today.AsOnDate < then.AsOnDate;    // Else the fund holds only what has been paid.
+    if (then.Mode != "P" && (!looksAhead || GetGraceEnd(then.Mode, then.FUP) < then.AsOnDate)) growth.StoppedOn = then.FUP;
     then.Instalments = today.Units == 0 ? today.Instalments : std::vector<Flow>();    // They are among its units.
     then.Units = today.Units;
     then.NAV = today.NAV;
