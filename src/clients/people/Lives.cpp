@@ -3,13 +3,15 @@
 #include "core/People.h"
 #include <set>
 
+QString LifeOf(int person) { return person ? GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person) : QString(); }
+
 QString LivesOf(Row document, const QString& linesOfLives)
 {
     std::set<int> people{document.Int("HolderInternalNo"), document.Int("JointHolderInternalNo"), document.Int("ProposerInternalNo")};
     for (const Row& life : document.Lines(linesOfLives).Rows()) people.insert(life.Int("HolderInternalNo"));
     people.erase(0);    // Nobody is no question to the server.
     QStringList lives;
-    for (const int person : people) lives << GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person);
+    for (const int person : people) lives << LifeOf(person);
     return lives.join(' ');
 }
 

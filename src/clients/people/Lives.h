@@ -3,7 +3,9 @@
 
 // For documents that are priced for people. Their records can be changed while the document is open.
 
-// Birth date and sex of its holder, joint holder and proposer, and of the further lives in these lines. While they are the same, so is the price.
+// Birth date and sex of a person. Empty for 0, which is nobody.
+QString LifeOf(int person);
+// Those of its holder, joint holder and proposer, and of the further lives in these lines. While they are the same, so is the price.
 QString LivesOf(Row document, const QString& linesOfLives);
 // The module of such a document. `follow` gets the open document and the keys of those whose records were saved.
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));

@@ -65,7 +65,9 @@ Money TDMPlan::CalcAccruedBonus(const BenefitArgs& args, QDate bonusDate) const
     if (!declaredUpTo.isValid() && latest) declaredUpTo = latest->ValuationOn.addMonths(3);
     const Money assumed = GetIllustrationRate(args);
     if (assumed != 0 && start.addYears(1) > Today()) declaredRates.lacks = false;    // None is declared yet for a new policy.
-    const Money future = assumed != 0 || !latest || args.IllustrationBasis != Assumptions::Declared ? assumed : latest->Rate;
+    Money future = assumed;
+    if (assumed == 0 && latest && args.IllustrationBasis == Assumptions::Declared)
+        future = traits.switches.FAccruedBonusRule ? GetBonusRate(args) : latest->Rate;    // The plan's own rate may be 0.
     const QDate premiumsEnd = args.DOC.addYears(args.PremiumPayingTerm);
 
     Money total;

@@ -1,4 +1,5 @@
 #include "presentations/goals/GoalDialog.h"
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "lines/LineGrid.h"
@@ -23,8 +24,17 @@ Field CalculatingField(const QString& caption, const QString& column)
             }}};
 }
 
+QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + LifeOf(entry.Int("SecondInternalNo")); }
+
+// A birth date may be put right while the goal is open.
+void FollowRecords(Row entry, const QVariantList&)
+{
+    if (entry.Text("Lives") != LivesIn(entry)) entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
+}
+
 void FollowPeople(const Goal& goal, Row entry)
 {
+    entry["Lives"] = LivesIn(entry);
     const Wish wish = ReadWish(goal, entry);
     if (entry.Woke("HolderInternalNo") && wish.holder.key) goal.CheckChosen(wish, wish.holder);
     if (entry.Woke("SecondInternalNo") && wish.second.key) goal.CheckChosen(wish, wish.second);
@@ -128,6 +138,7 @@ Entity GoalDialog(const Goal& goal)
 {
     Entity dialog = TdmBestCombination(GoalName(goal.row.no), "Quorvane");
     dialog.tables[0].figures = EntryColumns();
+    dialog.tables[0].figures.push_back({"Lives", Type::Text});
     dialog.pages = {{"Main", MainPage(goal)}};
     const bool offersFewest = std::ranges::count(dialog.pages[0].fields, "ProposeMinPlan", &Field::column) > 0;
     dialog.newRow = [&goal, offersFewest](Row entry) {
@@ -141,7 +152,7 @@ Entity GoalDialog(const Goal& goal)
     dialog.rules.push_back({InputColumns(), std::bind_front(OfferChoices, std::cref(goal))});
     dialog.rules.push_back({InputColumns(), std::bind_front(FollowInputs, std::cref(goal))});
     dialog.module = [&goal, dialog](Database& db) {
-        auto module = std::make_unique<EntityModule>(db, dialog);
+        auto module = ListeningModule(db, dialog, FollowRecords);
         module->entity.caption = GetCombinationCaption(goal.row.no);
         return module;
     };

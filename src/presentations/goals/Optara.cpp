@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "lines/LineGrid.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/planning/Participants.h"
@@ -115,6 +116,9 @@ Entity Optara()
                       lines::LineGrid("Plan Details :", optaraLines),
                       {"Enter the plans that meet these needs. The program prices them, but does not choose them.", "", Wide}}}};
     optara.list = OptaraRegister();
+    optara.module = [](Database& db) {
+        return ListeningModule(db, Optara(), [](Row combination, const QVariantList&) { members.FollowRecords(combination); });
+    };
     return optara;
 }
 

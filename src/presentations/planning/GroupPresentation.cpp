@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "lines/LineGrid.h"
@@ -106,7 +107,10 @@ Entity GroupPresentation()
                         FamilyField(),
                         members.Grid(),
                         LineGrid("Plan Details :", groupLines)}}},
-            .list = GroupRegister()};
+            .list = GroupRegister(),
+            .module = [](Database& db) {
+                return ListeningModule(db, GroupPresentation(), [](Row group, const QVariantList&) { members.FollowRecords(group); });
+            }};
 }
 
 }

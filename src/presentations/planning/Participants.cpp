@@ -1,13 +1,16 @@
 #include "presentations/planning/Participants.h"
 #include "clients/people/Family.h"
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/LineGrid.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
+#include <set>
 
 using namespace entity;
 
@@ -108,6 +111,7 @@ void FollowMember(const Participants& of, Row row)
     row["Known"] = member;
     row["MemberName"] = GetMemberName(member);
     row["Gender"] = GetMemberSex(member);
+    row["Life"] = LifeOf(member);
     const QDate born = GetMemberBirthDate(member);
     row["DOB"] = born.isValid() ? born : QVariant();
 }
@@ -127,12 +131,14 @@ void ShowAgesAndOfferPeople(const Participants& of, Row document)
 
 Table Participants::Set() const
 {
-    return {.name = table,
-            .figures = {{"Known", Type::Int}, {"MemberName", Type::Text}, {"DOB", Type::Date}, {"Age", Type::Int}, {"Gender", Type::Text}},
-            .checkRemove = [this](Row row) {
-                AskToDrop(*this, row.Int("Known"));
-                DropRecords(*this, row);
-            }};
+    return {
+        .name = table,
+        .figures =
+            {{"Known", Type::Int}, {"MemberName", Type::Text}, {"DOB", Type::Date}, {"Age", Type::Int}, {"Gender", Type::Text}, {"Life", Type::Text}},
+        .checkRemove = [this](Row row) {
+            AskToDrop(*this, row.Int("Known"));
+            DropRecords(*this, row);
+        }};
 }
 
 std::vector<Rule> Participants::Rules() const
@@ -154,6 +160,21 @@ Field Participants::Grid(const Fields& more) const
                    {"Gender", "Gender", codes::sexes, ReadOnly}};
     columns.insert(columns.end(), more.begin(), more.end());
     return {"Family Members:", table, columns};
+}
+
+void Participants::FollowRecords(Row document) const
+{
+    std::set<int> corrected;
+    for (const Row& row : document.Lines(table).Rows())
+        if (const int member = row.Int("MemberInternalNo"); row.Text("Life") != LifeOf(member)) corrected.insert(member);
+    if (corrected.empty()) return;
+    document.In().Quietly([&] {    // The ages are shown anew after it.
+        if (joined) return;
+        for (const Row& line : document.Lines(lines->name).Rows())
+            if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
+                                    [&](const char* life) { return corrected.contains(line.Int(life)); }))
+                lines::Reprice(*lines, line);
+    });
 }
 
 void Participants::Check(Row document) const

@@ -18,6 +18,8 @@ struct Participants {
     // Choosing a family brings its members and drops all others. These rules stand before those of the lines.
     std::vector<entity::Rule> Rules() const;
     Field Grid(const Fields& more = {}) const;
+    // When a birth date or sex was put right, the lines of that person are priced anew. Policies that a member has brought stay as they are.
+    void FollowRecords(Row document) const;
     void Check(Row document) const;    // Everybody has a relationship, and one is the head.
 
     // These take any row of the document's module.

@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
@@ -241,7 +242,10 @@ Entity Planner()
             .saved = SayNumber(plannerLines),
             .beginAt = "InsuranceTransaction.Date",
             .pages = {MainPage(), GoalsPage(), AssetsPage(), PoliciesPage()},
-            .list = PlannerRegister()};
+            .list = PlannerRegister(),
+            .module = [](Database& db) {
+                return ListeningModule(db, Planner(), [](Row planner, const QVariantList&) { members.FollowRecords(planner); });
+            }};
 }
 
 }

@@ -291,6 +291,27 @@ TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
     }
 }
 
+TEST_P(GoalDialogs, FollowABirthDateThatIsPutRightWhileTheyAreOpen)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(5, 28, "Amount", 30'00'000), expected = Entered(5, 42, "Amount", 30'00'000);
+    const Row entry = module->Set().Current();
+    const auto premium = [](EntityModule& goal) { return GetPremiumWithTax(ReadProposal(goal.Set().Current())); };
+    const Money former = premium(*module);
+    const int holder = entry.Int("HolderInternalNo");
+    const auto save = [&](const char* column, const QVariant& value) {
+        db->Run(QString("update Member set %1 = :value where MemberInternalNo = :holder").arg(column), {{"value", value}, {"holder", holder}});
+        db->Tell({QString("Member.") + column}, {{"Member", {holder}}});
+    };
+    save("PrintName", "Shri Patil");
+    EXPECT_FALSE(entry.Bit("NeedsRecalculation")) << "lines changed by hand would be lost";
+    save("BirthDate", BornAt(42));
+    EXPECT_EQ(entry.Int("HolderAge"), expected->Set().Current().Int("HolderAge"));
+    module->FormSave();
+    EXPECT_EQ(premium(*module), premium(*expected));
+    EXPECT_NE(premium(*module), former);
+}
+
 TEST_P(GoalDialogs, AGoalDoesNotGrowWithEachChange)
 {
     sample::LoadTariff(*db);

@@ -1,6 +1,7 @@
 #include "presentations/planning/Planning.h"
 #include "platform/system/Try.h"
 #include "presentations/family/FamilyBook.h"
+#include "presentations/goals/BestCombination.h"
 #include "support/Cells.h"
 
 class Planning : public FamilyBook {
@@ -204,6 +205,39 @@ TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
 
     group.FormDelete();
     EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
+}
+
+TEST_P(Planning, OffersFollowABirthDateThatIsPutRightWhileTheyAreOpenAndPoliciesDoNot)
+{
+    db->Run("update BasicPremium set Amount = Amount + Age");
+    plans::ForgetTariff();
+    const auto save = [&](QDate born) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", born}, {"client", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    const auto open = [&](const Entity& document) {
+        auto module = MakeModule(*db, document);
+        module->FormRefresh();
+        module->Set().Current()["FamilyInternalNo"] = 1;
+        return module;
+    };
+    const QDate young(1998, 1, 1), old(1980, 1, 1);
+    for (const auto& [document, lines] :
+         {std::pair(planning::GroupPresentation(), "GroupPresentationDetail"), {goals::Optara(), "BestCombinationPlan"}}) {
+        save(young);
+        const auto module = open(document);
+        const Row line = AddLine(module->Set(lines), client);
+        const Money former = line.Amount("Premium");
+        save(old);
+        EXPECT_GT(line.Amount("Premium"), former) << lines;
+        const auto another = open(document);
+        EXPECT_EQ(line.Amount("Premium"), AddLine(another->Set(lines), client).Amount("Premium")) << lines;
+    }
+    Add({});
+    const auto planner = open(planning::Planner());
+    save(young);
+    EXPECT_EQ(planner->Set("PlannerMember").At(0).Date("DOB"), young);
+    EXPECT_EQ(planner->Set("PlannerPolicy").At(0).Amount("Premium"), 5'000);
 }
 
 TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)

@@ -110,6 +110,14 @@ TEST_P(Reckoners, AccidentCoverIsPaidUntilItEnds)
     EXPECT_THAT(PrintedColumn(terms, "Premium Paid|YLY"), testing::Contains(Shown(paid)));
 }
 
+TEST_P(Reckoners, NoBonusIsPromisedWhereThePlanHasNone)
+{
+    const lines::PlanLine line = Priced(845, 95, 15, 5'00'000, child);
+    EXPECT_EQ(line.MaturityAmount, 6'56'000);    // The sum and the final bonus.
+    const print::Blocks terms = OpenReport(SummarisedReadyReckoner(), {{"plan", 845}, {"holder", child}, {"sum", 5'00'000}}).Make().body;
+    EXPECT_THAT(PrintedColumn(terms, "Maturity Amt"), testing::Contains(Shown(line.MaturityAmount)));
+}
+
 TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
 {
     const int quotation = Quote({Endowment()});
