@@ -131,7 +131,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     }
     batch.Write();
     batch.tables << "PolicyProposal";
-    changed.merge(ledger::PoliciesWithWaivers(Db()));    // Claims tell of deaths.
+    changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     for (const ledger::Keys& some : ledger::InParts(changed, 200)) {
         ledger::spPostPremiumDue(Db(), some);
         progress.Step(3 * std::ssize(some));
