@@ -164,7 +164,7 @@ TEST_P(Composing, NothingGoesOutAfterANo)
         EXPECT_THROW(module->FormSave(), Abort);
     }
     EXPECT_EQ(answers.said, QStringList({"This message is 161 char and will be treated as 2 sms. Do you really want to save?",
-                                         "{PolicyNo} cannot be filled in for these recipients. Do you want to send?"}));
+                                         "{PolicyNo} cannot be filled in for 1 message(s). Do you want to send?"}));
     EXPECT_THAT(server.Requests(), IsEmpty());
 }
 
