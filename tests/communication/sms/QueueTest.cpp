@@ -337,6 +337,7 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
              {"PremiumAmount", 100},
              {"AdjustAmount", key == 1 ? 100 : 0}});
     }
+    Put(*db, "Member", {{"MemberInternalNo", 3}});
     Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
     QueueMessages(*db, messages);
     PressInHistory("Send &Pending SMS");
