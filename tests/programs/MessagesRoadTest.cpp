@@ -1,4 +1,5 @@
 #include "communication/SmsDesk.h"
+#include "communication/sms/Figures.h"
 #include "communication/sms/Templates.h"
 #include "companion/ui/TfrmMain.h"
 #include "core/People.h"
@@ -160,11 +161,10 @@ TEST_P(SmsButtons, SchedulesRemindOfWhatTheHomePageLists)
             for (const Row& row : set->Rows())
                 if (isReminded(row)) home << row.Text(column);
             const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
-            for (const NamedValues& row :
-                 RunCheckedSql(db, sql,
-                               {{"FromDay", from}, {"UptoDay", to}, {"ExecOn", today}, {"Widowed", QVariantList{0} + KeysIn(db, widowedPeople)}})
-                     .rows)
-                if (!dead.contains(row.Value("MemberInternalNo"))) scheduled << row.Text(column);
+            CheckedRows listed = RunCheckedSql(
+                db, sql, {{"FromDay", from}, {"UptoDay", to}, {"ExecOn", today}, {"Widowed", QVariantList{0} + KeysIn(db, widowedPeople)}});
+            for (NamedValues& row : listed.rows)
+                if (!dead.contains(row.Value("MemberInternalNo")) && (statement != 4 || sms::AddMaturityAmount(row))) scheduled << row.Text(column);
             const QStringList onlyHome = (home - scheduled).values(), onlyScheduled = (scheduled - home).values();
             EXPECT_TRUE(onlyHome.isEmpty() && onlyScheduled.isEmpty())
                 << statement << qPrintable(today.toString(" yyyy-MM-dd home: ") + onlyHome.join(' ') + " scheduled: " + onlyScheduled.join(' '));
