@@ -166,6 +166,7 @@ HomeList ClaimList()
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
+    list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},

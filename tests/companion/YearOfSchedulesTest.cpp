@@ -75,7 +75,7 @@ private:
 // An office of twelve couples. Each morning something happens in the book, the companion posts the schedules at half past nine, and at ten the
 // gateway delivers what is for that day. Each client has a policy with a premium every quarter and a loan with interest every half-year, of which
 // he is reminded a week before, and another policy that matures, of which he hears a month before.
-// SEED=17 is another year.
+// SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that.
 class YearOfSchedules : public DatabaseTest {
 protected:
     static constexpr int clients = 24;
@@ -191,6 +191,8 @@ protected:
                           {"DeliveryField", all.at(kind).date},
                           {"DeliveryBefore", all.at(kind).daysBefore},
                           {"ConfirmBeforeScheduling", false},
+                          {"ExecuteOnMiss", standsStill},
+                          {"MaxMissDays", standsStill ? 10 : 0},
                           Text(kind)[0]});
     }
 
@@ -327,9 +329,12 @@ protected:
         const QString whole = sms.number + ' ' + sms.text;
         const QChar kind = sms.text[0];
         const int member = sms.text.section(' ', 1, 1).toInt();
-        const QDate day = IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
-        const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && OccasionsOf(kind, member).contains(day);
-        EXPECT_TRUE(isTrue || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
+        const QList<QDate> occasions = OccasionsOf(kind, member);
+        const bool isLate = standsStill && IsWish(kind) && !occasions.isEmpty() && occasions[0] < today && occasions[0].addDays(longest) >= today;
+        const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
+        const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
+        if (away && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
+        EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
         const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
         told << once;
@@ -346,6 +351,9 @@ protected:
             }
     }
 
+    static constexpr int longest = 5;    // days of standstill
+    const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
+    int away = 0;
     std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
     QDate today = start;
     ClockAt clock{QDateTime(start, QTime(8, 0))};
@@ -374,7 +382,11 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         answers.said.clear();
         if (Random(2)) HappensInTheBook();
         if (Random(6) == 0) HappensToASchedule();
-        {
+        if (away > 0)
+            --away;
+        else if (standsStill && Random(15) == 0)
+            away = Random(longest);
+        if (!away) {
             const ClockAt posting(QDateTime(today, QTime(9, 30)));
             companion::PostSchedules(*db, screens).Tell({});
         }
@@ -384,7 +396,7 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
                     db->Int("select count(*) from SMSQueue where Remark like 'It should not go any more%'"));
         const ClockAt delivery(QDateTime(today, QTime(10, 0)));
         for (const KeepingGateway::Sms& sms : gateway.Deliver(QDateTime(today, QTime(10, 0)))) Arrives(sms);
-        if (!std::exchange(gateway.hasFailed, false)) NobodyIsLeftOut();
+        if (!std::exchange(gateway.hasFailed, false) && !away) NobodyIsLeftOut();
     }
     EXPECT_GT(told.size(), 30);
     if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));

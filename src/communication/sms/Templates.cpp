@@ -23,7 +23,7 @@ QString ValueFor(const QString& field, const NamedValues& row, bool isEnglish)
     const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
     if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
     const InLanguage spoken(isEnglish ? "ENG" : LanguageCode());
-    return GetModeName(mode, row.Value("ECS").toBool());
+    return mode == "P" ? Tr("Single") : GetModeName(mode, row.Value("ECS").toBool());    // "Rs.300000 One" says nothing to a client.
 }
 }
 

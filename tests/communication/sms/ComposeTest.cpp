@@ -152,6 +152,7 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
             const InLanguage spoken(screen);
             EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
         }
+    EXPECT_EQ(FillTemplate("{Mode}", NamedValues(QVariantMap{{"Mode", "P"}})), "Single");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
