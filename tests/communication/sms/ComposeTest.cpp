@@ -265,6 +265,10 @@ TEST_P(Composing, AListStandsInOrderAndAFilterChoosesAmongItsTicks)
     QStringList sorted = names;
     std::ranges::sort(sorted);
     EXPECT_EQ(names, sorted);
+    for (const bool ticked : {false, true}) {
+        module->Set("Recipients").At(1)["Select"] = ticked;
+        EXPECT_EQ(form.Bit("all"), ticked);
+    }
     for (int i = 2; i < names.size(); ++i) module->Set("Recipients").At(i)["IsFilteredOut"] = true;    // as the filter row does it
     EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
     form["all"] = false;
