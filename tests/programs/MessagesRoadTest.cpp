@@ -49,6 +49,20 @@ protected:
         EXPECT_THAT(all.filter("{"), IsEmpty());
     }
 
+    // Asks for a message to all rows at once, whatever their kinds, and sends none.
+    void ExpectNoHoles(const QString& where, const std::function<void()>& send)
+    {
+        answers.said.clear();
+        answers.yes = false;
+        try {
+            send();
+        } catch (const Abort&) {
+        }
+        answers.yes = true;
+        EXPECT_EQ(answers.said.size(), 1) << qPrintable(where);
+        EXPECT_THAT(answers.said.filter("cannot be filled in"), IsEmpty()) << qPrintable(where);
+    }
+
     SmsServer server;
     Answers answers;
     ScreenWindows screens;
@@ -66,6 +80,8 @@ TEST_P(SmsButtons, EveryRegisterFillsItsShippedTemplate)
         std::erase_if(all, [&](const auto& value) { return !entity.list.sql.contains(':' + value.first); });
         RecordSet rows(db, entity.list.sql);
         rows.Open(all);
+        ExpectNoHoles(name,
+                      [&] { std::ranges::find(entity.list.buttons, "Send Sms...", &entity::Button::caption)->pressAll({rows.Rows()}, screens); });
         for (const Row& row : rows.Rows())
             if (RefusalOf([&] { Press(entity, "Send Sms...", row, screens); }).isEmpty()) break;
         ExpectWhole(name);
@@ -79,6 +95,7 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
         ASSERT_THAT(rows, Not(IsEmpty())) << qPrintable(list.name);
         const HomeAction action = SmsAction(list.name);
         for (const auto& [name, key] : action.offers(rows[0])) {
+            if (list.name != "Wishing" && key != sms::dueSummaryTemplate) ExpectNoHoles(name, [&] { action.runAll({rows}, screens, key); });
             action.runAll({{rows[0]}}, screens, key);
             ExpectWhole(name);
         }
