@@ -35,21 +35,36 @@ bool IsOwed(const QString& policyNo, const QString& since)
                     {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}});
 }
 
+// Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by number and date.
+bool IsStillOwed(Row message)
+{
+    const QString schedule = message.Text("Type");
+    if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return true;
+    return std::ranges::all_of(message.Text("Subject").split('\n', Qt::SkipEmptyParts), [&](const QString& due) {
+        const QString policy = due.section(' ', schedule.isEmpty() ? 0 : 1, -2),
+                      number = schedule.isEmpty()
+                                   ? policy
+                                   : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
+                                         .toString();
+        return number.isEmpty() || IsOwed(number, due.section(' ', -1));
+    });
+}
+
 // While the messages waited for the gateway, a client may have paid or died.
 QString WithdrawOutdated(const Rows& month)
 {
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
-    QVariantList outdated;
-    RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo from SMSQueue where SentID is null and " + immediate + " and " + month.sql);
+    QVariantList written, scheduled;
+    RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo, q.SMSScheduleID, s.Type from SMSQueue as q left join SMSSchedule as s "
+                            "on s.SMSScheduleID = q.SMSScheduleID where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
+                                month.sql);
     waiting.Open(month.values);
-    for (const Row& row : waiting.Rows()) {
-        const QStringList subjects = row.Text("Subject").split('\n', Qt::SkipEmptyParts);
-        const auto isOwed = [](const QString& subject) { return IsOwed(subject.section(' ', 0, -2), subject.section(' ', -1)); };
-        if (dead.contains(row.Value("MemberInternalNo")) || !std::ranges::all_of(subjects, isOwed)) outdated << row.Value("SMSID");
-    }
-    if (outdated.isEmpty()) return {};
-    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", outdated}}}, "It was not sent, since the client has paid or died meanwhile");
-    return Tr("%1 message(s) were left out, since the client has paid or died meanwhile").arg(outdated.size());
+    for (const Row& row : waiting.Rows())
+        if (dead.contains(row.Value("MemberInternalNo")) || !IsStillOwed(row)) (row.Has("SMSScheduleID") ? scheduled : written) << row.Value("SMSID");
+    if (written.isEmpty() && scheduled.isEmpty()) return {};
+    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", written}}}, "It was not sent, since the client has paid or died meanwhile");
+    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", scheduled}}}, deleted);    // Its schedule may tell it again, should it be true once more.
+    return Tr("%1 message(s) were left out, since the client has paid or died meanwhile").arg(written.size() + scheduled.size());
 }
 
 void SendPending(const ChosenRows& list, Screens& screens)
