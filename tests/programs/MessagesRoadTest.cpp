@@ -250,6 +250,20 @@ TEST_P(SmsButtons, TheDialogTellsHowManyItsFilterLeaves)
     EXPECT_EQ(dialog.findChild<QLabel*>("count")->text(), QString("%1 Person(s) selected").arg(shown.Count()));
 }
 
+TEST_P(SmsButtons, ANewGroupOfTextsNeedsNoMoreThanItsName)
+{
+    EntityDialog dialog(screens, *screens.Find("SMS"));
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    EnterText("Diwali");
+    EnterText("Festivals");
+    EXPECT_THAT(answers.said, ElementsAre("Record of SMS Group Festivals does not exist. Do You want to create ?"));
+    const Row text = dialog.Module().Set().Current();
+    EXPECT_GT(text.Int("SMSGroupInternalNo"), 0);
+    EXPECT_EQ(db.Value("select Name from SMSGroup where SMSGroupInternalNo = :key", {{"key", text.Value("SMSGroupInternalNo")}}), "Festivals");
+    db.Run("delete from SMSGroup where Name = 'Festivals'");
+}
+
 TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
 {
     const std::vector<Row> rows = Read(WishingList());
