@@ -191,6 +191,22 @@ TEST_P(SmsButtons, SchedulesRemindOfWhatTheHomePageLists)
     EXPECT_GT(compared, 100);
 }
 
+TEST_P(SmsButtons, WhatWaitedForTheGatewayGoesAsLongAsItIsOwed)
+{
+    for (const HomeList& list : {PremiumDueList(), LoanInterestList()}) {
+        const std::vector<Row> rows = Read(list);
+        server.OnSend({.status = 404});
+        SmsAction(list.name).runAll({rows}, screens, SmsAction(list.name).offers(rows[0]).at(0).second);
+        server.AnswerWith(SmsServer::Usual);
+        const int waiting = db.Int("select count(*) from SMSQueue where SentOn is null");
+        EXPECT_GT(waiting, 0);
+        answers.said.clear();
+        Press(*screens.Find("SMSHistory"), "Send &Pending SMS", {}, screens, {{"dtprmStartDate", day.addDays(-31)}, {"dtprmEndDate", day}});
+        EXPECT_THAT(answers.said,
+                    ElementsAre(QString("There are %1 SMS pending. Do you want to send them?").arg(waiting), "Message Sent Successfully"));
+    }
+}
+
 TEST_P(SmsButtons, ALatePremiumIsAskedForAsItsDepositTakesIt)
 {
     const std::vector<Row> rows = Read(PremiumDueList());
