@@ -7,6 +7,7 @@
 #include "plans/PaidYears.h"
 #include "plans/Rounds.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
@@ -330,6 +331,7 @@ Money MaturityOf(const PlanLine& line)
     }
     args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;
+    args.SumAssured = plans::SumLeft(plan, args);
     return plan.CalcMaturityValue(args);
 }
 
