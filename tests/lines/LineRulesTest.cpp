@@ -259,6 +259,7 @@ TEST_P(LineRulesTest, ARiderIsOfferedBesideTheOthersOfItsLife)
     PlanLine line = OfPlan(904, 45, 2'00'000);
     line.Members = {{.HolderInternalNo = client, .BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = 2'00'000}};
     line.AccidentAmount = 0;
+    EXPECT_EQ(AccidentLimit(line), 0) << "the rider alone covers accidents";
     EXPECT_FALSE(LargestRider(line, client, plans::accidentRider));
     line.Riders = {*LargestRider(line, client, plans::newTermRider)};
     EXPECT_TRUE(LargestRider(line, client, plans::accidentRider));
