@@ -282,15 +282,20 @@ protected:
 
     void NobodyIsLeftOut()
     {
-        for (const QChar kind : kinds)
-            for (int member = 1; isOn[kind] && member <= clients; ++member) {
-                const QDate day = today.addDays(IsConfirmed(kind) ? 0 : all.at(kind).daysBefore);
-                const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
-                EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
-                    << qPrintable("missing: " + once);
-            }
+        unconfirmed << today;
+        for (const QChar kind : kinds) {
+            if (!isOn[kind] || (IsConfirmed(kind) && !screens.fill)) continue;
+            for (const QDate run : IsConfirmed(kind) ? std::exchange(unconfirmed, {}) : QList{today})
+                for (int member = 1; member <= clients; ++member) {
+                    const QDate day = run.addDays(all.at(kind).daysBefore);
+                    const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
+                    EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
+                        << qPrintable("missing: " + once);
+                }
+        }
     }
 
+    QList<QDate> unconfirmed;            // days whose reminders of premiums may still wait
     static constexpr int longest = 5;    // days of standstill
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
     const bool confirms = qEnvironmentVariableIntValue("SEED") % 3 == 2;
