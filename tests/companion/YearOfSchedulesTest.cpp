@@ -106,6 +106,7 @@ protected:
         for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
         module.FormSave();
         if (schedules[kind]) module.entity.saved(module.Set().Current());
+        if (kind == 'P' && (!schedules[kind] || !module.Set().Current().Bit("IsActive"))) unconfirmed.clear();    // What waited went with it.
         schedules[kind] = module.Key().toInt();
         isOn[kind] = module.Set().Current().Bit("IsActive");
     }
@@ -282,7 +283,7 @@ protected:
 
     void NobodyIsLeftOut()
     {
-        unconfirmed << today;
+        if (isOn['P']) unconfirmed << today;
         for (const QChar kind : kinds) {
             if (!isOn[kind] || (IsConfirmed(kind) && !screens.fill)) continue;
             for (const QDate run : IsConfirmed(kind) ? std::exchange(unconfirmed, {}) : QList{today})
