@@ -14,6 +14,7 @@
 // gateway delivers what is for that day. Each client has a policy with a premium every quarter and a loan with interest every half-year, of which
 // he is reminded a week before, and another policy that matures, of which he hears a month before.
 // SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that.
+// Where SEED % 3 is 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
 class YearOfSchedules : public DatabaseTest {
 protected:
     static constexpr int clients = 24;
@@ -31,6 +32,7 @@ protected:
                                                   {'C', {"C", 4, "MaturityDate", 30}}};
     static inline const QString kinds = "WAPLC";
     static bool IsWish(QChar kind) { return all.at(kind).daysBefore == 0; }
+    bool IsConfirmed(QChar kind) const { return confirms && kind == 'P'; }
 
     YearOfSchedules()
     {
@@ -104,6 +106,7 @@ protected:
         for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
         module.FormSave();
         if (schedules[kind]) module.entity.saved(module.Set().Current());
+        if (kind == 'P' && (!schedules[kind] || !module.Set().Current().Bit("IsActive"))) unconfirmed.clear();    // What waited went with it.
         schedules[kind] = module.Key().toInt();
         isOn[kind] = module.Set().Current().Bit("IsActive");
     }
@@ -128,7 +131,7 @@ protected:
                           {"SQLStatementID", all.at(kind).list},
                           {"DeliveryField", all.at(kind).date},
                           {"DeliveryBefore", all.at(kind).daysBefore},
-                          {"ConfirmBeforeScheduling", false},
+                          {"ConfirmBeforeScheduling", IsConfirmed(kind)},
                           {"ExecuteOnMiss", standsStill},
                           {"MaxMissDays", standsStill ? 10 : 0},
                           Text(kind)[0]});
@@ -280,17 +283,23 @@ protected:
 
     void NobodyIsLeftOut()
     {
-        for (const QChar kind : kinds)
-            for (int member = 1; isOn[kind] && member <= clients; ++member) {
-                const QDate day = today.addDays(all.at(kind).daysBefore);
-                const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
-                EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
-                    << qPrintable("missing: " + once);
-            }
+        if (isOn['P']) unconfirmed << today;
+        for (const QChar kind : kinds) {
+            if (!isOn[kind] || (IsConfirmed(kind) && !screens.fill)) continue;
+            for (const QDate run : IsConfirmed(kind) ? std::exchange(unconfirmed, {}) : QList{today})
+                for (int member = 1; member <= clients; ++member) {
+                    const QDate day = run.addDays(all.at(kind).daysBefore);
+                    const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
+                    EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
+                        << qPrintable("missing: " + once);
+                }
+        }
     }
 
+    QList<QDate> unconfirmed;            // days whose reminders of premiums may still wait
     static constexpr int longest = 5;    // days of standstill
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
+    const bool confirms = qEnvironmentVariableIntValue("SEED") % 3 == 2;
     int away = 0;
     std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
     QDate today = start;
@@ -325,6 +334,7 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         else if (standsStill && Random(15) == 0)
             away = Random(longest);
         if (!away) {
+            screens.fill = !confirms || Random(3) ? std::function([](EntityModule&) {}) : nullptr;
             const ClockAt posting(QDateTime(today, QTime(9, 30)));
             companion::PostSchedules(*db, screens).Tell({});
         }
