@@ -310,6 +310,7 @@ Money SoldSum(const plans::TPolicyDetail& policy, Money sum)
 Money AccidentLimit(const PlanLine& line)
 {
     const TDMPlan& plan = *line.Plan();
+    if (plan.Row().AccidentDeathBenefit == 0) return {};    // A health plan covers accidents by its rider alone.
     return std::min(line.SumAssured * (plan.traits.switches.FAccidentUpToTwiceSA ? 2 : 1), plan.GetMaxAccidentSA(line, line.AccidentInHand));
 }
 
