@@ -1,4 +1,5 @@
 #include "clients/policies/Policy.h"
+#include "core/Namesakes.h"
 #include "corrections/Typist.h"
 #include "fixtures/SampleTest.h"
 #include "lines/LineGrid.h"
@@ -234,6 +235,118 @@ std::vector<Document> Goals()
     }
     return documents;
 }
+
+// ---- what happens beside the typing
+
+std::vector<int> PeopleIn(Row document)
+{
+    std::vector<int> people{MemberNamed(document.Text("Nominee"), document.Int("HolderInternalNo")).key};
+    for (const char* column : {"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo"}) people.push_back(document.Int(column));
+    std::erase(people, 0);
+    return people;
+}
+
+// The agent types from a paper while the record of one of its people is wrong, and puts that right in another window.
+QStringList AfterARecordIsPutRight(Database& db, const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ", typed at once:";
+    Entry right(document, story);
+    right.TypeAll(dice);
+    const std::vector<int> people = PeopleIn(right.module->Set().Current());
+    if (people.empty()) return {};
+    const int person = dice.Pick(people);
+    const QString column = dice.Chance(70) ? "BirthDate" : dice.Chance(50) ? "Sex" : "AnnualIncome";
+    const QVariant is = db.Value("select " + column + " from Member where MemberInternalNo = :person", {{"person", person}});
+    const QVariant wrong = column == "Sex"            ? QVariant(is == "M" ? "F" : "M")
+                           : column == "AnnualIncome" ? QVariant(77'000)
+                           : dice.Chance(10)          ? QVariant()
+                                                      : Normal(Type::Date, is).toDate().addDays(dice.Roll(-9'000, 3'000));
+    const auto save = [&](const QVariant& value) {
+        db.Run("update Member set " + column + " = :value where MemberInternalNo = :person", {{"value", value}, {"person", person}});
+        db.Tell({"Member." + column}, {{"Member", {person}}});
+    };
+    story << QString("typed while the %1 of %2 is %3:").arg(column).arg(person).arg(Shown(wrong));
+    save(wrong);
+    Entry other(document, story);
+    for (const size_t field : right.typed) other.Type(field, right.Read(document.inputs[field]));
+    save(is);
+    for (int round = 0; round < 3; ++round)
+        for (const size_t field : right.typed)
+            if (const QVariant wanted = right.Read(document.inputs[field]); other.Read(document.inputs[field]) != wanted) other.Type(field, wanted);
+    return Unlike(right.Stored(), other.Stored());
+}
+
+// Answers a window with OK, and changes nothing in it.
+struct Content : Screens {
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    void Fill(const Entity& entity, bool, const Begin& begin) override
+    {
+        const auto dialog = MakeModule(Db(), entity);
+        dialog->FormRefresh();
+        if (begin) begin(*dialog);
+        dialog->FormSave();
+    }
+};
+
+QStringList ChangedByLookingAtRiders(const Document& document, const lines::LineTable& table, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    const QStringList before = entry.Stored();
+    Content desk;
+    const Row line = LineOf(*entry.module, table);
+    story << "the riders: " + RefusalOf([&] { lines::EditPlanOptions(table, line, desk); });
+    return Unlike(before, entry.Stored());
+}
+
+// What the save may still ask for.
+const std::map<QString, QVariant> answered{
+    {"Term", 15},         {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},       {"SumAssured", 5'00'000},
+    {"Premium", 50'000},  {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000}, {"FundInternalNo", 1},
+    {"ServiceLength", 5}, {"Appointee", "Kamala Devi"}};
+
+// What is stored is what the screen has shown, and it opens as it was.
+QStringList ChangedBySaving(Database& db, const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    QStringList differences;
+    const auto save = [&] {
+        for (int asked = 0; asked < 10; ++asked) {
+            const QStringList shown = entry.Stored();
+            const QString refusal = RefusalWithField([&] { entry.module->FormSave(); }), field = refusal.section('@', -1).section('.', -1);
+            story << "    the save: " + refusal;
+            if (refusal == " @") {
+                Entry again(document, story, entry.module->Key());
+                differences = Unlike(shown, again.Stored());
+                if (again.module->Changed()) differences << "opens changed";
+                return;
+            }
+            const Row row = entry.module->Set().Current();
+            if (!answered.contains(field) || row.In().ColumnIndex(field) < 0 || !RefusalOf([&] { row[field] = answered.at(field); }).isEmpty())
+                return;
+            if (field == "Appointee" && row.In().ColumnIndex("ApointeeAge") >= 0) {
+                row["ApointeeAge"] = 50;
+                row["AppointeeRelationWithNominee"] = "Aunt";
+            }
+        }
+    };
+    RefusalOf([&] {
+        db.Transaction([&] {
+            save();
+            throw Abort{};
+        });
+    });
+    differences.removeIf([](const QString& one) { return one.contains("PolicyProposalUnit"); });    // Of some plans the save opens the account.
+    return differences;
+}
 }
 
 class Corrections : public sample::SampleTest {};
@@ -246,3 +359,30 @@ TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 30); }
 TEST_P(Corrections, OfAGroupPresentation) { Try({OfAFamily("Group presentation", Module<planning::GroupPresentation>, planning::groupLines)}, 30); }
 TEST_P(Corrections, OfAnOptara) { Try({OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines)}, 20); }
 TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }
+
+TEST_P(Corrections, OfARecordOfAPersonReachWhatIsOpen)
+{
+    const std::vector<Document> documents{Policies(), Proposals()};
+    TryEach(30, [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, AfterARecordIsPutRight(db, document, unsigned(seed), story));
+    });
+}
+
+TEST_P(Corrections, AreNotMadeByTheSave)
+{
+    const std::vector<Document> documents{Policies(), Proposals()};
+    TryEach(30, [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, ChangedBySaving(db, document, unsigned(seed), story));
+    });
+}
+
+TEST_P(Corrections, AreNotMadeByALookAtTheRiders)
+{
+    const std::vector<std::pair<Document, const lines::LineTable*>> documents{{Policies(), &lines::policyLine}, {Proposals(), &proposal::planLine}};
+    TryEach(30, [&](int seed, QStringList& story) {
+        const auto& [document, table] = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, ChangedByLookingAtRiders(document, *table, unsigned(seed), story));
+    });
+}

@@ -120,6 +120,17 @@ struct Entry {
     std::set<size_t> typed;
 };
 
+// The values that only one of two records has.
+inline QStringList Unlike(const QStringList& one, const QStringList& other)
+{
+    QStringList differences;
+    for (const QString& value : one)
+        if (!other.contains(value)) differences << "lost     " + value;
+    for (const QString& value : other)
+        if (!one.contains(value)) differences << "stayed   " + value;
+    return differences;
+}
+
 // Enters one record twice, and tells what the second one has that the first one lacks, and the other way round. `story` gets all that was typed.
 inline QStringList Differences(const Document& document, unsigned seed, QStringList& story)
 {
@@ -135,7 +146,10 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
             corrected.Type(field, right.Read(document.inputs[field]));
         else if (dice.Chance(document.inputs[field].often))
             corrected.TypeAny(field, dice);
-    for (int slips = dice.Roll(0, 3); slips > 0; --slips) corrected.TypeAny(size_t(dice.Roll(0, int(document.inputs.size()) - 1)), dice);
+    for (int slips = dice.Roll(0, 3); slips > 0; --slips) {
+        const size_t field = size_t(dice.Roll(0, int(document.inputs.size()) - 1));
+        dice.Chance(25) ? corrected.Type(field, QVariant()) : corrected.TypeAny(field, dice);
+    }
     // At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
     for (int round = 0; round < 3; ++round)
         for (size_t field = 0; field < document.inputs.size(); ++field) {
@@ -154,13 +168,7 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
             return {};
         }
     }
-    const QStringList one = right.Stored(), other = corrected.Stored();
-    QStringList differences;
-    for (const QString& value : one)
-        if (!other.contains(value)) differences << "lost     " + value;
-    for (const QString& value : other)
-        if (!one.contains(value)) differences << "stayed   " + value;
-    return differences;
+    return Unlike(right.Stored(), corrected.Stored());
 }
 
 // The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.
