@@ -328,7 +328,7 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
         if (Random(2)) HappensInTheBook();
-        if (Random(6) == 0) HappensToASchedule();
+        if (Random(6) == 0 && today > start) HappensToASchedule();    // Another rule before the first run may leave days out.
         if (away > 0)
             --away;
         else if (standsStill && Random(15) == 0)
