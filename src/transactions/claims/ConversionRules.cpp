@@ -222,7 +222,9 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, 
 
 std::vector<Rule> Rules()
 {
-    return {{{policyKey}, FollowPolicy},
+    return {{{"Term", "PremiumPayingTerm", "AgeOfNominee"},
+             [](Row c) { lines::CheckTypedNumbers(c, {"Term", "PremiumPayingTerm", "AgeOfNominee"}, {}); }},
+            {{policyKey}, FollowPolicy},
             {{"Nominee", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}, FollowChange},
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, date}, ShowAges},
@@ -239,6 +241,8 @@ void Check(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     for (const char* years : {"Term", "PremiumPayingTerm"})
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
+    Refuse(c.Changed("SumAssured") && !c.Value("SumAssured").isNull() && c.Amount("SumAssured") == 0,
+           c.In().captionOf("SumAssured") + " must be greater than 0", "SumAssured");
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
     // One that changes nothing would still keep the policy's own terms from being corrected.
