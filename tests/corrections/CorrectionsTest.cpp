@@ -1,13 +1,22 @@
 #include "clients/policies/Policy.h"
+#include "corrections/SavedChanges.h"
 #include "corrections/Typist.h"
+#include "corrections/WrongRecords.h"
 #include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
 #include "lines/LineGrid.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/print/Pages.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/Goal.h"
 #include "presentations/goals/GoalDialog.h"
+#include "presentations/newsletter/Newsletter.h"
 #include "presentations/planning/Planning.h"
+#include "presentations/reckoners/Reckoners.h"
+#include "quotations/Keyman.h"
 #include "quotations/Quotation.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -86,18 +95,22 @@ Input Riders(const lines::LineTable& table)
 
 const Pick client = AnyFrom("select c.MemberInternalNo from Client c join Member m on m.MemberInternalNo = c.MemberInternalNo "
                             "where BirthDate is not null order by 1");
+// Prospects, too, and those of whom only the age is known, or not even that.
+const Pick person = [](EntityModule& module, Dice& dice) { return AnyFrom(lines::PeopleToInsure())(module, dice); };
 const Pick agency = AnyFrom("select AgencyInternalNo from Agency where InUse = 1 and coalesce(CompanyShortName, 'LIC') = 'LIC' order by 1");
 const Pick sum = AnyOf({1'00'000, 2'00'000, 5'00'000, 10'00'000, 25'00'000});
 const Pick nominee = [](EntityModule& module, Dice& dice) {
     return dice.Chance(30) ? AnyOf({"Baby Aarav", "Kamala Devi"})(module, dice)
                            : AnyFrom("select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by 1")(module, dice);
 };
-// The client chooses what he pays into a unit-linked plan.
+// The client chooses what he pays into a unit-linked plan. On an offer, the agent types the premium that the tariff lacks.
 Pick PremiumOfFund(const QString& set = {})
 {
     return [set](EntityModule& module, Dice& dice) -> QVariant {
-        const plans::TDMPlan* plan = plans::FindPlan(module.Set(set).Current().Int("PlanInternalNo"));
-        return plan && plan->traits.unitLinked ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
+        const Row row = module.Set(set).Current();
+        const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
+        const bool lacksRate = plan && !set.isEmpty() && !lines::IsPension(*plan) && !lines::HasRates(*plan) && row.Amount("SumAssured") > 0;
+        return plan && (plan->traits.unitLinked || lacksRate) ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
     };
 }
 
@@ -176,11 +189,13 @@ Document Bills()
 std::vector<Input> LineInputs(const lines::LineTable& table)
 {
     const auto column = [&](const QString& usual) { return table.name + '.' + table.Column(usual); };
-    return {Offered(column("PlanInternalNo")),
+    return {{column("CommencementDate"), AnyDay(60), 20},
+            Offered(column("PlanInternalNo")),
             Offered(column("Term")),
             Offered(column("PremiumPayiTerm")),
             Offered(column("Mode")),
             {column("SumAssured"), sum},
+            {column("AccidentAmount"), AnyOf({0, 1'00'000, 2'00'000}), 20},
             Riders(table),
             {column("Premium"), PremiumOfFund(table.name)}};
 }
@@ -193,7 +208,8 @@ std::function<void(EntityModule&)> Post(const lines::LineTable& table)
 
 Document Quotations()
 {
-    Document document{"Quotation", Module<Quotation>, {{"HolderInternalNo", client}, {"ProposerInternalNo", client, 10}}};
+    Document document{
+        "Quotation", Module<Quotation>, {{"HolderInternalNo", person}, {"JointHolderInternalNo", person, 20}, {"ProposerInternalNo", person, 10}}};
     for (const Input& input : LineInputs(quotationLines)) document.inputs.push_back(input);
     document.finish = Post(quotationLines);
     return document;
@@ -206,6 +222,59 @@ Document OfAFamily(const QString& name, const std::function<std::unique_ptr<Enti
     for (const Input& input : LineInputs(lines)) document.inputs.push_back(input);
     document.finish = Post(lines);
     return document;
+}
+
+Document Planners()
+{
+    const Pick amount = AnyOf({1'00'000, 4'00'000}), lastAge = AnyOf({80, 85});
+    const Pick isChosen = [](EntityModule& module, Dice&) { return module.Set("PlannerNeed").Count() ? QVariant(true) : QVariant(); };
+    Document document{"Planner",
+                      Module<planning::Planner>,
+                      {{"InsuranceTransaction.Date", AnyDay(700), 50},
+                       {"FamilyInternalNo", AnyFrom("select FamilyInternalNo from Family order by 1")},
+                       {"PlannerIncome.IncomeName", AnyOf({"Salary", "Rent"})},
+                       Offered("PlannerIncome.MemberInternalNo"),
+                       {"PlannerIncome.Amount", amount},
+                       {"PlannerIncome.Type", AnyOf({"A", "L"})},
+                       {"PlannerNeed.GoalName", AnyOf({"Retirement", "Marriage", "Education"})},
+                       Offered("PlannerNeed.MemberInternalNo"),
+                       {"PlannerNeed.PaymentType", AnyOf({"A", "L"})},
+                       {"PlannerNeed.RequiredAtAge", AnyOf({58, 60, 65, 70})},
+                       {"PlannerNeed.ExpectedCost", amount},
+                       {"PlannerNeed.UptoAge", lastAge, 50},
+                       {.name = "Retirement goal",    // The only one, or none.
+                        .pick = isChosen,
+                        .often = 60,
+                        .read = [](EntityModule& module) { return QVariant(module.Set().Current().Has("RetirementNeedInternalNo")); },
+                        .type =
+                            [](EntityModule& module, const QVariant& chosen) {
+                                const Row need = module.Set("PlannerNeed").Current();
+                                module.Set().Current()["RetirementNeedInternalNo"] =
+                                    chosen.toBool() && need ? need.Value("PlannerNeedInternalNo") : QVariant();
+                            }},
+                       Offered("PremiumPaymentUpto", 40),
+                       {"PlannerAsset.AssetName", AnyOf({"House", "Gold"})},
+                       {"PlannerAsset.PresentValue", amount}}};
+    document.finish = [](EntityModule& module) {
+        for (const char* set : {"PlannerIncome", "PlannerNeed", "PlannerAsset"})
+            if (const Row row = module.Set(set).Current()) module.Set(set).Post(row);
+    };
+    return document;
+}
+
+Document Keymen()
+{
+    return {"Keyman",
+            Module<Keyman>,
+            {{"HolderInternalNo", person},
+             {"CompanyName", AnyOf({"Patil Tools"})},
+             {"CommencementDate", AnyDay(60), 20},
+             {"PlanInternalNo", AnyOf({822, 823})},
+             {"Term", AnyOfferedOr("Term", {12, 15, 20})},
+             {"PremiumPayiTerm", AnyOfferedOr("PremiumPayiTerm", {5, 10, 12})},
+             Offered("Mode"),
+             {"SumAssured", AnyOf({50'00'000, 1'00'00'000})}},
+            [](EntityModule& module) { module.entity.check(module.Set().Current()); }};
 }
 
 std::vector<Document> Goals()
@@ -222,7 +291,7 @@ std::vector<Document> Goals()
             const bool isAmount = QStringList{"Amount", "Budget", "RegularAmount", "RequiredRiskCover"}.contains(field.column);
             const bool isTick = QStringList{"IncludeAccidentBenefit", "ProposeMinPlan", "IncludeTermRider"}.contains(field.column);
             document.inputs.push_back({field.column,
-                                       isPerson   ? client
+                                       isPerson   ? person
                                        : isAmount ? sum
                                        : isTick   ? AnyOf({true, false})
                                                   : AnyOffered(field.column),
@@ -234,9 +303,171 @@ std::vector<Document> Goals()
     }
     return documents;
 }
+
+std::vector<Document> Offers()
+{
+    std::vector<Document> documents = Goals();
+    documents.insert(documents.end(),
+                     {Quotations(), Keymen(), OfAFamily("Group presentation", Module<planning::GroupPresentation>, planning::groupLines),
+                      OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines), Planners()});
+    return documents;
+}
 }
 
-class Corrections : public sample::SampleTest {};
+// He only looks at the windows that open, and leaves them by OK.
+struct Looker : Screens {
+    void Show(const QString&) override {}
+    void Open(const QString&, const QVariant&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
+    int Choose(const QStringList&) override { return 0; }
+    void Fill(const Entity& entity, bool, const Begin& begin) override
+    {
+        const auto dialog = MakeModule(Db(), entity);
+        dialog->FormRefresh();
+        if (begin) begin(*dialog);
+        dialog->FormSave();
+    }
+};
+
+// Each button of the dialog and of its lines, but for the one that copies a line.
+QStringList ChangesByLooking(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    if (document.finish && !RefusalOf([&] { document.finish(*entry.module); }).isEmpty()) return {};
+    QStringList before = ShownBy(*entry.module) + entry.Stored(), changes;
+    const std::function<void(const Fields&, const QString&)> press = [&](const Fields& fields, const QString& grid) {
+        for (const Field& field : fields) {
+            if (!field.fields.empty()) press(field.fields, field.column.isEmpty() ? grid : field.column);
+            const Row row = entry.module->Set(grid).Current();
+            if (!field.press || !row || field.caption.startsWith("Copy")) continue;
+            Looker looker;
+            const QString refusal = RefusalOf([&] { field.press->run(row, looker); });
+            story << "    " + field.caption + (refusal.isEmpty() ? "" : "    refused: " + refusal);
+            const QStringList after = ShownBy(*entry.module) + entry.Stored();
+            for (int i = 0; i < std::max(before.size(), after.size()); ++i)
+                if (before.value(i) != after.value(i)) changes << field.caption + ": " + before.value(i) + ", then " + after.value(i);
+            before = after;
+        }
+    };
+    for (const entity::Page& page : entry.module->entity.pages) press(page.fields, {});
+    return changes;
+}
+
+QStringList WordsOf(const Entity& report, const QVariant& record)
+{
+    const auto settings = MakeModule(Db(), report);
+    settings->FormRefresh();
+    settings->Set().Current()["record"] = record;
+    QStringList words;
+    for (const auto& page : print::LayOut(std::make_shared<const print::Report>(settings->entity.report(settings->Set().Current()))).pages)
+        for (const auto& item : page.items) words << item.text;
+    return words;
+}
+
+// The lines of a saved offer whose sum or premium its paper doesn't tell.
+QStringList NotPrinted(const Document& document, unsigned seed, const SavedChanges& saved, QStringList& story)
+{
+    QStringList missing;
+    story << document.name + ':';
+    saved.By([&] {
+        Dice dice(seed);
+        Entry entry(document, story);
+        entry.TypeAll(dice);
+        entry.module->FormSave();
+        const QVariant key = entry.module->Key();
+        const auto lines = document.name == "Quotation"            ? &quotationLines
+                           : document.name == "Keyman"             ? &keymanLine
+                           : document.name == "Group presentation" ? &planning::groupLines
+                                                                   : &goals::combinationLines;
+        const Entity paper = document.name == "Quotation"            ? presentations::MultiPlanPresentation()
+                             : document.name == "Keyman"             ? presentations::KeymanPresentation()
+                             : document.name == "Group presentation" ? planning::GroupPreview()
+                                                                     : goals::OptaraPresentation();
+        Entry again(document, story, key);
+        const QString words = WordsOf(paper, key).join(' ');
+        for (const Row& row : again.module->Set(lines->name).Rows()) {
+            const lines::PlanLine line = lines->Read(row);
+            const Money tax = lines::FirstYearTax(line);
+            const auto tells = [&](Money amount) { return words.contains(FormatAmount("#,0", amount)); };
+            if (!tells(line.SumAssured)) missing << "sum of " + QString::number(line.PlanInternalNo) + " = " + line.SumAssured.ToText();
+            if (!tells(line.Premium) && !tells(line.Premium + tax))
+                missing << "premium of " + QString::number(line.PlanInternalNo) + " = " + line.Premium.ToText();
+        }
+    });
+    return missing;
+}
+
+class Corrections : public sample::SampleTest {
+protected:
+    Corrections()
+    {
+        if (db.inSave.empty()) ledger::Attach(db);
+        if (qEnvironmentVariable("RATES") != "0") return;
+        db.Run("delete from BasicPremium");
+        plans::ForgetTariff();
+    }
+
+    // Opened again, an offer shows what stood there when it was saved. Saved once more, it changes nothing.
+    static QStringList DifferencesWhenOpened(const Document& document, unsigned seed, const SavedChanges& saved, QStringList& story)
+    {
+        QStringList before, after;
+        const auto save = [&] {
+            Dice dice(seed);
+            Entry entry(document, story);
+            entry.TypeAll(dice);
+            if (document.finish) document.finish(*entry.module);    // A goal works out its plans.
+            before = ShownBy(*entry.module);
+            entry.module->FormSave();
+            return entry.module->Key();
+        };
+        story << document.name + ':';
+        const QStringList once = saved.By([&] { save(); });
+        if (once.isEmpty() || !once.filter(QRegularExpression("^refused")).isEmpty()) return {};
+        const QStringList twice = saved.By([&] {
+            Entry again(document, story, save());
+            after = ShownBy(*again.module);
+            again.module->FormSave();
+        });
+        QStringList differences;
+        for (int i = 0; i < std::max(before.size(), after.size()); ++i)
+            if (before.value(i) != after.value(i)) differences << "shown   " + before.value(i) + ", opened again: " + after.value(i);
+        for (const QString& change : once)
+            if (!twice.contains(change)) differences << "lost    " + change;
+        for (const QString& change : twice)
+            if (!once.contains(change)) differences << "changed " + change;
+        return differences;
+    }
+
+    // What was typed while the records of the people were wrong, which are put right while the document is open.
+    QStringList DifferencesOfRecords(const Document& document, unsigned seed, QStringList& story)
+    {
+        Dice dice(seed);
+        std::map<size_t, QVariant> paper;
+        {
+            Entry chosen(document, story);
+            chosen.TypeAll(dice);
+            for (const size_t field : chosen.typed) paper[field] = chosen.Read(document.inputs[field]);
+        }
+        const auto typeAll = [&](Entry& entry) {
+            for (const auto& [field, value] : paper) entry.Type(field, value);
+        };
+        story = {document.name + ", with wrong records:"};
+        Entry corrected(document, story);
+        {
+            const WrongRecords wrong(db, dice);
+            typeAll(corrected);
+        }
+        story << "with the right ones:";
+        Entry right(document, story);
+        typeAll(right);
+        story << "and once they are right:";
+        CompareWithPaper(corrected, right);
+        return Differences(right, corrected);
+    }
+};
 BOTH_ENGINES(Corrections);
 
 TEST_P(Corrections, OfAPolicy) { Try({Policies()}, 30); }
@@ -246,3 +477,43 @@ TEST_P(Corrections, OfAQuotation) { Try({Quotations()}, 30); }
 TEST_P(Corrections, OfAGroupPresentation) { Try({OfAFamily("Group presentation", Module<planning::GroupPresentation>, planning::groupLines)}, 30); }
 TEST_P(Corrections, OfAnOptara) { Try({OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines)}, 20); }
 TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }
+TEST_P(Corrections, OfAPlanner) { Try({Planners()}, 30); }
+
+TEST_P(Corrections, OfThePeoplesRecordsWhileAnOfferIsOpen)
+{
+    const std::vector<Document> documents = Offers();
+    TryEach(int(documents.size()), [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, DifferencesOfRecords(document, unsigned(seed), story));
+    });
+}
+
+TEST_P(Corrections, OffersOpenAsTheyWereSaved)
+{
+    const std::vector<Document> documents = Offers();
+    const SavedChanges saved(db);
+    TryEach(int(documents.size()), [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, DifferencesWhenOpened(document, unsigned(seed), saved, story));
+    });
+}
+
+TEST_P(Corrections, WindowsThatAreOnlyLookedAtChangeNothing)
+{
+    const std::vector<Document> documents = Offers();
+    TryEach(int(documents.size()), [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, ChangesByLooking(document, unsigned(seed), story));
+    });
+}
+
+TEST_P(Corrections, PapersTellWhatTheOffersShow)
+{
+    std::vector<Document> documents = Offers();
+    std::erase_if(documents, [](const Document& document) { return document.name == "Planner"; });    // It has no paper.
+    const SavedChanges saved(db);
+    TryEach(int(documents.size()), [&](int seed, QStringList& story) {
+        const Document& document = documents[size_t(seed) % documents.size()];
+        return std::pair(document.name, NotPrinted(document, unsigned(seed), saved, story));
+    });
+}

@@ -43,6 +43,26 @@ inline QString Shown(const QVariant& value)
                                                     : '"' + value.toString() + '"';
 }
 
+// All that the dialog shows. An amount of 0 and none look alike.
+inline QStringList ShownBy(EntityModule& module)
+{
+    QStringList shown;
+    const std::function<void(const Fields&, const QString&)> add = [&](const Fields& fields, const QString& grid) {
+        for (const Field& field : fields) {
+            const QString column = EntityModule::ColumnOf(field.column);
+            if (!field.fields.empty()) add(field.fields, field.column.isEmpty() ? grid : field.column);
+            if (column.isEmpty() || !field.fields.empty() || field.Is(entity::Hidden) || column == "QuotationNo") continue;
+            for (const Row& row : grid.isEmpty() ? std::vector{RowOf(module, field.column)} : module.Set(grid).Rows()) {
+                const bool isOwnKey = row.Value(column).typeId() == QMetaType::Int && row.Int(column) < 0;
+                const QString value = isOwnKey ? "own" : Shown(row.Value(column));
+                shown << grid + '.' + column + " = " + (value == "0" || value == "\"\"" ? "empty" : value);
+            }
+        }
+    };
+    for (const entity::Page& page : module.entity.pages) add(page.fields, {});
+    return shown;
+}
+
 // The record in edit, and which fields the agent has typed into it.
 struct Entry {
     // Without a key it is a new record.
@@ -120,7 +140,40 @@ struct Entry {
     std::set<size_t> typed;
 };
 
-// Enters one record twice, and tells what the second one has that the first one lacks, and the other way round. `story` gets all that was typed.
+// At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
+inline void CompareWithPaper(Entry& corrected, Entry& right)
+{
+    const std::vector<Input>& inputs = right.of.inputs;
+    for (int round = 0; round < 3; ++round)
+        for (size_t field = 0; field < inputs.size(); ++field) {
+            if (!right.typed.contains(field) && !corrected.typed.contains(field)) continue;
+            const QVariant wanted = right.Read(inputs[field]);
+            if (const QVariant is = corrected.Read(inputs[field]); is != wanted || is.isNull() != wanted.isNull()) corrected.Type(field, wanted);
+        }
+}
+
+// What the corrected record has that the right one lacks, and the other way round.
+inline QStringList Differences(Entry& right, Entry& corrected)
+{
+    if (const auto& finish = right.of.finish) {
+        const QString refusal = RefusalOf([&] { finish(*right.module); });
+        const QString ofCorrected = RefusalOf([&] { finish(*corrected.module); });
+        if (refusal != ofCorrected) return {"refused  = " + refusal, "refused when corrected  = " + ofCorrected};
+        if (!refusal.isEmpty()) {
+            right.story << "the save: " + refusal;
+            return {};
+        }
+    }
+    const QStringList one = right.Stored(), other = corrected.Stored();
+    QStringList differences;
+    for (const QString& value : one)
+        if (!other.contains(value)) differences << "lost     " + value;
+    for (const QString& value : other)
+        if (!one.contains(value)) differences << "stayed   " + value;
+    return differences;
+}
+
+// Enters one record twice, at once and with slips. `story` gets all that was typed.
 inline QStringList Differences(const Document& document, unsigned seed, QStringList& story)
 {
     sample::Dice dice(seed);
@@ -136,31 +189,8 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
         else if (dice.Chance(document.inputs[field].often))
             corrected.TypeAny(field, dice);
     for (int slips = dice.Roll(0, 3); slips > 0; --slips) corrected.TypeAny(size_t(dice.Roll(0, int(document.inputs.size()) - 1)), dice);
-    // At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
-    for (int round = 0; round < 3; ++round)
-        for (size_t field = 0; field < document.inputs.size(); ++field) {
-            if (!right.typed.contains(field) && !corrected.typed.contains(field)) continue;
-            const QVariant wanted = right.Read(document.inputs[field]);
-            if (const QVariant is = corrected.Read(document.inputs[field]); is != wanted || is.isNull() != wanted.isNull())
-                corrected.Type(field, wanted);
-        }
-
-    if (document.finish) {
-        const QString refusal = RefusalOf([&] { document.finish(*right.module); });
-        const QString ofCorrected = RefusalOf([&] { document.finish(*corrected.module); });
-        if (refusal != ofCorrected) return {"refused  " + refusal, "refused when corrected  " + ofCorrected};
-        if (!refusal.isEmpty()) {
-            story << "the save: " + refusal;
-            return {};
-        }
-    }
-    const QStringList one = right.Stored(), other = corrected.Stored();
-    QStringList differences;
-    for (const QString& value : one)
-        if (!other.contains(value)) differences << "lost     " + value;
-    for (const QString& value : other)
-        if (!one.contains(value)) differences << "stayed   " + value;
-    return differences;
+    CompareWithPaper(corrected, right);
+    return Differences(right, corrected);
 }
 
 // The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.
