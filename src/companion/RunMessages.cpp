@@ -75,7 +75,9 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
 std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
 {
     const QString dateColumn = run.Text("DeliveryField");
-    const QDate firstWish = run.Text("Type") == "W" ? FirstListed(db, run) : QDate();
+    // The days of people come round every year, also where the type says otherwise.
+    const bool areWishes = run.Text("Type") == "W" || !list.columns.contains("PolicyNo", Qt::CaseInsensitive);
+    const QDate firstWish = areWishes ? FirstListed(db, run) : QDate();
     std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
     std::erase_if(rows, [&](NamedValues& row) {
         const QDate date = row.Date(dateColumn), day = firstWish.isValid() ? AnniversaryFrom(firstWish, date) : date;

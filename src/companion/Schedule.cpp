@@ -125,8 +125,8 @@ void ConfirmFields(Row row)
     const Codes* columns = row.In().host->Offered(row, "SMSMessage");
     if (!columns || columns->empty()) return;
     NamedValues known;
-    for (const auto& [column, field] : *columns) known.Set(column, "");
-    const QString open = sms::OpenField(sms::FillTemplate(row.Text("SMSMessage"), known));
+    for (const auto& [column, field] : *columns) known.Set(column, column);
+    const QString open = sms::FieldWithoutValue(row.Text("SMSMessage"), known);
     if (!open.isEmpty() && !ask->Yes(QString("%1 is no field of this list and would be sent as it stands. Do you want to save?").arg(open)))
         throw Abort{};
 }

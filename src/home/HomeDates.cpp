@@ -101,11 +101,11 @@ HomeList WishingList()
         const QDate today = Today();
         set.Open({{"year", today.year()}, {"from", today}, {"to", today.addDays(chosen["Wishing"].toInt())}});
     };
-    list.complete = [](Row row) {
-        if (!row.Has("FamilyName")) row["FamilyName"] = Tr("Prospective Client");
-    };
+    // No message greets a family of this name.
+    list.figures = {{"Family", Type::Text}};
+    list.complete = [](Row row) { row["Family"] = row.Has("FamilyName") ? row.Text("FamilyName") : Tr("Prospective Client"); };
     list.columns = {{"", "Selected", Ticks},
-                    {"Family Name", "FamilyName"},
+                    {"Family Name", "Family"},
                     {"Member Name", "MemberName"},
                     {"Date", "Date"},
                     {"BirthDate", "ActualBirthDate"},
@@ -166,6 +166,7 @@ HomeList ClaimList()
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
+    list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},

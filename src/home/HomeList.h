@@ -55,6 +55,7 @@ struct HomeList {
     // Columns that `complete` works out for each row as it is read.
     std::vector<std::pair<QString, Type>> figures{};
     std::function<void(Row)> complete{};
+    QString restsOn{};    // The columns of other tables from which it works them out.
     std::unique_ptr<RecordSet> MakeSet(Database& db) const;
     std::function<QString(RecordSet&)> note{};                                    // what stands below the rows, if anything
     std::function<std::optional<Chart>(Database&, const HomeChosen&)> chart{};    // a view that is no list

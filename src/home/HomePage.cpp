@@ -53,8 +53,8 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
         if (tab == tabs->currentIndex()) Try([&] { ShowList(tab); });    // With its choices as they are now.
     });
     db.OnSave(this, [this](const Changes& changes) {
-        const QString& sql = lists[size_t(tabs->currentIndex())].sql;
-        outdated |= sql.isEmpty() || changes.Touch(sql);    // Figures without a query of their own may come from any table.
+        const HomeList& list = lists[size_t(tabs->currentIndex())];
+        outdated |= list.sql.isEmpty() || changes.Touch(list.sql + list.restsOn);    // Figures without a query of their own may come from any table.
     });
     connect(halfMinute, &QTimer::timeout, this, &HomePage::LookQuietly);
     halfMinute->start(30'000);

@@ -20,7 +20,8 @@ public:
     bool Run()
     {
         bool hasStoppedPaying = false;
-        for (year = 0; year < int(rows.size()); ++year) {
+        const int first = FirstNewRow(result);
+        for (year = first; year < int(rows.size()); ++year) {
             BreakEvenRow& row = rows[size_t(year)];
             AddLiability(row);
             RepayFromReturns(row);
@@ -31,6 +32,7 @@ public:
             if (row.PaymentSelf > 0 && (hasStoppedPaying || (wasInDebt && !options.TakeLoanWhenAvailable))) return false;
             hasStoppedPaying |= row.PaymentSelf == 0 && year >= firstLoanYear;
         }
+        rows.erase(rows.begin(), rows.begin() + first);    // What is over can't be paid otherwise any more.
         return true;
     }
 
@@ -124,7 +126,8 @@ private:
 // Loans begin ever later, until the holder never has to pay again once he has stopped.
 void FindBreakEven(Illustration& result, const Options& options)
 {
-    for (int firstLoanYear = options.BreakEvenFromYear; firstLoanYear <= int(result.Years.size()); ++firstLoanYear) {
+    const int from = options.BreakEvenFromYear;
+    for (int firstLoanYear = from ? from + FirstNewRow(result) : 0; firstLoanYear <= int(result.Years.size()); ++firstLoanYear) {
         Pass pass(result, options, firstLoanYear);
         if (!pass.Run()) continue;
         result.BreakEven = std::move(pass.rows);

@@ -37,7 +37,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
 {
     const plans::TDMPlan& plan = *line.plan;
     const int months = line.Mode == "P" ? 12 : GetModeMonths(line.Mode);
-    const QDate premiumsEnd = PremiumsEnd(line);
+    const QDate premiumsEnd = PremiumsEnd(line), paidOut = line.Years.empty() ? line.MaturityDate() : line.Years.back().Date;
     FundProjection fund{rate};
     Money units;
     for (int month = 0; month < 12 * line.ShownTerm; month += months) {
@@ -47,7 +47,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         BenefitArgs now = args;
         now.Units = units;
         now.NAV = plan.ProjectPrice(args, {rate, line.DOC, date});
-        if (month > 0 && plan.IsPastLockIn(now, date)) break;
+        if (month > 0 && (date >= paidOut || plan.IsPastLockIn(now, date))) break;
 
         FundRow row{date, now.NAV, 0, Between(date, next, line.TopUps), Between(date, next, line.Withdrawals)};
         if (date < premiumsEnd) row.Premium = plan.CalcPremiumWithWorking(args, month / 12 + 1);

@@ -133,13 +133,31 @@ int SetEnd(Illustration& result, const Options& options)
     return last;
 }
 
+// Where the tariff has rates of its own for the loyalty addition, the line's rate changes nothing.
+bool UsesLoyaltyRate(const LineRow& line)
+{
+    const auto returned = [&](Money rate) {
+        plans::BenefitArgs end = AtMaturity(line);
+        end.LoyaltyRate = rate;
+        return line.plan->CalcMaturityValue(end) + line.plan->CalcDeathClaimValue(end);
+    };
+    return line.LoyaltyRate > 0 && returned(line.LoyaltyRate) != returned(2 * line.LoyaltyRate);
+}
+
 void AddNotes(const LineRow& line, Illustration& result)
 {
     const plans::TDMPlan& plan = *line.plan;
     QStringList notes;
     // The notes of a plan name its rates of tax.
     if (std::ranges::any_of(line.Years, [](const YearRow& year) { return year.ServiceTax > 0; })) plan.AddPlanNotes(notes);
-    plan.AddLoyaltyNote(line, notes);
+    plans::Assumptions used = line;
+    if (!UsesLoyaltyRate(line)) {
+        if (used.LoyaltyRate > 0 && line.LoyaltyAddition > 0) notes << Tr("The loyalty addition is that of the declared rates.");
+        used.LoyaltyRate = 0;
+    }
+    plan.AddLoyaltyNote(used, notes);
+    if (line.LoyaltyAddition > 0)
+        for (const char* withoutIt : {"IDS_25", "IDS_26"}) notes.removeAll(Tr(withoutIt));
     notes << lines::NoCharges(plan);
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;

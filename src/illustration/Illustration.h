@@ -24,6 +24,7 @@ struct Line : lines::PlanLine {
     QDate StoppedOn{};            // Its first unpaid premium, if it is paid up for less.
     ledger::Waived Waived{};      // Its premiums that nobody pays.
     QDate FirstUnpaid{};          // The units that it has are those of the premiums due before this day.
+    Money LoanTaken{};            // On it, and not repaid yet.
     Money FirstPrice{};           // Of its fund, on the day on which it began; 0 if the book has none.
 };
 

@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "illustration/Steps.h"
-#include <climits>
 #include <span>
 
 namespace illustration {
@@ -18,20 +17,11 @@ Money TaxSavedOnReturns(const Illustration& result, size_t year)
     }
     return saved;
 }
-
-// What has been paid or could have been borrowed before the first new policy can't be invested any more.
-int FirstToInvest(const Illustration& result)
-{
-    int first = INT_MAX;
-    for (const LineRow& line : result.Lines)
-        if (!line.IsPrevious) first = std::min(first, line.FirstRow);
-    return first == INT_MAX ? 0 : first;
-}
 }
 
 void ReinvestReturns(Illustration& result, const Options& options)
 {
-    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstToInvest(result)))) {
+    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstNewRow(result)))) {
         if (year.LicReturn <= 0 || year.Date > result.ReportUpto) continue;
         ReturnReinvestmentRow row{year.Date, year.LicReturn};
         if (options.ReturnsSec88 && options.IncludeTaxBenefit) row.TaxSaved = TaxSavedOnReturns(result, size_t(year.Year - 1));
@@ -49,7 +39,7 @@ void ReinvestLoans(Illustration& result, const Options& options)
     struct Loans {
         Money inHand{}, interest{}, tax{};
     } before;
-    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstToInvest(result)))) {
+    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstNewRow(result)))) {
         Loans now;
         for (const LineRow& line : result.Lines) {
             const int index = year.Year - 1 - line.FirstRow;

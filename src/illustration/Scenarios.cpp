@@ -19,15 +19,6 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
-// The year from which misfortunes are counted. Policies that the holder has already began before it.
-int FirstNewYear(const Illustration& result)
-{
-    int first = result.Lines.back().FirstRow;
-    for (const LineRow& line : result.Lines)
-        if (!line.IsPrevious) first = std::min(first, line.FirstRow);
-    return first;
-}
-
 // The client has surrendered the line by then.
 bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
 
@@ -74,7 +65,7 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
 {
     bool pays = false;
     for (size_t scenario = 0; scenario < std::min<size_t>(3, options.EarlyDeathYears.size()); ++scenario) {
-        const int death = FirstNewYear(result) + options.EarlyDeathYears[scenario];
+        const int death = FirstNewRow(result) + options.EarlyDeathYears[scenario];
         for (int row = 0; row < std::min(death, int(result.Years.size())); ++row)
             RowAt(result.EarlyDeath, row, result).Cases[scenario].Premium = result.Years[size_t(row)].AnnualPremium;
         for (const LineRow& line : result.Lines) {
@@ -100,7 +91,7 @@ void FillDisability(Illustration& result, const Options& options)
     };
     bool pays = false;
     for (const LineRow& line : result.Lines) {
-        const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewYear(result) - line.FirstRow : 0);
+        const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0);
         std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         if (HasEnded(line, own) || !CoversAccidentIn(line, own)) schedule.clear();
         pays |= !schedule.empty();

@@ -8,7 +8,7 @@ namespace illustration {
 inline constexpr Money DeductionLimit = 1'50'000;
 
 // Valuation.cpp
-// The line on one of its anniversaries, with the premium due on that day paid. A fund is not valued yet.
+// The line on one of its anniversaries, with the premiums of the year that begins paid. A fund is not valued yet, and has that day's premium alone.
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
 int FundYears(const LineRow& line);        // The term of a fund. Without one it covers its holder up to the age of 100.
@@ -20,12 +20,14 @@ bool PaysAnnuity(const LineRow& line);
 bool StopsEarly(const LineRow& line);
 // The line on its maturity date, with all premiums paid and its fund valued.
 plans::BenefitArgs AtMaturity(const LineRow& line);
-// Sets Units and NAV to those of a date. A fund stops growing at the end of the term.
-void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date);
+// Sets Units and NAV to those of a date, with or without the premium that falls due on it. A fund stops growing at the end of the term.
+void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool premiumIsPaid = true);
 Money Compounded(Money amount, Money rate, QDate from, QDate to);    // Over whole years, in whole rupees.
 // The row of a table with this index. Missing rows up to it are added with their dates and ages.
 template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result);
 int AgeOnRow(const Illustration& result, QDate date);
+// The row in which the first new line begins. What was paid or could have been borrowed before it can't be used any more.
+int FirstNewRow(const Illustration& result);
 
 // Premiums.cpp
 struct YearPremium {

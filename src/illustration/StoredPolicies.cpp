@@ -61,7 +61,8 @@ bool HasEnded(const Line& policy, const QString& status)
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
     RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +
-                                 plans::MissingUnits::Columns() + R"( from PolicyProposal as p
+                                 plans::MissingUnits::Columns() + R"(, (select sum(Amount) from Loan
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
             or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
@@ -84,6 +85,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Waived = waived.value(key);
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
+        policy.LoanTaken = found.Amount("LoanAmount");
         policy.FirstPrice = found.Amount("FirstNAV");
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);

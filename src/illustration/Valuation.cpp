@@ -21,13 +21,19 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
     const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
-    if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, args.AsOnDate), PremiumsEnd(line));
+    // Whoever pays by the month has paid as much by the year's end as he who pays at its beginning. A fund has only what it was paid by the day.
+    const QDate paid = line.plan->traits.unitLinked ? args.AsOnDate : line.DOC.addYears(year + 1).addDays(-1);
+    if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
     return args;
 }
 
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
 
-bool IsSurrendered(const LineRow& line) { return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || !line.Term); }
+bool IsSurrendered(const LineRow& line)
+{
+    const bool goesOn = !line.Term || line.plan->traits.surrenderToAge;
+    return line.SurrenderAtAge > 0 && (line.SurrenderAtAge < line.MaturityAge || goesOn);
+}
 
 bool PaysAnnuity(const LineRow& line)
 {
@@ -45,7 +51,7 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
     return args;
 }
 
-void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
+void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool premiumIsPaid)
 {
     if (!line.plan->traits.unitLinked) return;
     const bool hasStopped = line.StoppedOn.isValid() && line.StoppedOn <= date;    // It buys no units after that.
@@ -68,13 +74,23 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date)
     }
     growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : line.StoppedOn;    // None is paid on the day of the surrender.
     args.NAV = line.NAV;
-    args.Units = line.plan->ProjectUnits(args, growth);
+    plans::Growth bought = growth;
+    if (!premiumIsPaid) bought.ToDate = std::max(growth.FromDate, growth.ToDate.addDays(-6));    // As in the fund's statement.
+    args.Units = line.plan->ProjectUnits(args, bought);
     args.NAV = line.plan->ProjectPrice(args, growth);
 }
 
 Money Compounded(Money amount, Money rate, QDate from, QDate to)
 {
     return RoundAmount(amount.ToDouble() * std::pow(1 + rate.ToDouble() / 100, std::max(0, WholeYears(from, to))));
+}
+
+int FirstNewRow(const Illustration& result)
+{
+    std::optional<int> first;
+    for (const LineRow& line : result.Lines)
+        if (!line.IsPrevious) first = std::min(first.value_or(line.FirstRow), line.FirstRow);
+    return first.value_or(0);
 }
 
 int AgeOnRow(const Illustration& result, QDate date)

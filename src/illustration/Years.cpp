@@ -7,6 +7,7 @@
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace illustration {
 namespace {
@@ -81,12 +82,10 @@ private:
     // A withdrawal is the surrender of a part of the sum assured; cover and premium shrink with it.
     void ReduceCover()
     {
-        if (withdrawn < now.Withdrawals.size()) premiums = PremiumsByYear(line, now, options);
-        for (; withdrawn < now.Withdrawals.size(); ++withdrawn) {
-            BenefitArgs then = now;
-            then.AsOnDate = then.FUP = now.Withdrawals[withdrawn].Date;
-            then.IgnoreSALimits = true;
-            sumAssured = std::max(Money(), sumAssured - plan.CalcSAForTargetAmount(then, now.Withdrawals[withdrawn].Amount).value);
+        if (withdrawn < now.Withdrawals.size()) {
+            premiums = PremiumsByYear(line, now, options);
+            sumAssured = SumLeft(plan, now);
+            withdrawn = now.Withdrawals.size();
         }
         if (sumAssured == line.SumAssured) return;
         now.SumAssured = sumAssured;
@@ -125,10 +124,11 @@ private:
     {
         if (line.Years.empty()) return;
         LineYear& last = line.Years.back();
-        if (last.LicReturn == last.SurrenderValue) return;    // The plan pays it by itself.
-        last.LicReturn += last.SurrenderValue;
-        last.BenefitDue += last.SurrenderValue;
-        AddToReturnCalendar(result, last.Date, last.SurrenderValue);
+        last.SurrenderValue = held;
+        if (last.LicReturn == held) return;    // The plan pays it by itself.
+        last.LicReturn += held;
+        last.BenefitDue += held;
+        AddToReturnCalendar(result, last.Date, held);
     }
 
     Money AccidentCover() const
@@ -171,18 +171,29 @@ private:
         row.AccidentRiskCover += inAdvance;
     }
 
+    bool IsSurrenderedNow() const { return line.SurrenderAtAge > 0 && line.SurrenderAtAge == line.EntryAge + year; }
+
+    // They are those of the year's end, with all premiums paid that stand in the row, whatever the mode.
     void FillValues()
     {
+        const QDate yearEnd = line.DOC.addYears(year + 1);
+        // On the day on which a policy pays for the last time it can't be surrendered any more.
+        const bool isLastDay = !plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term);
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
         if (saving.Rest.Date.isValid()) saving.Rest = valued.Rest;
         plans::RateWatch rates;
+        if (plan.traits.unitLinked) held = RoundAmount(plan.CalcSurrenderValue(saving));
+        const bool growsOn = plan.traits.unitLinked && !isDiscontinued && !IsSurrenderedNow() && year < FundYears(line);
+        if (growsOn) {
+            saving.FUP = std::min(yearEnd, PremiumsEnd(line));
+            ValueFund(line, saving, yearEnd, false);
+        }
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
-        row.SurrenderValue = RoundAmount(plan.CalcSurrenderValue(saving));
-        if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = 0;    // A part of them would mislead.
-        // On the day on which a policy pays for the last time it can't be surrendered any more.
-        const bool isLastDay = !plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term);
-        if (isLastDay) row.SurrenderValue = 0;
+        row.SurrenderValue = plan.traits.unitLinked && !growsOn ? held : RoundAmount(plan.CalcSurrenderValue(saving));
+        if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = held = 0;    // A part of them would mislead.
+        if (isLastDay) row.SurrenderValue = held = 0;
+        if (yearEnd > Today()) row.TotalLoanAvailable = std::max(Money(), row.TotalLoanAvailable - line.LoanTaken);
         row.LacksValues = rates.lacks && !isLastDay;
         rates.lacks = rates.lacksAddition = false;    // What the line pays doesn't rest on these.
         row.NewLoanAvailable = std::max(Money(), row.TotalLoanAvailable - std::exchange(lastLoan, row.TotalLoanAvailable));
@@ -198,7 +209,7 @@ private:
             spread = std::exchange(benefit, Money());
         else if (!isPension)
             lumpSums += benefit;
-        if (line.SurrenderAtAge > 0 && line.SurrenderAtAge == line.EntryAge + year) {
+        if (IsSurrenderedNow()) {
             isSurrendered = true;
             benefit += row.SurrenderValue;
             lumpSums += row.SurrenderValue;
@@ -241,6 +252,7 @@ private:
     std::vector<YearPremium> premiums;
     plans::TPolicyDetail valued;    // as loans and surrender values see the line
     Money sumAssured, inAdvance, lastLoan, units, price, spread;
+    Money held;    // What a fund could be surrendered for on the day of the row.
     size_t withdrawn = 0;
     bool isDiscontinued = false, isSurrendered = false;
 

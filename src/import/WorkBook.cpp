@@ -21,13 +21,6 @@ QString PrintNameOf(const QString& salutation, const QString& name) { return (sa
 
 QHash<QString, StoredPolicy> ReadStoredPolicies()
 {
-    QHash<int, StoredPolicy::Deposit> deposits;
-    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, PremiumDepositInternalNo, PremiumDepositDetailInternalNo, NoOfInstallment "
-                                  "from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                                  "where BounceDate is null and DepositType = 'P' order by Date, PremiumDepositInternalNo");
-         row.next();)
-        deposits[row.value(0).toInt()] = {row.value(1).toInt(), row.value(2).toInt(), row.value(3).toInt()};
-
     QHash<QString, StoredPolicy> policies;
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
@@ -40,7 +33,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "then 1 else 0 end, "
             "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
             closingClaims +
-            "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo "
+            "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
+            "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0) "
             "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
@@ -62,7 +56,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                                              .firstUnpaid = number(14) ? QDate() : date(12),
                                              .hasHistory = number(13) == 1,
                                              .hasEnded = number(14) > 0,
-                                             .lastDeposit = deposits.value(number(1)),
+                                             .lastDeposited = date(19),
                                              .family = number(15),
                                              .holder = number(16),
                                              .proposer = number(17),
@@ -84,8 +78,17 @@ QString PolicyChange::NewMode() const
 }
 
 // Here and below only the months' names are compared, since a due of the 31st stays on the 28th after February.
+bool PolicyChange::MovesBack() const
+{
+    if (!stored.firstUnpaid.isValid() || !record.FUP.isValid()) return false;
+    if (stored.lastDeposited.isValid()) return MonthsBetween(stored.lastDeposited, record.FUP) <= 0;
+    const int months = GetModeMonths(stored.mode), newMonths = Converts() ? GetModeMonths(NewMode()) : months;
+    return months && newMonths && MonthsBetween(stored.firstUnpaid, record.FUP) <= -std::min(months, newMonths);
+}
+
 QDate PolicyChange::ConvertsFrom() const
 {
+    if (MovesBack()) return NewFirstUnpaid();
     const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
     if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
     const int ahead = MonthsBetween(stored.firstUnpaid, record.FUP) % newMonths;
@@ -105,12 +108,13 @@ int PolicyChange::InstalmentsPaidAfter() const
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
-// The user may have corrected the commencement.
+// The user may have corrected the commencement, so that the dues fall in other months than the file's.
 QDate PolicyChange::NewFirstUnpaid() const
 {
-    const bool isOtherMode = Converts() && ConvertsFrom() != stored.firstUnpaid;
-    const int months = GetModeMonths(Converts() ? NewMode() : stored.mode);
-    const QDate date = isOtherMode ? record.FUP : stored.firstUnpaid.addMonths(InstalmentsPaid() * months);
+    const int months = GetModeMonths(stored.mode);
+    const bool isOtherMode = Converts() && GetModeMonths(NewMode()) != months;
+    const QDate date =
+        isOtherMode || !months ? record.FUP : stored.firstUnpaid.addMonths(MonthsBetween(stored.firstUnpaid, record.FUP) / months * months);
     return date.addDays(std::min(stored.commencement.day(), date.daysInMonth()) - date.day());
 }
 

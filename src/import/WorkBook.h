@@ -59,10 +59,7 @@ struct StoredPolicy {
     QDate firstUnpaid{};        // None when all is paid.
     bool hasHistory = false;    // It has a deposit or a conversion.
     bool hasEnded = false;      // A claim has closed it.
-    struct Deposit {
-        int key = 0, detail = 0, instalments = 0;
-        bool operator==(const Deposit&) const = default;
-    } lastDeposit{};    // The newest that has not bounced.
+    QDate lastDeposited{};      // The newest due that a deposit has paid.
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     bool operator==(const StoredPolicy&) const = default;
 };
@@ -81,14 +78,15 @@ struct PolicyChange {
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }
     // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days.
+    // Where the date moves back, they hold from the file's first unpaid premium.
     QDate ConvertsFrom() const;
     // How many instalments the first unpaid premium moves forward, those of the mode before and those after it; negative: back.
     int InstalmentsPaidBefore() const;
     int InstalmentsPaidAfter() const;
     int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
-    // Without deposits the date itself is set back, otherwise the last of them bounces.
-    bool MovesBack() const { return InstalmentsPaid() < 0 && (stored.lastDeposit.key || !stored.hasHistory); }
-    // The first unpaid premium of a policy without deposits, on the day of the month on which the stored policy began.
+    // By whole instalments. The deposits that have paid them bounce.
+    bool MovesBack() const;
+    // By the file, but on the day of the month on which the stored policy began.
     QDate NewFirstUnpaid() const;
     bool HasNewNominee() const;
     bool ReplacesNominee() const { return HasNewNominee() && !stored.nominee.isEmpty(); }

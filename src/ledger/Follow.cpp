@@ -24,6 +24,18 @@ void FollowUnit(Database& db, Row unit)
         db.Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", unit.Value("PolicyPropInternalNo")}});
 }
 
+// Some older imports wrote a deposit in two rows, but it is one payment: its cheque comes back for both, and both are of one policy.
+void FollowDeposit(Database& db, Row deposit)
+{
+    if (deposit.IsNew() || deposit.IsRemoved()) return;
+    for (const QString column : {"BounceDate", "PaidWhenDue", "PolicyPropInternalNo"})
+        if (Touched(deposit, column))
+            db.Run("update PremiumDeposit set " + column + " = :now where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
+                   {{"now", deposit.Value(column)},
+                    {"deposit", deposit.Value("PremiumDepositInternalNo")},
+                    {"policy", deposit.Before("PolicyPropInternalNo")}});
+}
+
 // A loan that was entered under the wrong policy leaves the interest there that was paid for the loan before it.
 void FollowLoan(Database& db, Row loan)
 {
@@ -79,7 +91,7 @@ const struct Watch {
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
     {"PolicyProposalRider", "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         nullptr},
     {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},
-    {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    nullptr},
+    {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    FollowDeposit},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
     {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
     {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       FollowLoan},
@@ -143,7 +155,7 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
-    if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(PoliciesWithWaivers(db));
+    if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(FollowDeaths(db));
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);

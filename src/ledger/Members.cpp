@@ -92,7 +92,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             MakeClient(db, newMember, oldMember);
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
-        spPostPremiumDue(db, PoliciesWithWaivers(db));
+        spPostPremiumDue(db, FollowDeaths(db));
         if (deleteOld) spdMember(db, oldMember);
     });
 }

@@ -149,6 +149,9 @@ private:
         made.ended.push_back(EndsSecondPremium(before, entry) ? std::optional(before.premium2) : std::nullopt);
         if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
         for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
+        // Where a later change brings nothing new any more, the instalments go on.
+        for (size_t i = parts.size() - 1; i > at + 1; --i)
+            if (parts[i].terms == parts[i - 1].terms) parts.erase(parts.begin() + qsizetype(i));
         MoveTo(open);
     }
 

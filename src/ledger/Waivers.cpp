@@ -6,16 +6,18 @@
 
 namespace ledger {
 namespace {
-// Policies p with the rider. Who is insured himself leaves no premiums to be waived.
-const QString insured = QString(" from PolicyProposalRider as r join PolicyProposal as p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                                "and r.RiderInternalNo = %1 and p.ProposerInternalNo <> p.HolderInternalNo ")
-                            .arg(plans::premiumWaiver);
+// Policies p with the rider.
+const QString insured =
+    QString(" from PolicyProposalRider as r join PolicyProposal as p on p.PolicyPropInternalNo = r.PolicyPropInternalNo and r.RiderInternalNo = %1 ")
+        .arg(plans::premiumWaiver);
 
 // Each person who has died, with the earliest date of such a claim.
 const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInternalNo) as Died, min(h.Date) as DiedOn "
                        "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
                        "join InsuranceTransaction as h on h.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
-                       deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo)) as death on death.Died = p.ProposerInternalNo ";
+                       deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo)) as death ";
+// The rider names its own life once that has died. Who is insured himself leaves no premiums to be waived.
+const QString ofProposer = "on death.Died in (p.ProposerInternalNo, r.HolderInternalNo) and death.Died <> p.HolderInternalNo ";
 }
 
 QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
@@ -34,21 +36,31 @@ QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
 std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies)
 {
     std::map<int, Entry> waivers;
-    QSqlQuery found =
-        db.Run("select p.PolicyPropInternalNo, death.DiedOn, begun.Date, "
-               "max(case when r.Term > 0 then r.Term else 100 end)" +
-                   insured + "join InsuranceTransaction as begun on begun.TransactionInternalNo = p.PolicyPropInternalNo join " + deaths +
-                   "where p.PolicyPropInternalNo in (:policies) "
-                   "group by p.PolicyPropInternalNo, death.DiedOn, begun.Date",
-               {{"policies", List(policies)}});
+    QSqlQuery found = db.Run("select p.PolicyPropInternalNo, min(death.DiedOn), begun.Date, "
+                             "max(case when r.Term > 0 then r.Term else 100 end)" +
+                                 insured + "join InsuranceTransaction as begun on begun.TransactionInternalNo = p.PolicyPropInternalNo join " +
+                                 deaths + ofProposer +
+                                 "where p.PolicyPropInternalNo in (:policies) "
+                                 "group by p.PolicyPropInternalNo, begun.Date",
+                             {{"policies", List(policies)}});
     const auto date = [&](int column) { return Normal(Type::Date, found.value(column)).toDate(); };
     while (found.next()) waivers[found.value(0).toInt()] = {.waivedFrom = date(1), .waivedUntil = date(2).addYears(found.value(3).toInt())};
     return waivers;
 }
 
-Keys PoliciesWithWaivers(Database& db)
+Keys FollowDeaths(Database& db)
 {
-    Keys policies = KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured + "join " + deaths));
+    RecordSet riders(db,
+                     "select r.*, p.HolderInternalNo as Child, p.ProposerInternalNo" + insured + "left join " + deaths +
+                         "on death.Died = case when r.HolderInternalNo = p.HolderInternalNo then p.ProposerInternalNo else r.HolderInternalNo end "
+                         "where (death.Died is null) <> (r.HolderInternalNo = p.HolderInternalNo)",
+                     "PolicyProposalRider");
+    riders.Open();
+    for (const Row& rider : riders.Rows())
+        rider["HolderInternalNo"] = rider.Value(rider.Int("HolderInternalNo") == rider.Int("Child") ? "ProposerInternalNo" : "Child");
+    Write(db, {&riders});
+
+    Keys policies = KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured + "join " + deaths + ofProposer));
     policies.merge(KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured +
                                  "join PremiumDue as u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and " + IsWaived("u"))));
     return policies;

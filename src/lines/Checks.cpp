@@ -1,4 +1,5 @@
 #include "lines/Checks.h"
+#include "core/People.h"
 #include "lines/Price.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
@@ -53,12 +54,19 @@ void CheckLeastSum(const PlanLine& line)
            "SumAssured");
 }
 
+void CheckAccidentOfMinor(const PlanLine& line)
+{
+    const bool isMinor = line.HolderBirthDate.isValid() && line.Age() < fullAge;
+    Refuse(isMinor && line.AccidentAmount > AccidentLimit(line) && !line.Plan()->Row().InBuiltAccident, "Accident Amount Can't be given to minor",
+           "AccidentAmount");
+}
+
 void CheckAccident(const PlanLine& line)
 {
     if (line.AccidentAmount <= 0) return;
+    CheckAccidentOfMinor(line);
     const plans::TDMPlan& plan = *line.Plan();
     if (const Money limit = AccidentLimit(line); line.AccidentAmount > limit && !plan.Row().InBuiltAccident) {
-        Refuse(line.Age() < 18, "Accident Amount Can't be given to minor", "AccidentAmount");
         // The other lines may have taken what his policies leave him.
         const bool hasOthers = plan.GetMaxAccidentSA(line, line.AccidentInHand) == limit && plan.GetMaxAccidentSA(line) > limit;
         Refuse(true,

@@ -17,6 +17,7 @@ QString SexObjection(const plans::tariff::InsurancePlan& plan, const QString& se
 void CheckInBuiltAccident(const PlanLine& line);
 void CheckMode(const PlanLine& line);
 void CheckLeastSum(const PlanLine& line);
+void CheckAccidentOfMinor(const PlanLine& line);
 void CheckAccident(const PlanLine& line);
 // Of a policy in hand. What its life has besides doesn't matter, since the insurer has accepted it; but no plan gives more for its sum.
 void CheckAccidentForSum(const plans::TPolicyDetail& policy);

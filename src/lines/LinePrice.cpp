@@ -124,18 +124,21 @@ bool TakeTyped(Row row, TypedFigures& typed)
         } else if (row.Woke(column) && given == typed.given && typed.amount > 0) {
             return false;
         }
+    if (row.Woke("AccidentAmount") && typed.given != Given::Sum) typed.given = Given::Sum;    // It belongs to the sum that was found.
     return true;
 }
 
 // The figure from which the line is priced. A pension follows the one that was typed last, and so does the sum of a unit-linked plan, which goes
-// by the premiums of a year. Any other line follows its sum, which a premium or a maturity amount finds when it is typed. None: sum and premium
-// stand beside each other, as they were typed or stored.
+// by the premiums of a year. Any other quotation finds its sum anew for the premium or the maturity amount that was typed last, until another figure
+// is. None: sum and premium stand beside each other, as they were typed or stored.
 std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line, const TypedFigures& typed)
 {
     const plans::TDMPlan& plan = *line.Plan();
     if (IsPension(plan)) return typed.given;
     if (plan.traits.unitLinked && row.Woke("Mode") && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
-    if (table.Woke(row, ofPremium)) return Given::Sum;
+    const bool isOfFormerMode = row.Woke("Mode") && typed.given == Given::Premium;    // The same sum is paid for by other instalments.
+    const bool isFound = table.isQuotation && !plan.traits.unitLinked && typed.amount > 0 && !isOfFormerMode;
+    if (table.Woke(row, ofPremium)) return isFound ? typed.given : Given::Sum;
     if (!table.isQuotation && !plan.traits.unitLinked) return {};
     if (IsTyped(row, "Premium")) return Given::Premium;
     if (IsTyped(row, "MaturityAmount")) return Given::Maturity;
@@ -150,6 +153,20 @@ std::optional<PlanLine> PriceFrom(Given given, const TypedFigures& typed, PlanLi
     std::optional<PlanLine> priced = Price(line, given);
     // Health plans find no sum for a premium. Theirs is the price of the benefits chosen.
     return priced || given != Given::Premium || IsPension(*line.Plan()) ? priced : Price(line);
+}
+
+// Other terms may leave no sum for the amount that was typed before them. Then the one that was found goes on leading.
+std::optional<PlanLine> PriceAnew(Row row, Given given, TypedFigures& typed, const PlanLine& line)
+{
+    try {
+        return PriceFrom(given, typed, line);
+    } catch (const DatabaseError&) {
+        const bool isTypedNow = IsTyped(row, "Premium") || IsTyped(row, "MaturityAmount");
+        if (given == Given::Sum || isTypedNow || IsPension(*line.Plan())) throw;
+        typed.given = Given::Sum;
+        typed.amount = line.SumAssured;
+        return PriceFrom(Given::Sum, typed, line);
+    }
 }
 }
 
@@ -200,9 +217,10 @@ void PriceLine(const LineTable& table, Row row)
     const std::optional<Given> given = WhatLeads(table, row, line, typed);
     // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
     const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
-    if (const std::optional<PlanLine> priced = given ? PriceFrom(*given, typed, line) : std::nullopt) {
+    if (const std::optional<PlanLine> priced = given ? PriceAnew(row, *given, typed, line) : std::nullopt) {
         if (!IsPension(*line.Plan()) && priced->SumAssured != line.SumAssured) typed.accident = AccidentOfSum(*priced);
         line = *priced;
+        if (*given == Given::Sum && typed.given == Given::Premium) typed.amount = line.Premium;
     } else {
         termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
     }

@@ -180,7 +180,9 @@ void SuggestRiders(const LineTable& table, Row row, bool anew)
 std::vector<entity::Rule> OfferRules(const LineTable& table)
 {
     const auto rule = [&](const QStringList& when, void (*then)(const LineTable&, Row)) {
-        return entity::Rule{table.When(when), [&table, then](Row row) { then(table, row); }};
+        QStringList names = table.When(when);
+        if (!table.quoted && when.contains("HolderInternalNo")) names << table.name + ".Lives";    // whose records may be put right meanwhile
+        return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
     return {rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
             rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),

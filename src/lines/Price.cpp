@@ -7,6 +7,7 @@
 #include "plans/PaidYears.h"
 #include "plans/Rounds.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
@@ -309,6 +310,7 @@ Money SoldSum(const plans::TPolicyDetail& policy, Money sum)
 Money AccidentLimit(const PlanLine& line)
 {
     const TDMPlan& plan = *line.Plan();
+    if (plan.Row().AccidentDeathBenefit == 0) return {};    // A health plan covers accidents by its rider alone.
     return std::min(line.SumAssured * (plan.traits.switches.FAccidentUpToTwiceSA ? 2 : 1), plan.GetMaxAccidentSA(line, line.AccidentInHand));
 }
 
@@ -330,6 +332,7 @@ Money MaturityOf(const PlanLine& line)
     }
     args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;
+    args.SumAssured = plans::SumLeft(plan, args);
     return plan.CalcMaturityValue(args);
 }
 

@@ -4,6 +4,8 @@
 
 namespace lines {
 namespace {
+constexpr int riderTermNotAllowed = 82;    // in the table Underwritting
+
 // The rules of a rider want to see the policy with its other riders only.
 plans::TPolicyDetail Without(const PlanLine& line, int life, int rider)
 {
@@ -95,7 +97,10 @@ plans::Messages ObjectionsToRiders(const PlanLine& line)
 {
     plans::Messages all;
     for (const plans::TRider& rider : line.Riders) {
-        const plans::Messages messages = line.Plan()->ValidateRider(Without(line, rider.HolderInternalNo, rider.RiderInternalNo), rider, true);
+        plans::Messages messages = line.Plan()->ValidateRider(Without(line, rider.HolderInternalNo, rider.RiderInternalNo), rider, true);
+        // Some riders have no checks of their own, but nobody can have them for no years.
+        const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
+        if (messages.empty() && most.RiderTerm <= 0 && most.RiderSumAssured > 0) messages.push_back(riderTermNotAllowed);
         all.insert(all.end(), messages.begin(), messages.end());
     }
     return all;

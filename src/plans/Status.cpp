@@ -14,12 +14,12 @@ QDate RiskDate(const StatusTerms& t)
     return t.DOC.addYears(wait);
 }
 
-// The last day on which the policy counts as in force.
+// The last day on which the policy counts as in force. A short month doesn't cut the months that follow it.
 QDate CoverEnd(const Standing& plan, const StatusTerms& t, int yearsPaid)
 {
     const bool isEarly = yearsPaid < plan.yearsPaid || (plan.waitsForRisk && RiskDate(t) > t.AsOnDate);
     const int months = isEarly ? plan.earlyMonths : plan.coverMonths;
-    return months ? t.FUP.addMonths(months) : GetGraceEnd(plan.graceAsMonthly ? "M" : t.Mode, t.FUP);
+    return months ? OnFullDay(t.DOC, t.FUP.addMonths(months)) : GetGraceEnd(plan.graceAsMonthly ? "M" : t.Mode, t.FUP);
 }
 }
 
@@ -31,7 +31,7 @@ QString GetPolicyStatus(const Standing& plan, const StatusTerms& t)
     const int yearsPaid = CompletedYears(t.DOC, OnFullDay(t.DOC, t.FUP));
     if (CoverEnd(plan, t, yearsPaid) >= t.AsOnDate) return "I";
     if (yearsPaid < (t.DOC < QDate(1973, 4, 1) ? 2 : plan.yearsToPaidUp)) return "L";
-    return yearsPaid >= 5 && WholeMonths(t.FUP, t.AsOnDate) < 12 ? "E" : "R";
+    return yearsPaid >= 5 && t.AsOnDate < OnFullDay(t.DOC, t.FUP.addYears(1)) ? "E" : "R";
 }
 
 }

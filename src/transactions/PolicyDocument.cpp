@@ -102,11 +102,6 @@ void RefuseBeforePolicy(Row d)
     Refuse(DateOf(d) < began, "This policy began only on " + FormatDate(began), date);
 }
 
-void AskOfDayAhead(QDate day)
-{
-    if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};
-}
-
 void RefuseNegative(Row d, std::initializer_list<const char*> columns)
 {
     for (const char* column : columns)

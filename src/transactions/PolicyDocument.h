@@ -33,8 +33,6 @@ void RefuseClosed(const TdmPolicy& policy);
 void RefuseSettled(const TdmPolicy& policy);
 // Refuses to date a document before its policy began. A stored one that has such a date can still have its remark corrected.
 void RefuseBeforePolicy(Row document);
-// Asks whether a document shall bear a date that lies ahead, which may be a slip.
-void AskOfDayAhead(QDate day);
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);
 

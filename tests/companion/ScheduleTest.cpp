@@ -771,9 +771,9 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
 
 TEST_P(ShippedSchedules, AWishGoesOutOnTheBirthdayThatTheRunLists)
 {
-    for (const auto& [from, days] : {std::pair{0, 364}, {-30, 0}}) {
+    for (const auto& [from, days, type] : {std::tuple{0, 364, "W"}, {-30, 0, "W"}, {0, 60, "P"}}) {
         const QStringList wishes =
-            Queue({{"Type", "W"}, {"SQLStatementID", 2}, {"SMSMessage", "Dear {Name}"}, {"DeliveryField", "Date"}}, days, from);
+            Queue({{"Type", type}, {"SQLStatementID", 2}, {"SMSMessage", "Dear {Name}"}, {"DeliveryField", "Date"}}, days, from);
         EXPECT_THAT(wishes, Not(IsEmpty()));
         EXPECT_EQ(db.Int("select count(*) from SMSQueue where ScheduleOn between :from and :to",
                          {{"from", day.addDays(from).startOfDay()}, {"to", day.addDays(days + 1).startOfDay()}}),

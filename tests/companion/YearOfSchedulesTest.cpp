@@ -1,5 +1,5 @@
-#include "communication/SmsDesk.h"
 #include "communication/sms/SmsScreens.h"
+#include "companion/KeepingGateway.h"
 #include "companion/Posting.h"
 #include "companion/Schedule.h"
 #include "platform/data/Dates.h"
@@ -10,76 +10,29 @@
 #include "support/TestDatabase.h"
 #include <random>
 
-// A gateway that keeps what is scheduled and delivers it on its day. It takes messages back, but sometimes it refuses, and sometimes its answer
-// gets lost on the way.
-class KeepingGateway : public SmsServer {
-public:
-    struct Sms {
-        QString number, text;
-        QDateTime on;
-    };
-
-    KeepingGateway()
-    {
-        AnswerWith([this](const QString& request) {
-            if (request.contains("DeleteSchedule")) return Cancel(ValueIn(request, "MSGID"));
-            if (!request.contains("SendSMS")) return Usual(request);
-            const bool isLost = std::exchange(losesNext, false);
-            hasFailed |= isLost;
-            QString reply;
-            const QDateTime on = QDateTime::fromString(ValueIn(request, "ScheduleDate"), "MM-dd-yyyy HH:mm:ss");
-            for (const QString& number : ValueIn(request, "MobileNo").split(',')) {
-                const QString id = QString::number(++last);
-                waiting[id] = {number, ValueIn(request, "Message"), on};
-                if (isLost) kept << number + ' ' + ValueIn(request, "Message");
-                reply += "MsgID:" + id + ':' + number + ":OK<br>";
-            }
-            return Answer{.body = reply.toUtf8(), .kind = isLost ? Answer::Drop : Answer::Whole};
-        });
-    }
-    // What arrives up to a moment.
-    std::vector<Sms> Deliver(const QDateTime& now)
-    {
-        std::vector<Sms> arrived;
-        for (auto sms = waiting.begin(); sms != waiting.end();)
-            if (!sms->second.on.isValid() || sms->second.on <= now) {
-                arrived.push_back(sms->second);
-                sms = waiting.erase(sms);
-            } else {
-                ++sms;
-            }
-        return arrived;
-    }
-
-    std::map<QString, Sms> waiting;
-    bool refuses = false, losesNext = false;
-    bool hasFailed = false;    // An answer was lost, so the companion has left the other messages for the next day.
-    QStringList kept;          // "number text" of those that it didn't give back, or whose answer was lost.
-
-private:
-    Answer Cancel(const QString& id)
-    {
-        const auto sms = waiting.find(id);
-        if (sms == waiting.end()) return {"Message not found"};
-        const bool isLost = std::exchange(losesNext, false);
-        hasFailed |= isLost;
-        if (refuses || isLost) kept << sms->second.number + ' ' + sms->second.text;
-        if (refuses) return {"Too late"};
-        waiting.erase(sms);
-        return {.body = "Deleted Successfully", .kind = isLost ? Answer::Drop : Answer::Whole};
-    }
-
-    int last = 0;
-};
-
 // An office of twelve couples. Each morning something happens in the book, the companion posts the schedules at half past nine, and at ten the
-// gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded a week before.
-// SEED=17 is another year.
+// gateway delivers what is for that day. Each client has a policy with a premium every quarter and a loan with interest every half-year, of which
+// he is reminded a week before, and another policy that matures, of which he hears a month before.
+// SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that.
+// Where SEED % 3 is 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
 class YearOfSchedules : public DatabaseTest {
 protected:
-    static constexpr int clients = 24, daysBefore = 7;
+    static constexpr int clients = 24;
     static inline const QDate start{2027, 1, 1};
-    static inline const QString kinds = "WAP";    // wishes for birthdays and for wedding anniversaries, and premiums
+    struct Kind {
+        const char* type;
+        int list;
+        const char* date;
+        int daysBefore;
+    };
+    static inline const std::map<QChar, Kind> all{{'W', {"W", 2, "Date", 0}},       // wishes for birthdays
+                                                  {'A', {"W", 3, "Date", 0}},       // and for wedding anniversaries
+                                                  {'P', {"P", 1, "DueDate", 7}},    // premiums
+                                                  {'L', {"L", 5, "DueDate", 7}},    // interest on loans
+                                                  {'C', {"C", 4, "MaturityDate", 30}}};
+    static inline const QString kinds = "WAPLC";
+    static bool IsWish(QChar kind) { return all.at(kind).daysBefore == 0; }
+    bool IsConfirmed(QChar kind) const { return confirms && kind == 'P'; }
 
     YearOfSchedules()
     {
@@ -117,6 +70,28 @@ protected:
                      {"DueDate", commenced.addMonths(36 + 3 * quarter)},
                      {"PremiumAmount", 1000},
                      {"AdjustAmount", 0}});
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 100 + key}, {"Date", start.addMonths(-9)}});
+            Put(*db, "Loan", {{"LoanInternalNo", 100 + key}, {"PolicyPropInternalNo", key}, {"Amount", 10'000}});
+            for (int half = 0; half < 3; ++half)
+                Put(*db, "LoanInterestDue",
+                    {{"LoanInterestDueInternalNo", 10 * key + half},
+                     {"LoanInternalNo", 100 + key},
+                     {"DueDate", start.addDays(5 * key).addMonths(6 * half)},
+                     {"Amount", 475}});
+            const QDate matures = start.addDays(15 * key);
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 200 + key}, {"Date", matures.addYears(-20)}});
+            Put(*db, "PolicyProposal",
+                {{"PolicyPropInternalNo", 200 + key},
+                 {"PolicyNo", QString::number(200 + key)},
+                 {"HolderInternalNo", key},
+                 {"PlanInternalNo", 14},
+                 {"Mode", "Y"},
+                 {"Term", 20},
+                 {"PremiumPayiTerm", 20},
+                 {"SumAssured", 100'000},
+                 {"Premium", 5'000},
+                 {"PolicyStatus", "I"},
+                 {"LastUnPaidPremium", matures}});
         }
         for (const QChar kind : kinds) Enter(kind);
     }
@@ -131,12 +106,14 @@ protected:
         for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
         module.FormSave();
         if (schedules[kind]) module.entity.saved(module.Set().Current());
+        if (kind == 'P' && (!schedules[kind] || !module.Set().Current().Bit("IsActive"))) unconfirmed.clear();    // What waited went with it.
         schedules[kind] = module.Key().toInt();
         isOn[kind] = module.Set().Current().Bit("IsActive");
     }
     Values Text(QChar kind)
     {
-        return {{"SMSMessage", kind + QString::number(++version) + " {MemberInternalNo}" + (kind == 'P' ? " {DueDate}" : "")}};
+        return {{"SMSMessage",
+                 kind + QString::number(++version) + " {MemberInternalNo}" + (IsWish(kind) ? QString() : QString(" {%1}").arg(all.at(kind).date))}};
     }
     Values Rule()
     {
@@ -150,13 +127,13 @@ protected:
     {
         schedules[kind] = 0;
         Edit(kind, Values{{"Title", QString(kind)},
-                          {"Type", kind == 'P' ? "P" : "W"},
-                          {"SQLStatementID", kind == 'P'   ? 1
-                                             : kind == 'A' ? 3
-                                                           : 2},
-                          {"DeliveryField", kind == 'P' ? "DueDate" : "Date"},
-                          {"DeliveryBefore", kind == 'P' ? daysBefore : 0},
-                          {"ConfirmBeforeScheduling", false},
+                          {"Type", all.at(kind).type},
+                          {"SQLStatementID", all.at(kind).list},
+                          {"DeliveryField", all.at(kind).date},
+                          {"DeliveryBefore", all.at(kind).daysBefore},
+                          {"ConfirmBeforeScheduling", IsConfirmed(kind)},
+                          {"ExecuteOnMiss", standsStill},
+                          {"MaxMissDays", standsStill ? 10 : 0},
                           Text(kind)[0]});
     }
 
@@ -166,7 +143,27 @@ protected:
         const Values key{{"member", member}, {"today", today}};
         const QString due = " where PremiumDueInternalNo = (select min(PremiumDueInternalNo) from PremiumDue where PolicyPropInternalNo = :member "
                             "and DueDate > :today and AdjustAmount ";
-        switch (Random(8)) {
+        switch (Random(12)) {
+        case 8:
+            Note(QString("%1 pays interest").arg(member));
+            db->Run(
+                "update LoanInterestDue set InterestPaymentInternalNo = 1 where LoanInterestDueInternalNo = (select min(LoanInterestDueInternalNo) "
+                "from LoanInterestDue where LoanInternalNo = 100 + :member and DueDate > :today and InterestPaymentInternalNo is null)",
+                key);
+            break;
+        case 9:
+            Note(QString("the interest of %1 is deleted").arg(member));
+            db->Run("update LoanInterestDue set InterestPaymentInternalNo = null where LoanInternalNo = 100 + :member and DueDate > :today", key);
+            break;
+        case 10:
+            if (db->Int("select count(*) from Maturity where MaturityInternalNo = 2000 + :member", {key[0]})) break;
+            Note(QString("%1 has the maturity claimed").arg(member));
+            Put(*db, "Maturity", {{"MaturityInternalNo", 2000 + member}, {"PolicyPropInternalNo", 200 + member}, {"MaturityType", "MA"}});
+            break;
+        case 11:
+            Note(QString("the maturity claim of %1 is deleted").arg(member));
+            db->Run("delete from Maturity where MaturityInternalNo = 2000 + :member", {key[0]});
+            break;
         case 0:
         case 1:
             Note(QString("%1 pays").arg(member));
@@ -205,7 +202,7 @@ protected:
     }
     void HappensToASchedule()
     {
-        const QChar kind = kinds[Random(3)];
+        const QChar kind = kinds[Random(int(kinds.size()))];
         if (!isOn[kind]) return Switch(kind);
         switch (Random(7)) {
         case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
@@ -251,13 +248,19 @@ protected:
     {
         const int spouse = member % 2 ? member + 1 : member - 1;
         if (dead.contains(member) || (kind == 'A' && dead.contains(spouse))) return {};
-        if (kind != 'P')
+        if (IsWish(kind))
             return {BirthdayInYear(today.year(), db->Date(kind == 'W' ? "select ActualBirthDate from Member where MemberInternalNo = :key"
                                                                       : "select WeddingAnniversary from Client where MemberInternalNo = :key",
                                                           {{"key", member}}))};
         QList<QDate> days;
-        QSqlQuery open = db->Run("select DueDate from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate >= :today",
-                                 {{"key", member}, {"today", today}});
+        if (kind == 'C' && db->Int("select count(*) from Maturity where MaturityInternalNo = 2000 + :key", {{"key", member}})) return {};
+        QSqlQuery open =
+            db->Run(kind == 'P'   ? "select DueDate from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate >= :today"
+                    : kind == 'L' ? "select DueDate from LoanInterestDue where LoanInternalNo = 100 + :key and InterestPaymentInternalNo is null "
+                                    "and DueDate >= :today"
+                                  : "select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = 200 + :key and "
+                                    "LastUnPaidPremium >= :today",
+                    {{"key", member}, {"today", today}});
         while (open.next()) days << Normal(Type::Date, open.value(0)).toDate();
         return days;
     }
@@ -267,9 +270,12 @@ protected:
         const QString whole = sms.number + ' ' + sms.text;
         const QChar kind = sms.text[0];
         const int member = sms.text.section(' ', 1, 1).toInt();
-        const QDate day = kind == 'P' ? ParseDate(sms.text.section(' ', 2)) : today;
-        const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && OccasionsOf(kind, member).contains(day);
-        EXPECT_TRUE(isTrue || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
+        const QList<QDate> occasions = OccasionsOf(kind, member);
+        const bool isLate = standsStill && IsWish(kind) && !occasions.isEmpty() && occasions[0] < today && occasions[0].addDays(longest) >= today;
+        const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
+        const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
+        if (away && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
+        EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
         const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
         told << once;
@@ -277,15 +283,24 @@ protected:
 
     void NobodyIsLeftOut()
     {
-        for (const QChar kind : kinds)
-            for (int member = 1; isOn[kind] && member <= clients; ++member) {
-                const QDate day = today.addDays(kind == 'P' ? daysBefore : 0);
-                const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
-                EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
-                    << qPrintable("missing: " + once);
-            }
+        if (isOn['P']) unconfirmed << today;
+        for (const QChar kind : kinds) {
+            if (!isOn[kind] || (IsConfirmed(kind) && !screens.fill)) continue;
+            for (const QDate run : IsConfirmed(kind) ? std::exchange(unconfirmed, {}) : QList{today})
+                for (int member = 1; member <= clients; ++member) {
+                    const QDate day = run.addDays(all.at(kind).daysBefore);
+                    const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
+                    EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
+                        << qPrintable("missing: " + once);
+                }
+        }
     }
 
+    QList<QDate> unconfirmed;            // days whose reminders of premiums may still wait
+    static constexpr int longest = 5;    // days of standstill
+    const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
+    const bool confirms = qEnvironmentVariableIntValue("SEED") % 3 == 2;
+    int away = 0;
     std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
     QDate today = start;
     ClockAt clock{QDateTime(start, QTime(8, 0))};
@@ -314,7 +329,12 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         answers.said.clear();
         if (Random(2)) HappensInTheBook();
         if (Random(6) == 0) HappensToASchedule();
-        {
+        if (away > 0)
+            --away;
+        else if (standsStill && Random(15) == 0)
+            away = Random(longest);
+        if (!away) {
+            screens.fill = !confirms || Random(3) ? std::function([](EntityModule&) {}) : nullptr;
             const ClockAt posting(QDateTime(today, QTime(9, 30)));
             companion::PostSchedules(*db, screens).Tell({});
         }
@@ -324,7 +344,7 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
                     db->Int("select count(*) from SMSQueue where Remark like 'It should not go any more%'"));
         const ClockAt delivery(QDateTime(today, QTime(10, 0)));
         for (const KeepingGateway::Sms& sms : gateway.Deliver(QDateTime(today, QTime(10, 0)))) Arrives(sms);
-        if (!std::exchange(gateway.hasFailed, false)) NobodyIsLeftOut();
+        if (!std::exchange(gateway.hasFailed, false) && !away) NobodyIsLeftOut();
     }
     EXPECT_GT(told.size(), 30);
     if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));

@@ -1,13 +1,19 @@
 #include "corrections/Dialogs.h"
+#include "corrections/Documents.h"
+#include "corrections/SavedChanges.h"
 #include "corrections/WrongRecords.h"
 #include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "lines/Price.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/print/Pages.h"
+#include "presentations/newsletter/Newsletter.h"
+#include "presentations/reckoners/Reckoners.h"
 #include "programs/MainScreens.h"
 #include "quotations/calculator/Calculator.h"
 
-// The settings beside a preview: whatever stood there before, OK prints what they show. RECORD=Reckoner keeps to the reports with Reckoner in
-// their name.
+// What papers tell, and the settings beside them: whatever stood there before, OK prints what they show. RECORD=Reckoner keeps to the reports with
+// Reckoner in their name.
 
 using namespace corrections;
 
@@ -67,6 +73,34 @@ QStringList Remains(const Document& document, unsigned seed, QStringList& story,
         if (is.value(i) != wanted.value(i)) remains << "told     = " + is.value(i) + " for " + wanted.value(i);
     return remains;
 }
+
+// The lines of a saved offer whose sum or premium its paper doesn't tell.
+QStringList NotPrinted(const Document& document, const lines::LineTable& lines, const Entity& paper, unsigned seed, const SavedChanges& saved,
+                       QStringList& story)
+{
+    QStringList missing;
+    story << document.name + ':';
+    saved.By([&] {
+        Dice dice(seed);
+        Entry entry(document, story);
+        entry.TypeAll(dice);
+        entry.module->FormSave();
+        const auto settings = MakeModule(Db(), paper);
+        settings->FormRefresh();
+        settings->Set().Current()["record"] = entry.module->Key();
+        const QString words = PrintedBy(*settings).join(' ');
+        story << words.left(300);
+        Entry again(document, story, entry.module->Key());
+        for (const Row& row : again.module->Set(lines.name).Rows()) {
+            const lines::PlanLine line = lines.Read(row);
+            const auto tells = [&](Money amount) { return words.contains(FormatAmount("#,0", amount)); };
+            if (!tells(line.SumAssured)) missing << "sum of " + QString::number(line.PlanInternalNo) + " = " + line.SumAssured.ToText();
+            if (!tells(line.Premium) && !tells(line.Premium + lines::FirstYearTax(line)))
+                missing << "premium of " + QString::number(line.PlanInternalNo) + " = " + line.Premium.ToText();
+        }
+    });
+    return missing;
+}
 }
 
 class Papers : public sample::SampleTest {
@@ -74,6 +108,27 @@ protected:
     Papers() { db.Run("delete from Caption"); }    // Each paper closes with any of them.
 };
 BOTH_ENGINES(Papers);
+
+// It comes first, since the others leave settings that no offer is printed with.
+TEST_P(Papers, TellWhatTheirOffersShow)
+{
+    struct Offer {
+        Document document;
+        const lines::LineTable& lines;
+        Entity paper;
+    };
+    std::vector<Offer> offers{{Quotations(), quotationLines, presentations::MultiPlanPresentation()},
+                              {Keymen(), keymanLine, presentations::KeymanPresentation()},
+                              {GroupPresentations(), planning::groupLines, planning::GroupPreview()},
+                              {Optaras(), goals::combinationLines, goals::OptaraPresentation()}};
+    for (const Document& goal : Goals()) offers.push_back({goal, goals::combinationLines, goals::OptaraPresentation()});
+    if (db.inSave.empty()) ledger::Attach(db);
+    const SavedChanges saved(db);
+    TryEach(int(offers.size()), [&](int seed, QStringList& story) {
+        const auto& [document, lines, paper] = offers[size_t(seed) % offers.size()];
+        return std::pair(document.name, NotPrinted(document, lines, paper, unsigned(seed), saved, story));
+    });
+}
 
 TEST_P(Papers, PrintWhatTheirSettingsShow)
 {

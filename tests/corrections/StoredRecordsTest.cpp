@@ -54,6 +54,14 @@ QVariant Another(Entry& entry, const Input& input, Dice& dice)
     return {};
 }
 
+// The same, or he empties the box.
+std::optional<QVariant> Wrong(Entry& entry, const Input& input, Dice& dice)
+{
+    if (dice.Chance(20) && input.isOpen(*entry.module) && !entry.Read(input).isNull()) return QVariant();
+    const QVariant value = Another(entry, input, dice);
+    return value.isNull() ? std::nullopt : std::optional(value);
+}
+
 // He works in one line of each grid, which is the same whatever the slip does to the other grids.
 void ChooseLines(EntityModule& module, unsigned seed)
 {
@@ -65,13 +73,7 @@ void ChooseLines(EntityModule& module, unsigned seed)
 QStringList Traces(const QStringList& right, const std::function<QStringList()>& saveCorrected)
 {
     if (!right.filter(QRegularExpression("^refused")).isEmpty()) return {};    // Nobody could save it without the slip either.
-    const QStringList corrected = saveCorrected();
-    QStringList traces;
-    for (const QString& value : right)
-        if (!corrected.contains(value)) traces << "lost     " + value;
-    for (const QString& value : corrected)
-        if (!right.contains(value)) traces << "stayed   " + value;
-    return traces;
+    return Differences(right, saveCorrected());
 }
 
 QStringList KeyOfLine(Entry& entry, const Input& input)
@@ -109,9 +111,9 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
         if (isOpen(corrected, field) && corrected.Read(inputs[field]) != value) corrected.Type(field, value);
     };
     if (isChanged && when == Before) type(change, changed);
-    const QVariant wrong = Another(corrected, inputs[slip], dice);
-    if (wrong.isNull()) return {};
-    type(slip, wrong);
+    const std::optional<QVariant> wrong = Wrong(corrected, inputs[slip], dice);
+    if (!wrong) return {};
+    type(slip, *wrong);
     // A goal shows what its plans reach, which may be the same for another amount. Nobody puts right what he doesn't see.
     if (dialog.document.name.startsWith("Goal") && corrected.Read(inputs[slip]) == right.Read(inputs[slip])) return {};
     // With the slip, another line may stand where he works.
@@ -136,9 +138,9 @@ bool IsWorkedOut(const QString& document)
 
 // Refusals that tell the user what stands in the way of the second save, and what he has to change first.
 const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
-                                       "Use Policy Conversion");
-// An alarm that is set anew rings again. Another account became the default one.
-const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault");
+                                       "Use Policy Conversion|Covnersion date must be between");
+// An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
+const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 
 // He answers No where something would be lost.
 struct Careful : Answers {
@@ -165,9 +167,9 @@ QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, cons
                 for (const auto& [field, value] : paper)
                     if (field != butNot && inputs[field].isOpen(*entry.module) && entry.Read(inputs[field]) != value) entry.Type(field, value);
         };
-        const QVariant wrong = Another(first, inputs[slip], dice);
-        if (wrong.isNull()) return;
-        first.Type(slip, wrong);
+        const std::optional<QVariant> wrong = Wrong(first, inputs[slip], dice);
+        if (!wrong) return;
+        first.Type(slip, *wrong);
         compare(first, slip);
         if (first.module->Key() != key) return;
         first.module->FormSave();

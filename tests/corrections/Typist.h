@@ -152,7 +152,18 @@ inline void CompareWithPaper(Entry& corrected, Entry& right)
         }
 }
 
-// What the corrected record has that the right one lacks, and the other way round.
+// What only one of two lists has.
+inline QStringList Differences(const QStringList& right, const QStringList& corrected)
+{
+    QStringList differences;
+    for (const QString& value : right)
+        if (!corrected.contains(value)) differences << "lost     " + value;
+    for (const QString& value : corrected)
+        if (!right.contains(value)) differences << "stayed   " + value;
+    return differences;
+}
+
+// The same of what two records would store.
 inline QStringList Differences(Entry& right, Entry& corrected)
 {
     if (const auto& finish = right.of.finish) {
@@ -164,17 +175,11 @@ inline QStringList Differences(Entry& right, Entry& corrected)
             return {};
         }
     }
-    const QStringList one = right.Stored(), other = corrected.Stored();
-    QStringList differences;
-    for (const QString& value : one)
-        if (!other.contains(value)) differences << "lost     " + value;
-    for (const QString& value : other)
-        if (!one.contains(value)) differences << "stayed   " + value;
-    return differences;
+    return Differences(right.Stored(), corrected.Stored());
 }
 
 // Enters one record twice, at once and with slips. `story` gets all that was typed.
-inline QStringList Differences(const Document& document, unsigned seed, QStringList& story)
+inline QStringList DifferencesAfterSlips(const Document& document, unsigned seed, QStringList& story)
 {
     sample::Dice dice(seed);
     story << document.name + ", typed at once:";
@@ -188,7 +193,10 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
             corrected.Type(field, right.Read(document.inputs[field]));
         else if (dice.Chance(document.inputs[field].often))
             corrected.TypeAny(field, dice);
-    for (int slips = dice.Roll(0, 3); slips > 0; --slips) corrected.TypeAny(size_t(dice.Roll(0, int(document.inputs.size()) - 1)), dice);
+    for (int slips = dice.Roll(0, 3); slips > 0; --slips) {
+        const size_t field = size_t(dice.Roll(0, int(document.inputs.size()) - 1));
+        dice.Chance(25) ? corrected.Type(field, QVariant()) : corrected.TypeAny(field, dice);
+    }
     CompareWithPaper(corrected, right);
     return Differences(right, corrected);
 }
@@ -219,11 +227,15 @@ inline void TryEach(int records, const Trial& trial)
     ADD_FAILURE() << kinds.size() << " kinds of differences\n" << qPrintable(told.join('\n'));
 }
 
-inline void Try(const std::vector<Document>& documents, int records)
+// What one document has or lacks.
+using Question = std::function<QStringList(const Document& document, unsigned seed, QStringList& story)>;
+
+// Asks it of each document in turn.
+inline void Try(const std::vector<Document>& documents, int records, const Question& question = DifferencesAfterSlips)
 {
     TryEach(records, [&](int seed, QStringList& story) {
         const Document& document = documents[size_t(seed) % documents.size()];
-        return std::pair(document.name, Differences(document, unsigned(seed), story));
+        return std::pair(document.name, question(document, unsigned(seed), story));
     });
 }
 

@@ -172,6 +172,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                               {"owing a single premium", "I1"},
                                               {"reduced", "R3"},
                                               {"unpaid for six years", "[LR]7"},
+                                              {"unpaid since its third year", "[LR]6"},
                                               {"claimed", "C1"},
                                               {"surrendered", "S3"},
                                               {"matured", "M0"},
@@ -229,7 +230,9 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
             stored.next();
             const Owed deposit = InDeposit(policy.key);
             Owed right;
-            if (!oweNothing.contains(policy.state)) {
+            // Some funds are paid out after five years.
+            const bool isPaidOut = policy.state == "unpaid since its third year" && policy.sale->plan->traits.unit.frozenGrowth > 0;
+            if (!oweNothing.contains(policy.state) && !isPaidOut) {
                 right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, Normal(Type::Date, stored.value(3)).toDate(),
                          Normal(Type::Date, stored.value(4)).toDate()};
                 const bool isFree = policy.state == "owing a single premium" || policy.sale->plan->traits.unitLinked;
@@ -288,6 +291,7 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                                           {"to be reduced to a third later", 96},
                                           {"reduced to a third, and paid since", 96},
                                           {"owing a single premium", 84},
+                                          {"unpaid since its third year", 24},
                                           {"reduced", 60}};
     const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
     FormFiller screens;

@@ -266,7 +266,7 @@ TEST_P(HomeRows, Wishes)
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 1}, {"AddressInternalNo", 4}, {"WeddingAnniversary", QDate(2015, 6, 10)}});
 
     const auto shown = [&](int days) {
-        return Rows(*db, WishingList(), {"Date", "MemberName", "FamilyName", "Description", "Age", "Phone1", "Mobile"}, {{"Wishing", days}});
+        return Rows(*db, WishingList(), {"Date", "MemberName", "Family", "Description", "Age", "Phone1", "Mobile"}, {{"Wishing", days}});
     };
     EXPECT_EQ(shown(0), (QStringList{"10/6/24 Sunita Patil Wedding Anniversary  phone2 98 1", "10/6/24 Today Patil Birthday 44 phone2 98 1"}));
     EXPECT_EQ(shown(7).mid(2),

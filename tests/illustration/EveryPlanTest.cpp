@@ -78,6 +78,28 @@ TEST_F(EveryPlan, BreakupNamesWhatThePlanPays)
     }
 }
 
+// The tariff may have rates of its own for the loyalty addition, which come first.
+TEST_F(EveryPlan, NamesTheLoyaltyRateOnlyIfItCounts)
+{
+    for (const plans::TDMPlan* plan : sample::EveryPlan())
+        for (const QString& basis : plan->traits.loyalty.basisCodes.split(',', Qt::SkipEmptyParts)) {
+            Line line{*sample::LineOf(*plan, start)};
+            line.LoyaltyBasis = basis.trimmed();
+            const auto with = [&](int rate) {
+                line.LoyaltyRate = rate;
+                return Illustrate({line}, {.ReportUpto = start.addYears(100 - line.Age())});
+            };
+            const Illustration figures = with(20);
+            const bool isNamed = !figures.PlanNotes.filter("Loyalty Rate is assumed").isEmpty();
+            if (isNamed) {
+                EXPECT_NE(figures.TotalReturn, with(60).TotalReturn) << plan->traits.planNo << basis.toStdString();
+            }
+            if (figures.Lines[0].LoyaltyAddition > 0) {
+                EXPECT_TRUE(figures.PlanNotes.filter("does not include Loyalty", Qt::CaseInsensitive).isEmpty()) << plan->traits.planNo;
+            }
+        }
+}
+
 // Without the rates of a part, a plan pays less by just that part.
 TEST_F(EveryPlan, PaysEachPartOfItsBreakup)
 {

@@ -208,6 +208,26 @@ TEST_P(Premiums, AnImportWritesDocumentsOnly)
     EXPECT_EQ(Standing(policy), "1.4.2021 L");
 }
 
+// As older imports wrote them.
+TEST_P(Premiums, ADepositOfTwoRowsIsOnePayment)
+{
+    const int policy = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023")), other = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"));
+    const int deposit = Deposit(policy, D("10.6.2024"), 1);
+    RecordSet rows(*db, "select * from PremiumDeposit where 1 = 0", "PremiumDeposit");
+    Fill(rows, WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", deposit},
+                                               {"PremiumDepositDetailInternalNo", db->GetNextId("PremiumDeposit")},
+                                               {"PolicyPropInternalNo", policy},
+                                               {"NoOfInstallment", 2}}));
+    db->ApplyUpdatesInTransaction({&rows});
+    const QStringList paid = Settled(policy);
+    EXPECT_EQ(paid.size(), 3);
+    Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});
+    EXPECT_EQ(Settled(policy), QStringList());
+    Change("PremiumDeposit", deposit, {{"BounceDate", QVariant()}, {"PolicyPropInternalNo", other}});
+    EXPECT_EQ(Settled(policy), QStringList());
+    EXPECT_EQ(Settled(other), paid);
+}
+
 TEST_P(Premiums, ASecondDeskWaitsForTheFirst)
 {
     if (GetParam() == Engine::BuiltIn) GTEST_SKIP() << "The built-in database lets only one write.";
@@ -254,7 +274,8 @@ TEST_P(Premiums, ASinglePremiumThatWasNoneGivesTheOthersBack)
 // A child's policy with the rider that insures its proposer for the premiums, and the father's own.
 TEST_P(Premiums, AreWaivedFromTheProposersDeathOn)
 {
-    Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
+    for (const auto& [key, name] : {std::pair(2, "Namdev"), {3, "Kamala"}})
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}});
     const int fathers = Policy("Y", D("1.1.2015"), 20, 9'000, D("1.1.2025"), {{"HolderInternalNo", 2}});
     const QStringList all{"15.3.2023 3000", "15.9.2023 3000", "15.3.2024 3000", "15.9.2024 3000", "15.3.2025 3000", "15.9.2025 3000"};
     const struct {
@@ -291,8 +312,18 @@ TEST_P(Premiums, AreWaivedFromTheProposersDeathOn)
         EXPECT_EQ(Settled(policy).filter("by " + QString::number(inVain)).size(), 1) << c.what << ", and somebody pays all the same";
         ledger::spdpremiumdeposit(*db, inVain);
         EXPECT_EQ(Dues(policy), after) << c.what;
+        for (const int next : {3, 1}) {
+            Change("PolicyProposal", policy, {{"ProposerInternalNo", next}});
+            EXPECT_EQ(Dues(policy), after) << c.what << ", and somebody else is the proposer now";
+        }
 
         ledger::spdMaturity(*db, claim);
         EXPECT_EQ(Dues(policy) + QStringList(Standing(policy)), before) << c.what << ", and the claim was a mistake";
+
+        Change("PolicyProposal", policy, {{"ProposerInternalNo", 3}});
+        const int again = Enter("Maturity", "CLA", D("20.3.2024"), {{"PolicyPropInternalNo", fathers}, {"MaturityType", "DT"}});
+        for (const int proposer : {2, 3}) Change("PolicyProposal", policy, {{"ProposerInternalNo", proposer}});
+        EXPECT_EQ(Dues(policy), before.mid(0, before.size() - 1)) << c.what << ", and he was the proposer by a slip";
+        ledger::spdMaturity(*db, again);
     }
 }

@@ -441,7 +441,7 @@ TEST_P(Random, DocumentsComeToWhatWasEntered)
         if (claim) {
             const std::map<int, QString> waived = Stored();
             const QStringList paid = PaidBefore(died);
-            ledger::spPostPremiumDue(*db, ledger::PoliciesWithWaivers(*db));
+            ledger::spPostPremiumDue(*db, ledger::FollowDeaths(*db));
             EXPECT_TRUE(Stored() == waived) << "worked out again in round " << number;
             ledger::spdMaturity(*db, claim);
             EXPECT_EQ(PaidBefore(died), paid) << "round " << number;

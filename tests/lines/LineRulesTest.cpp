@@ -130,6 +130,25 @@ TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
         }
 }
 
+TEST_P(LineRulesTest, AQuotationFindsItsSumForTheAmountThatWasTypedUntilAnotherOneIs)
+{
+    for (const auto& [typed, amount] : {std::pair{"Premium", 50'000}, {"MaturityAmount", 20'00'000}}) {
+        SCOPED_TRACE(typed);
+        const Row line = Type(true, 814, 20, 5'00'000);
+        line[typed] = amount;
+        const Money sum = line.Amount("SumAssured"), found = line.Amount(typed);
+        for (const int term : {15, 20}) {
+            line["Term"] = term;
+            EXPECT_NEAR(line.Amount(typed).ToDouble(), amount, amount / 50) << term;
+            EXPECT_EQ(line.Amount("SumAssured") == sum, term == 20) << term;
+        }
+        EXPECT_EQ(line.Amount(typed), found);
+        line["SumAssured"] = 3'00'000;
+        line["Term"] = 15;
+        EXPECT_EQ(line.Amount("SumAssured"), 3'00'000);
+    }
+}
+
 TEST_P(LineRulesTest, AccidentCoverThatASinglePremiumLacksComesBackWithInstalments)
 {
     for (const Money typed : {Money(), Money(2'00'000)}) {
@@ -240,6 +259,7 @@ TEST_P(LineRulesTest, ARiderIsOfferedBesideTheOthersOfItsLife)
     PlanLine line = OfPlan(904, 45, 2'00'000);
     line.Members = {{.HolderInternalNo = client, .BirthDate = line.HolderBirthDate, .Relationship = "P", .SumAssured = 2'00'000}};
     line.AccidentAmount = 0;
+    EXPECT_EQ(AccidentLimit(line), 0) << "the rider alone covers accidents";
     EXPECT_FALSE(LargestRider(line, client, plans::accidentRider));
     line.Riders = {*LargestRider(line, client, plans::newTermRider)};
     EXPECT_TRUE(LargestRider(line, client, plans::accidentRider));

@@ -2,6 +2,7 @@
 #include "fixtures/EveryPlan.h"
 #include "plans/PlanTest.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/CoverInAll.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <set>
@@ -115,6 +116,23 @@ TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
         if (plan->traits.unitLinked || plan->IsAnnuity() || std::set{165, 271, 272}.contains(plan->traits.planNo)) continue;
         for (const BenefitArgs& sold : Trials(*plan)) Check(*plan, sold);
     }
+}
+
+// Who has paid for five years is covered in full for a year. In its second half that is called an extended claim.
+TEST_F(StoppedPremiums, AnExtendedClaimIsPaidInFull)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int extended = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->traits.unitLinked || plan->IsAnnuity()) continue;
+        for (const BenefitArgs& sold : Trials(*plan)) {
+            const Life life(*plan, sold, 84);
+            if (sold.PremiumPayingTerm < 9 || Timeline(life.After(94), plan->traits).status != "E") continue;
+            ++extended;
+            EXPECT_EQ(CalcCoverInAll(*plan, life.After(94)), CalcCoverInAll(*plan, life.After(89))) << "plan " << plan->traits.planNo << ", " << sold;
+        }
+    }
+    EXPECT_GT(extended, 100);
 }
 
 // Whatever becomes of a pension when it vests stays so: the holder has his cash, or an annuity and for his heirs the price.

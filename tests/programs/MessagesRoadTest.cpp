@@ -1,9 +1,11 @@
 #include "communication/SmsDesk.h"
+#include "communication/sms/Figures.h"
 #include "communication/sms/Templates.h"
 #include "companion/ui/TfrmMain.h"
 #include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
+#include "platform/data/CheckedSql.h"
 #include "platform/data/Show.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/GridCells.h"
@@ -47,6 +49,20 @@ protected:
         EXPECT_THAT(all.filter("{"), IsEmpty());
     }
 
+    // Asks for a message to all rows at once, whatever their kinds, and sends none.
+    void ExpectNoHoles(const QString& where, const std::function<void()>& send)
+    {
+        answers.said.clear();
+        answers.yes = false;
+        try {
+            send();
+        } catch (const Abort&) {
+        }
+        answers.yes = true;
+        EXPECT_EQ(answers.said.size(), 1) << qPrintable(where);
+        EXPECT_THAT(answers.said.filter("cannot be filled in"), IsEmpty()) << qPrintable(where);
+    }
+
     SmsServer server;
     Answers answers;
     ScreenWindows screens;
@@ -64,6 +80,8 @@ TEST_P(SmsButtons, EveryRegisterFillsItsShippedTemplate)
         std::erase_if(all, [&](const auto& value) { return !entity.list.sql.contains(':' + value.first); });
         RecordSet rows(db, entity.list.sql);
         rows.Open(all);
+        ExpectNoHoles(name,
+                      [&] { std::ranges::find(entity.list.buttons, "Send Sms...", &entity::Button::caption)->pressAll({rows.Rows()}, screens); });
         for (const Row& row : rows.Rows())
             if (RefusalOf([&] { Press(entity, "Send Sms...", row, screens); }).isEmpty()) break;
         ExpectWhole(name);
@@ -77,9 +95,115 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
         ASSERT_THAT(rows, Not(IsEmpty())) << qPrintable(list.name);
         const HomeAction action = SmsAction(list.name);
         for (const auto& [name, key] : action.offers(rows[0])) {
+            if (list.name != "Wishing" && key != sms::dueSummaryTemplate) ExpectNoHoles(name, [&] { action.runAll({rows}, screens, key); });
             action.runAll({{rows[0]}}, screens, key);
             ExpectWhole(name);
         }
+    }
+}
+
+// Whatever the dialog of a template offers: each row of the list that sends it has a value, or the user is asked first.
+TEST_P(SmsButtons, EveryFieldThatIsOfferedIsFilledOrAskedAbout)
+{
+    RecordSet templates(db, "select SMSInternalNo, Message from SMS");
+    templates.Open();
+    EntityModule dialog(db, *screens.Find("SMS"));
+    dialog.FormRefresh();
+    const Row form = dialog.Set().Current();
+    for (const Row& text : templates.Rows()) {
+        form["SMSGroupInternalNo"] =
+            db.Value("select SMSGroupInternalNo from SMS where SMSInternalNo = :key", {{"key", text.Value("SMSInternalNo")}});
+        QString all;
+        for (const auto& [name, field] : *dialog.Offered(form, "Message")) all += name + "=<" + field.toString().trimmed() + '>';
+        if (!all.isEmpty())
+            db.Run("update SMS set Message = :text where SMSInternalNo = :key", {{"text", all}, {"key", text.Value("SMSInternalNo")}});
+    }
+    answers.yes = false;
+    std::map<QString, int> whole;
+    QSet<QString> asked;
+    for (const HomeList& list : CompanionHomeLists())
+        for (const Row& row : Read(list)) {
+            const HomeAction action = SmsAction(list.name);
+            answers.said.clear();
+            try {
+                action.runAll({{row}}, screens, action.offers(row).at(0).second);
+            } catch (const Abort&) {
+            } catch (const DatabaseError& refusal) {    // such as that the client has died
+                continue;
+            }
+            const QString said = answers.said.join('|');
+            EXPECT_FALSE(said.contains("<>") || said.contains("<{") || said.contains("Prospective Client") || said.contains("n/a"))
+                << qPrintable(said);
+            said.contains("cannot be filled in") ? void(asked << list.name + ' ' + said.section(' ', 0, 0)) : void(++whole[list.name]);
+        }
+    for (const char* list : {"Due", "Wishing", "Claim"}) EXPECT_GT(whole[list], 0) << list;
+    EXPECT_TRUE(QSet<QString>({"Wishing {FamilyName}", "Wishing {ActualBirthDate}", "Claim {MaturityAmount}"}).contains(asked))
+        << qPrintable(asked.values().join('|'));
+    for (const Row& text : templates.Rows())
+        db.Run("update SMS set Message = :text where SMSInternalNo = :key", {{"text", text.Value("Message")}, {"key", text.Value("SMSInternalNo")}});
+}
+
+// The same people and days, whichever of the two reminds of them.
+TEST_P(SmsButtons, SchedulesRemindOfWhatTheHomePageLists)
+{
+    const QVariantList dead = KeysIn(db, peopleWhoDied);
+    int compared = 0;
+    for (int months = 0; months <= 120; months += 10) {
+        const ClockAt then(day.addMonths(months));
+        const QDate today = Today();
+        for (const auto& [list, statement, window, from, to] : {std::tuple{PremiumDueList(), 1, 45, today.addDays(-180), today.addDays(45)},
+                                                                {LoanInterestList(), 5, 45, today.addDays(-180), today.addDays(45)},
+                                                                {WishingList(), 2, 30, today, today.addDays(30)},
+                                                                {WishingList(), 3, 30, today, today.addDays(30)},
+                                                                {ClaimList(), 4, 90, QDate(today.year(), today.month(), 1), today.addDays(90)}}) {
+            HomeChosen chosen;
+            for (const HomeChoice& choice : list.choices) chosen[choice.kept] = choice.start;
+            chosen[list.name] = window;
+            set = list.MakeSet(db);
+            list.read(*set, chosen);
+            const auto isReminded = [&](const Row& row) {
+                if (dead.contains(row.Value("MemberInternalNo"))) return false;
+                if (statement == 1)
+                    return db.Int("select count(*) from PolicyProposal where PolicyNo = :no and SendPremiumDueReminderSMS = 1",
+                                  {{"no", row.Value("PolicyNo")}}) > 0;
+                if (statement == 4) return row.Text("ClaimType") == "Maturity";
+                if (statement == 5) return true;
+                return row.Text("LetterType") == (statement == 2 ? "B" : "A") &&
+                       db.Int("select count(*) from Client join Member on Member.MemberInternalNo = Client.MemberInternalNo where InUse = 1 and "
+                              "Client.MemberInternalNo = :key",
+                              {{"key", row.Value("MemberInternalNo")}}) > 0;
+            };
+            const char* column = statement == 2 || statement == 3 ? "MemberInternalNo" : "PolicyNo";
+            QSet<QString> home, scheduled;
+            for (const Row& row : set->Rows())
+                if (isReminded(row)) home << row.Text(column);
+            const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+            CheckedRows listed = RunCheckedSql(
+                db, sql, {{"FromDay", from}, {"UptoDay", to}, {"ExecOn", today}, {"Widowed", QVariantList{0} + KeysIn(db, widowedPeople)}});
+            for (NamedValues& row : listed.rows)
+                if (!dead.contains(row.Value("MemberInternalNo")) && (statement != 4 || sms::AddMaturityAmount(row))) scheduled << row.Text(column);
+            const QStringList onlyHome = (home - scheduled).values(), onlyScheduled = (scheduled - home).values();
+            EXPECT_TRUE(onlyHome.isEmpty() && onlyScheduled.isEmpty())
+                << statement << qPrintable(today.toString(" yyyy-MM-dd home: ") + onlyHome.join(' ') + " scheduled: " + onlyScheduled.join(' '));
+            compared += int(home.size());
+        }
+    }
+    EXPECT_GT(compared, 100);
+}
+
+TEST_P(SmsButtons, WhatWaitedForTheGatewayGoesAsLongAsItIsOwed)
+{
+    for (const HomeList& list : {PremiumDueList(), LoanInterestList()}) {
+        const std::vector<Row> rows = Read(list);
+        server.OnSend({.status = 404});
+        SmsAction(list.name).runAll({rows}, screens, SmsAction(list.name).offers(rows[0]).at(0).second);
+        server.AnswerWith(SmsServer::Usual);
+        const int waiting = db.Int("select count(*) from SMSQueue where SentOn is null");
+        EXPECT_GT(waiting, 0);
+        answers.said.clear();
+        Press(*screens.Find("SMSHistory"), "Send &Pending SMS", {}, screens, {{"dtprmStartDate", day.addDays(-31)}, {"dtprmEndDate", day}});
+        EXPECT_THAT(answers.said,
+                    ElementsAre(QString("There are %1 SMS pending. Do you want to send them?").arg(waiting), "Message Sent Successfully"));
     }
 }
 
@@ -140,6 +264,20 @@ TEST_P(SmsButtons, TheDialogTellsHowManyItsFilterLeaves)
     shown.Choose(choice);
     ASSERT_GT(dialog.Module().Set("Recipients").Count(), shown.Count());
     EXPECT_EQ(dialog.findChild<QLabel*>("count")->text(), QString("%1 Person(s) selected").arg(shown.Count()));
+}
+
+TEST_P(SmsButtons, ANewGroupOfTextsNeedsNoMoreThanItsName)
+{
+    EntityDialog dialog(screens, *screens.Find("SMS"));
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    EnterText("Diwali");
+    EnterText("Festivals");
+    EXPECT_THAT(answers.said, ElementsAre("Record of SMS Group Festivals does not exist. Do You want to create ?"));
+    const Row text = dialog.Module().Set().Current();
+    EXPECT_GT(text.Int("SMSGroupInternalNo"), 0);
+    EXPECT_EQ(db.Value("select Name from SMSGroup where SMSGroupInternalNo = :key", {{"key", text.Value("SMSGroupInternalNo")}}), "Festivals");
+    db.Run("delete from SMSGroup where Name = 'Festivals'");
 }
 
 TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)

@@ -18,9 +18,11 @@
 #include "support/Keys.h"
 #include "support/Publisher.h"
 #include "support/TestDatabase.h"
+#include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QStandardPaths>
 
 // Leaves each window that can hold something unsaved by each way out of it. None of them may lose it without a question.
 
@@ -169,6 +171,48 @@ TEST_F(WaysOut, EachAsksForWhatIsNotSaved)
     EXPECT_EQ(GetConnectionFileName(), "");
     EXPECT_EQ(ReadRegValue("ScreenLanguage", "ENG"), "ENG");
     EXPECT_EQ(QFileInfo(started).size(), 0) << "the installer has not started";
+}
+
+TEST_F(WaysOut, NoSettingIsKeptFromAWindowThatWasLeft)
+{
+    Start();
+    user.loses = true;    // He says that he wants to leave it.
+    QFile settings(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Korvell/Trivenska.conf");
+    const auto stored = [&] {
+        EXPECT_TRUE(settings.open(QIODevice::ReadOnly));
+        const QByteArray text = settings.readAll();
+        settings.close();
+        return text;
+    };
+    const auto changeAll = [] {
+        int changed = 0;
+        for (auto* tick : TopWindow()->findChildren<QCheckBox*>())
+            if (tick->isVisible() && tick->isEnabled()) tick->click(), ++changed;
+        for (auto* box : TopWindow()->findChildren<QLineEdit*>()) {
+            if (!box->isVisible() || !box->isEnabled() || box->isReadOnly()) continue;
+            box->setFocus(Qt::TabFocusReason);
+            box->selectAll();
+            TypeText("17");
+            ++changed;
+        }
+        EXPECT_GT(changed, 1);
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"Escape", [] { PressKey(Qt::Key_Escape); }}, {"Cancel", [] { PressButton(Qt::Key_C); }}, {"X", [] { TopWindow()->close(); }}};
+    for (const char* name : {"MobileSetting", "BackupOption", "PageSetup"}) {
+        InNextWindow([] { PressKey(Qt::Key_Escape); });    // The first look at a setting stores its usual value.
+        All().Show(name);
+        const QByteArray before = stored();
+        for (const auto& [way, leave] : ways) {
+            Activate();
+            InNextWindow([&] {
+                changeAll();
+                leave();
+            });
+            All().Show(name);
+            EXPECT_EQ(stored(), before) << name << ", " << way;
+        }
+    }
 }
 
 // The pages are closed first, so that the exit backup holds what they save.

@@ -121,6 +121,28 @@ TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
     EXPECT_EQ(Calculate("tsPremium"), "stopped") << "the plan objects to so small a sum";
 }
 
+TEST_P(Calculators, APlanForADependantIsPricedByTheDependantsAge)
+{
+    db->Run("delete from BasicPremium114");
+    db->Transaction([&] {
+        LoadRows(*db, "BasicPremium114",
+                 {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tChildAgeFrom\tChildAgeTo\tAmount\tClass1\tStartDate\tEndDate",
+                  "114\t35\t20\t20\t0\t9\t60\t1\t1900-01-01\t9999-12-31", "114\t35\t20\t20\t10\t99\t45\t1\t1900-01-01\t9999-12-31"},
+                 1);
+    });
+    plans::ForgetTariff();
+    pages.Refresh();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 35}, {"PlanInternalNo", 114}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"SumAssured", 2'00'000}});
+    EXPECT_TRUE(page.Value("Premium").isNull());
+    EXPECT_EQ(Calculate("tsPremium"), "Please enter Child Age");
+    page["HandicapChildAge"] = 0;
+    const Money newborn = page.Amount("Premium");
+    page["HandicapChildAge"] = 25;
+    EXPECT_GT(page.Amount("Premium"), 0);
+    EXPECT_LT(page.Amount("Premium"), newborn);
+}
+
 TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
 {
     LoadRates();

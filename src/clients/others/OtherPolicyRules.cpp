@@ -6,6 +6,7 @@
 #include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -96,7 +97,8 @@ bool IsGeneralInsurance(Row p) { return p.Text("CompanyShortName") == "GIC"; }
 
 std::vector<Rule> OtherPolicyRules()
 {
-    return {{{"CompanyShortName", "AgencyInternalNo"}, FollowCompany},
+    return {{{"AgeOfNominee"}, [](Row p) { lines::CheckTypedNumbers(p, {"AgeOfNominee"}, {}); }},
+            {{"CompanyShortName", "AgencyInternalNo"}, FollowCompany},
             {{"CompanyShortName", date}, FollowGeneralInsurance},
             {{"HolderInternalNo"}, OfferTaxBenefit},
             {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
@@ -116,4 +118,5 @@ void CheckOtherPolicy(Row p)
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
+    if (Commencement(p) > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(Commencement(p));
 }

@@ -15,6 +15,12 @@ QString LivesOf(Row document, const QString& linesOfLives)
     return lives.join(' ');
 }
 
+bool IsLifePutRight(Row document)
+{
+    const bool hasNewProposer = document.Woke("ProposerInternalNo") && entity::IsTyped(document, "ProposerInternalNo");    // else he follows
+    return document.Woke("Lives") && !document.Woke("HolderInternalNo") && !document.Woke("JointHolderInternalNo") && !hasNewProposer;
+}
+
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people))
 {
     auto module = std::make_unique<EntityModule>(db, entity);

@@ -7,5 +7,7 @@
 QString LifeOf(int person);
 // Those of its holder, joint holder and proposer, and of the further lives in these lines. While they are the same, so is the price.
 QString LivesOf(Row document, const QString& linesOfLives);
+// The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
+bool IsLifePutRight(Row document);
 // The module of such a document. `follow` gets the open document and the keys of those whose records were saved.
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));

@@ -19,6 +19,20 @@ bool IsAdult(const QVariant& birthDate) { return GetAgeOnDate(false, birthDate.t
 // A birth date of the record, or the assumed one of who came by an import with his age alone.
 QVariant OrAssumed(Row member, const QVariant& birthDate) { return birthDate.isNull() ? member.Value("AssumedBirthDate") : birthDate; }
 
+// Something was entered of this relative.
+bool IsKnown(Row relative)
+{
+    return std::ranges::any_of(std::array{"Age", "HealthStage", "DeathYear", "DeathAge", "IllnessDuration", "DeathCause"},
+                               [&](const char* column) { return relative.Has(column); });
+}
+
+Row SpouseIn(RecordSet& history)
+{
+    for (const Row& relative : history.Rows())
+        if (const QString name = relative.Text("Relationship").toUpper(); name.startsWith("WIFE") || name.startsWith("HUSBAND")) return relative;
+    return {};
+}
+
 // As many lines as there are brothers, sisters or children: "Brother 1", "Brother 2". Of those beyond the count, one that bears the name of the last
 // line kept stays.
 void RelationChange(RecordSet& history, const QString& word, int count)
@@ -26,14 +40,19 @@ void RelationChange(RecordSet& history, const QString& word, int count)
     Refuse(count < 0 || count > mostRelatives, "A number from 0 to 99 is needed here");
     int found = 0;
     QString last;
+    std::vector<Row> beyond;
     for (const Row& relative : history.Rows()) {
         const QString name = relative.Text("Relationship");
         if (!name.startsWith(word, Qt::CaseInsensitive)) continue;
         if (++found > count && name != last)
-            history.Remove(relative);
+            beyond.push_back(relative);
         else
             last = name;
     }
+    if (std::ranges::any_of(beyond, IsKnown) &&
+        !ask->MayLose("What is known of the health of the relatives beyond this number will be removed. Do you want to continue ?"))
+        throw Declined{};
+    for (const Row& relative : beyond) history.Remove(relative);
     while (found < count) history.Add({{"Relationship", word + QString::number(++found).rightJustified(2)}});
 }
 
@@ -41,10 +60,7 @@ void RelationChange(RecordSet& history, const QString& word, int count)
 void SyncSpouseHistory(Row member)
 {
     RecordSet& history = member.Lines("FamilyHistory");
-    Row spouse;
-    for (const Row& relative : history.Rows())
-        if (const QString name = relative.Text("Relationship").toUpper(); !spouse && (name.startsWith("WIFE") || name.startsWith("HUSBAND")))
-            spouse = relative;
+    const Row spouse = SpouseIn(history);
     const QString name = member.Text("Sex") == "M" ? "Wife" : "Husband";
     if (!member.In("Client").Bit("Married")) {
         if (spouse) history.Remove(spouse);
@@ -101,8 +117,13 @@ void FollowBirthDate(Row member)
 
 void FollowMarried(Row client)
 {
-    if (!client.Woke("Married") || client.Value("Married").isNull()) return;
-    if (!client.Bit("Married")) client["WeddingAnniversary"] = QVariant();
+    if (!client.Woke("Married") || client.Value("Married").isNull() || client.Bit("Married")) return;
+    const Row spouse = SpouseIn(client.Lines("FamilyHistory"));
+    const bool isAsked = client.In("Member").Woke("BirthDate");    // by the rule of the birth date
+    if (!isAsked && (client.Has("WeddingAnniversary") || (spouse && IsKnown(spouse))) &&
+        !ask->MayLose("The wedding date and what is known of the health of the spouse will be removed. Do you want to continue ?"))
+        throw Declined{};
+    client["WeddingAnniversary"] = QVariant();
 }
 
 // An age that is taken away is 0.
@@ -157,7 +178,7 @@ void CheckMember(Row member)
 {
     Refuse(!member.Has("PrintName"), "Print Name cannot be blank", member.Has("Name") ? "PrintName" : "Name");
     Refuse(!member.Has("FamilyInternalNo"), "Family is compulsory", "FamilyInternalNo");
-    Refuse(member.Date("BirthDate") > Today(), "Invalid Birth Date", "BirthDate");
+    for (const char* column : {"BirthDate", "ActualBirthDate"}) Refuse(member.Date(column) > Today(), "Invalid Birth Date", column);
     Refuse(!member.Has("Sex"), "Gender cannot be blank", "Sex");
     // A prospect does without.
     const QVariant born = OrAssumed(member, member.Value("BirthDate"));

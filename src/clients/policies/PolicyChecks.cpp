@@ -8,6 +8,7 @@
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 namespace {
@@ -164,6 +165,7 @@ void CheckPolicy(Row p)
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckFund(p, *plan);
     CheckUnitsHeld(p);
+    if (policy.DOC > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(policy.DOC);
     plans::Messages messages = plan->ValidatePolicy(policy);
     if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));

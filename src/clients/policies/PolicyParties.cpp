@@ -4,7 +4,9 @@
 #include "core/LookUps.h"
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
+#include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
 using entity::FillIn;
@@ -58,6 +60,11 @@ void CheckFirstUnpaid(Row p, QDate commencement)
            "Policy commencement date must be greater than or equal to First Unpaid Premium date. "
            "Please enter an F. U. P. that is not before the Comm. Date",
            "LastUnPaidPremium");
+}
+
+void AskOfDayAhead(QDate day)
+{
+    if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};
 }
 
 void DropOwnNominee(Row p)

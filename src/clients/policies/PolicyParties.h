@@ -7,6 +7,7 @@ void OfferTaxBenefit(Row policy);    // Offers the members of the holder's famil
 void CheckJointLife(Row policy);
 void CheckLifeAssured(Row policy);
 void CheckFirstUnpaid(Row policy, QDate commencement);    // No premium is unpaid from before the policy began.
+void AskOfDayAhead(QDate day);                            // Whether a document shall bear a date that may be a slip.
 void DropOwnNominee(Row policy);                          // Nobody is the nominee of his own life.
 void FollowNominee(Row policy);                           // Takes the age of a nominee who is a client. An adult needs no appointee.
 // The records of these people were saved while the policy is open.

@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
@@ -46,7 +47,7 @@ void FollowMaturitySum(Row p)
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
     const TPolicyDetail policy = PolicyInput(p);
-    const bool isOther = p.Woke("MSA") || (p.IsNew() && WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}));
+    const bool isOther = p.Woke("MSA") || (p.IsNew() && (WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p)));
     if (p.Has("MSA") && !p.Woke("SumAssured") && isOther)
         p["SumAssured"] = plan->CalcSAOfMaturitySA(policy, p.Amount("MSA"));
     else if (!p.Woke("MSA"))
@@ -60,7 +61,8 @@ void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
-    if (!anew && !(p.IsNew() && WokeAny(p, {"HolderInternalNo", "Mode", "InsuranceTransaction.Date"}))) return;
+    const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
+    if (!anew && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
@@ -68,8 +70,7 @@ void FollowSum(Row p)
     if (anew)
         p["AccidentAmount"] = usual;
     else
-        FillInUpTo(p, "AccidentAmount", usual,
-                   WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) ? most : std::max(most, p.Amount("AccidentAmount")));
+        FillInUpTo(p, "AccidentAmount", usual, isOther ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 
 // What a premium depends on, without and with its riders, and what only an annuity does.
@@ -190,8 +191,8 @@ std::vector<Rule> PriceRules()
 {
     const QString date = "InsuranceTransaction.Date";
     return {
-        {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", date}, FollowMaturitySum},
-        {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", date}, FollowSum},
+        {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", date}, FollowMaturitySum},
+        {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", date}, FollowSum},
         {ofBarePremium + QStringList{"PolicyProposalRider.SumAssured", "PolicyProposalRider.Premium"}, FollowRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},

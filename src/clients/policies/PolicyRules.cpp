@@ -107,7 +107,7 @@ std::vector<Rule> PolicyRules()
     const std::vector<Rule> first{
         {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
-        FilledIn("ProposerInternalNo", {"HolderInternalNo", "InsuranceTransaction.Date"}, ProposerOf),
+        FilledIn("ProposerInternalNo", {"HolderInternalNo", "Lives", "InsuranceTransaction.Date"}, ProposerOf),
         {{"AgeProof"}, OfferAgeProofs},
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"HolderInternalNo"}, DropOwnNominee},

@@ -3,6 +3,7 @@
 #include "communication/sms/Gateway.h"
 #include "core/LookUps.h"
 #include "platform/data/Show.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -60,6 +61,11 @@ void Check(Row row)
     } else {
         Refuse(!row.Has("AlarmOn") || AlarmMoment(row) > AppointmentMoment(row), "Alarm On should be less than Appointment date and time", "AlarmOn");
     }
+    // Whoever moves an appointment easily forgets its fixed alarm.
+    const bool isForgotten = !IsAhead(row) && !row.IsNew() && row.Changed("AppointmentDate") && !row.Changed("AlarmOn") && AlarmMoment(row) < Now();
+    if (isForgotten && AppointmentMoment(row) > Now() &&
+        !ask->Yes(QString("The alarm was set for %1, which is over. Do you want to save?").arg(FormatDate(row.Date("AlarmOn")))))
+        throw Abort{};
     row["ShowAlert"] = true;
     if (row.Has("MemberInternalNo"))    // His name may have been corrected since.
         row["Name"] = Db().Value("select Name from Member where MemberInternalNo = :member", {{"member", row.Value("MemberInternalNo")}});

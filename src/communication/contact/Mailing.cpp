@@ -1,5 +1,6 @@
 #include "communication/contact/Contact.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "platform/net/MailProgram.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
@@ -12,8 +13,7 @@ namespace {
 QString EmailOf(int member)
 {
     return Db()
-        .Value("select Email from Client join Address on AddressInternalNo = OfficeAddressInternalNo where MemberInternalNo = :member",
-               {{"member", member}})
+        .Value("select " + EmailOfMember() + " from Member m" + JoinAddresses() + "where m.MemberInternalNo = :member", {{"member", member}})
         .toString()
         .trimmed();
 }

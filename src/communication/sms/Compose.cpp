@@ -119,6 +119,7 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
+        row.Set(askedFor, DueOn(row.Text("PolicyNo"), row.Date("FUP")));
         if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo")))
             row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), row.Date("DueDate")));
     }
@@ -135,15 +136,6 @@ std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSM
     for (const auto& own : ByMobile(others, "DueDate"))
         messages.push_back(own.size() == 1 ? MessageTo(own[0], text) : SummaryOf(own, "DueDate", {summary, text.AddSignature}));
     return messages;
-}
-
-void ConfirmFields(const std::vector<Message>& messages)
-{
-    for (const Message& message : messages)
-        if (const QString open = OpenField(message.text); !open.isEmpty()) {
-            if (!ask->Yes(QString("%1 cannot be filled in for these recipients. Do you want to send?").arg(open))) throw Abort{};
-            return;
-        }
 }
 
 void Send(Row form, const QVariantList& dues)

@@ -121,10 +121,13 @@ void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
 
 Rule SelectAllRule(const QString& box, const QString& grid)
 {
-    return {{box}, [=](Row row) {
-                if (!row.Woke(box)) return;
-                for (const Row& line : row.Lines(grid).Rows())
-                    if (!line.Bit("IsFilteredOut")) line["Select"] = row.Bit(box);
+    return {{box, grid}, [=](Row row) {
+                std::vector<Row> lines = row.Lines(grid).Rows();
+                std::erase_if(lines, [](Row line) { return line.Bit("IsFilteredOut"); });
+                if (row.Woke(box))
+                    for (const Row& line : lines) line["Select"] = row.Bit(box);
+                else if (!lines.empty())
+                    row[box] = std::ranges::all_of(lines, [](Row line) { return line.Bit("Select"); });
             }};
 }
 

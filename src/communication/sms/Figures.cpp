@@ -126,7 +126,7 @@ bool AddMaturityAmount(NamedValues& row)
     if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return true;
     const int policy = row.Int("PolicyPropInternalNo");
     const Figure amount = Worth::OnPayday(policy, row.Date("MaturityDate")).Payout();
-    amount.LacksRates() ? row.Set("MaturityAmount", "n/a") : row.SetAmount("MaturityAmount", *amount);    // A message has no room for a note.
+    amount.LacksRates() ? row.Set("MaturityAmount", notAvailable) : row.SetAmount("MaturityAmount", *amount);
     QSqlQuery found = Db().Run("select PlanInternalNo, PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
     return found.next() && IsWorthTelling(amount, found.value(0).toInt(), found.value(1).toString());
 }

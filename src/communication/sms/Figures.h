@@ -4,6 +4,9 @@
 // The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
 namespace sms {
 
+// What a message says in place of an amount that rests on missing rates: it has no room for a note.
+inline const QString notAvailable = "n/a";
+
 // From PlanInternalNo, DOC, LoanDate, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);

@@ -73,6 +73,7 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
 {
     const auto withoutNumber = std::erase_if(messages, [](const Message& message) { return message.mobile.isEmpty(); });
     Refuse(messages.empty(), words.noNumber);
+    ConfirmFields(messages);
     QStringList question = QStringList{Tr(words.before), messages[0].text} + words.notes + QStringList{Tr(words.after)};
     question.removeAll({});
     if (!words.before.isEmpty() && !ask->Yes(question.join('\n'))) return;
@@ -102,6 +103,8 @@ std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
         NamedValues values(row);
         values.Set(placeInList, int(messages.size()));
         if (text.Message.contains("{NextDue}")) values.Set("NextDue", NextDueOf(values.Int("PolicyPropInternalNo")));
+        if (values.Value("LacksRates").toBool()) values.Set("MaturityAmount", notAvailable);
+        if (values.Knows("NoOfInterestPending")) values.Set(askedFor, DueOn(values.Text("PolicyNo"), values.Date("FUP")));
         messages.push_back(MessageTo(values, text));
     }
     return messages;
@@ -139,6 +142,7 @@ NamedValues DueOf(Row row)
     const plans::Arrears owed = OwedOn(row);
     const QDate last = owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date;    // Another user may just have taken the money.
     due.Set("DueDate", last);
+    due.Set(askedFor, DueOn(row.Text("PolicyNo"), row.Date("FUP")));
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
     due.SetAmount("Premium", row.Amount("PremiumAmount"));

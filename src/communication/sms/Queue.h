@@ -12,8 +12,10 @@ struct Message {
     int member = 0, family = 0;
     int schedule = 0, run = 0, appointment = 0;
     QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
-    QString subject{};                               // Of a schedule: what it is about, so that nobody is told the same twice.
-    QList<int> places{};                             // In the list that it was made from: the rows that it tells of.
+    // What it is about. A schedule tells nobody the same twice, and what asks for dues that were paid while it waited doesn't go any more.
+    QString subject{};
+    QList<int> places{};    // In the list that it was made from: the rows that it tells of.
+    QString lacks{};        // The first "{Name}" of its template for which there was no value.
 
     bool operator==(const Message&) const = default;
 };

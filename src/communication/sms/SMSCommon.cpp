@@ -82,7 +82,7 @@ bool IsTemplateMessage(const QString& message, const QStringList& templates)
 static QString WithCountryCode(const QString& number)
 {
     QString digits = KeepDigits(number);
-    if (digits.startsWith('0')) digits.remove(0, 1);
+    while (digits.startsWith('0')) digits.remove(0, 1);    // 0 or 0091
     if (digits.startsWith("91") && digits.size() >= 12) digits.remove(0, 2);
     return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
 }

@@ -1,8 +1,11 @@
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
+#include "core/People.h"
+#include "plans/premium/Arrears.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -16,10 +19,59 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 // The messages of the month on show, also those that a search or a filter hides.
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
+// Whether the policy still owes a premium, or the interest of its loan, that was due by then.
+bool IsOwed(const QString& policyNo, const QString& since)
+{
+    return Db().Int("select count(*) from (select d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
+                    "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                    "where p.PolicyNo = :number and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
+                        plans::OwesPremiums() +
+                        "union all select d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                        "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyNo = :number and p.PolicyStatus not in "
+                        "('C', 'S') and d.InterestPaymentInternalNo is null "
+                        "union all select d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
+                        "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
+                        "where DueDate <= :since",
+                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}});
+}
+
+// Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by number and date.
+bool IsStillOwed(Row message)
+{
+    const QString schedule = message.Text("Type");
+    if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return true;
+    return std::ranges::all_of(message.Text("Subject").split('\n', Qt::SkipEmptyParts), [&](const QString& due) {
+        const QString policy = due.section(' ', schedule.isEmpty() ? 0 : 1, -2),
+                      number = schedule.isEmpty()
+                                   ? policy
+                                   : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
+                                         .toString();
+        return number.isEmpty() || IsOwed(number, due.section(' ', -1));
+    });
+}
+
+// While the messages waited for the gateway, a client may have paid or died.
+QString WithdrawOutdated(const Rows& month)
+{
+    const QVariantList dead = KeysIn(Db(), peopleWhoDied);
+    QVariantList written, scheduled;
+    RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo, q.SMSScheduleID, s.Type from SMSQueue as q left join SMSSchedule as s "
+                            "on s.SMSScheduleID = q.SMSScheduleID where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
+                                month.sql);
+    waiting.Open(month.values);
+    for (const Row& row : waiting.Rows())
+        if (dead.contains(row.Value("MemberInternalNo")) || !IsStillOwed(row)) (row.Has("SMSScheduleID") ? scheduled : written) << row.Value("SMSID");
+    if (written.isEmpty() && scheduled.isEmpty()) return {};
+    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", written}}}, "It was not sent, since the client has paid or died meanwhile");
+    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", scheduled}}}, deleted);    // Its schedule may tell it again, should it be true once more.
+    return Tr("%1 message(s) were left out, since the client has paid or died meanwhile").arg(written.size() + scheduled.size());
+}
+
 void SendPending(const ChosenRows& list, Screens& screens)
 {
     const Rows month = InMonth(list);
     OfferUnclearRows(Db(), month);
+    if (const QString leftOut = WithdrawOutdated(month); !leftOut.isEmpty()) ask->Say(leftOut);
     Outcome outcome;
     QStringList texts;
     QSqlQuery waiting = Db().Run("select Message from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values);

@@ -27,7 +27,7 @@ inline Exclusions ExclusionsOf(const QString& list)
 // Fills a grid of recipients (Select, Name, Family, Cellular, Email, MemberInternalNo) from the query of a row of EmailSMSQuery; those left out are
 // unticked. Nobody is on it who has died.
 void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut);
-// The rule for the tick box "Select All" of such a grid. It stands above the rules that fill the grid.
+// The rule for the tick box "Select All" of such a grid, which tells whether all are ticked. It stands above the rules that fill the grid.
 entity::Rule SelectAllRule(const QString& box, const QString& grid);
 
 }

@@ -1,5 +1,6 @@
 #include "communication/sms/Templates.h"
 #include "communication/ClientText.h"
+#include "communication/sms/Figures.h"
 #include "core/Modes.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
@@ -22,7 +23,7 @@ QString ValueFor(const QString& field, const NamedValues& row, bool isEnglish)
     const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
     if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
     const InLanguage spoken(isEnglish ? "ENG" : LanguageCode());
-    return GetModeName(mode, row.Value("ECS").toBool());
+    return mode == "P" ? Tr("Single") : GetModeName(mode, row.Value("ECS").toBool());    // "Rs.300000 One" says nothing to a client.
 }
 }
 
@@ -84,11 +85,27 @@ QString FillTemplate(const QString& message, const NamedValues& row)
     return filled + message.mid(at);
 }
 
-QString OpenField(const QString& text)
+QString FieldWithoutValue(const QString& message, const NamedValues& row)
 {
-    static const QRegularExpression field("\\{[\\w ]+\\}");
-    return field.match(text).captured();
+    static const QRegularExpression field("\\{([\\w ]+)\\}");
+    for (auto all = field.globalMatch(message); all.hasNext();) {
+        const QRegularExpressionMatch found = all.next();
+        const QString value = row.Text(found.captured(1)).trimmed();
+        if (value.isEmpty() || value == notAvailable) return found.captured();
+    }
+    return {};
 }
+
+void ConfirmFields(const std::vector<Message>& messages)
+{
+    const auto lacks = [](const Message& message) { return !message.lacks.isEmpty(); };
+    const auto first = std::ranges::find_if(messages, lacks);
+    if (first == messages.end()) return;
+    const QString question = "%1 cannot be filled in for %2 message(s). Do you want to send?";
+    if (!ask->Yes(question.arg(first->lacks).arg(std::ranges::count_if(messages, lacks)))) throw Abort{};
+}
+
+QString DueOn(const QString& policyNo, QDate since) { return since.isValid() ? policyNo + ' ' + since.toString(Qt::ISODate) : QString(); }
 
 QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
 
@@ -99,7 +116,9 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .mobile = MobileOf(row),
             .member = row.Int("MemberInternalNo"),
             .family = row.Int("FamilyInternalNo"),
-            .places = row.Knows(placeInList) ? QList{row.Int(placeInList)} : QList<int>()};
+            .subject = row.Text(askedFor),
+            .places = row.Knows(placeInList) ? QList{row.Int(placeInList)} : QList<int>(),
+            .lacks = FieldWithoutValue(text.Message, row)};
 }
 
 PremiumText::PremiumText(const TSMSMessage& text, bool isTyped)
@@ -136,8 +155,12 @@ Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColum
     first.Set("DueDateActualPremium", days.join(','));
     Message message = MessageTo(first, summary);
     message.places.clear();
-    for (const NamedValues& row : rows)
+    QStringList subjects;
+    for (const NamedValues& row : rows) {
         if (row.Knows(placeInList)) message.places << row.Int(placeInList);
+        if (row.Knows(askedFor)) subjects << row.Text(askedFor);
+    }
+    message.subject = subjects.join('\n');
     return message;
 }
 

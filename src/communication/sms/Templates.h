@@ -27,12 +27,18 @@ void ConfirmLength(const QString& text);
 
 // Replaces each "{Name}" that the row knows. What a value holds is not looked at again.
 QString FillTemplate(const QString& message, const NamedValues& row);
-// The first "{Name}" in a text, if there is one: a client must not get it.
-QString OpenField(const QString& text);
+// The first "{Name}" of a template for which the row has no value. The client would read it as it stands, or nothing in its place.
+QString FieldWithoutValue(const QString& message, const NamedValues& row);
+// Ends the step silently if a message lacks a value and the user doesn't want to send it so.
+void ConfirmFields(const std::vector<Message>& messages);
 // The number of a row, whichever of the usual names its column has.
 QString MobileOf(const NamedValues& row);
 // The value of a row that tells its place in its list. The messages take it over.
 inline const QString placeInList = "PlaceInList";
+// The value of a row that asks for something due: its policy, and since when it is unpaid, such as "957880892 2026-12-17". The messages take it
+// over as their subject.
+inline const QString askedFor = "AskedFor";
+QString DueOn(const QString& policyNo, QDate since);
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 

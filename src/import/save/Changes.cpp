@@ -37,36 +37,53 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
     return terms;
 }
 
-void WriteConversion(const PolicyChange& change, Batch& batch)
+void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
 {
     Values row = NewTerms(change, "PremiumPayingTerm");
-    row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", change.ConvertsFrom()));
-    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", change.ConvertsFrom()}});
+    row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", from));
+    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", from}});
     batch.Add("Conversion", row);
 }
 
-// A date that has moved back bounces the last deposit, and what stays paid of that is deposited anew.
+void AddDeposit(int policy, int instalments, Money amount, bool fromPortal, Batch& batch)
+{
+    batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", batch.AddDocument("PDP", Today())},
+                                 {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
+                                 {"PolicyPropInternalNo", policy},
+                                 {"NoOfInstallment", instalments},
+                                 {"PremiumAmount", QVariant::fromValue(amount)},
+                                 {"PaidWhenDue", true},
+                                 {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
+}
+
 void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPortal, Batch& batch)
 {
-    const StoredPolicy& stored = change.stored;
-    if (instalments < 0 && stored.lastDeposit.key) {
-        Db().Run("update PremiumDeposit set BounceDate = :today where PremiumDepositInternalNo = :key and PremiumDepositDetailInternalNo = :detail",
-                 {{"today", Today()}, {"key", stored.lastDeposit.key}, {"detail", stored.lastDeposit.detail}});
-        batch.tables << "PremiumDeposit";
-        instalments += stored.lastDeposit.instalments;
-    }
-    if (instalments < 1) return;
-    const Money premium = change.HasNewTerms() && !change.Convert ? stored.premium : change.record.premium;
+    const Money premium = change.HasNewTerms() && !change.Convert ? change.stored.premium : change.record.premium;
     const int before = change.InstalmentsPaidBefore();
-    for (const auto& [count, each] : {std::pair{before, stored.premium}, {instalments - before, premium}})
-        if (count > 0)
-            batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", batch.AddDocument("PDP", Today())},
-                                         {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
-                                         {"PolicyPropInternalNo", stored.key},
-                                         {"NoOfInstallment", count},
-                                         {"PremiumAmount", QVariant::fromValue(each * count)},
-                                         {"PaidWhenDue", true},
-                                         {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
+    for (const auto& [count, each] : {std::pair{before, change.stored.premium}, {instalments - before, premium}})
+        if (count > 0) AddDeposit(change.stored.key, count, each * count, fromPortal, batch);
+}
+
+// The deposits bounce that have paid a premium from the file's first unpaid one on. What they have paid before it is deposited anew.
+void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
+{
+    const QDate unpaid = change.NewFirstUnpaid();
+    const Values which{{"policy", change.stored.key}, {"month", unpaid.addDays(1 - unpaid.day())}};
+    const QString ofPolicy = " where PolicyPropInternalNo = :policy and ",
+                  bounced = "PremiumDepositInternalNo in (select PremiumDepositInternalNo from PremiumDue" + ofPolicy + "DueDate >= :month)";
+    QSqlQuery left = Db().Run("select count(*), sum(PremiumAmount) from PremiumDue" + ofPolicy + "DueDate < :month and " + bounced, which);
+    left.next();
+    if (const int count = left.value(0).toInt())
+        AddDeposit(change.stored.key, count, Normal(Type::Money, left.value(1)).value<Money>(), fromPortal, batch);
+    Values values = which;
+    values.emplace_back("today", Today());
+    Db().Run("update PremiumDeposit set BounceDate = :today" + ofPolicy + "BounceDate is null and " + bounced, values);
+    batch.tables << "PremiumDeposit";
+    // Premiums from before the first deposit have no rows. The first row tells where these begin.
+    Db().Run(
+        "update PremiumDue set DueDate = :unpaid, AdjustAmount = 0" + ofPolicy +
+            "PremiumDueInternalNo = (select min(PremiumDueInternalNo) from PremiumDue where PolicyPropInternalNo = :policy) and DueDate > :unpaid",
+        {{"policy", change.stored.key}, {"unpaid", unpaid}});
 }
 
 // The policies that have changed their mode. The months between two dates don't tell how many premiums fell due between them.
@@ -88,15 +105,17 @@ int OpenDuesBefore(int policy, QDate unpaid)
 // A policy without deposits and conversions is simply corrected. False: nothing was to be done.
 bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
 {
-    const bool hasHistory = change.stored.hasHistory;
-    int paid = mayMoveBack ? change.InstalmentsPaid() : std::max(0, change.InstalmentsPaid());
+    const bool hasHistory = change.stored.hasHistory, movesBack = mayMoveBack && change.MovesBack();
+    const QDate convertsFrom = change.MovesBack() && !movesBack ? change.stored.firstUnpaid : change.ConvertsFrom();
+    int paid = std::max(0, change.InstalmentsPaid());
     if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (!paid && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
+    if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
-    if (change.Converts() && hasHistory) WriteConversion(change, batch);
+    if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
+    if (change.Converts() && hasHistory) WriteConversion(change, convertsFrom, batch);
     if (change.Converts() && !hasHistory) {
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
         const bool isCollected = ledger::IsCollected(change.NewMode());
@@ -110,9 +129,9 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
                                            {"AgeOfNominee", QVariant()},
                                            {"RelationWithNominee", QVariant()},
                                            {"Appointee", QVariant()}});
-    if (!hasHistory && (paid < 0 || (change.Converts() && change.ConvertsFrom() != change.stored.firstUnpaid)))
+    if (!hasHistory && (movesBack || (change.Converts() && convertsFrom != change.stored.firstUnpaid)))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
-    else
+    else if (paid)
         WriteFupDeposit(change, paid, fromPortal, batch);
     UpdatePolicy(change.stored.key, corrected);
     return true;
@@ -123,19 +142,36 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
-    const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
-    for (const PolicyChange& change : book.changes) {
-        if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
-            changed.insert(change.stored.key);
-        progress.Step();
-    }
-    batch.Write();
-    batch.tables << "PolicyProposal";
-    changed.merge(ledger::PoliciesWithWaivers(Db()));    // Claims tell of deaths.
-    for (const ledger::Keys& some : ledger::InParts(changed, 200)) {
-        ledger::spPostPremiumDue(Db(), some);
-        progress.Step(3 * std::ssize(some));
-    }
+    const auto save = [&](const std::vector<PolicyChange>& changes) {
+        const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
+        for (const PolicyChange& change : changes) {
+            if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
+                changed.insert(change.stored.key);
+            progress.Step();
+        }
+        batch.Write();
+        batch.tables << "PolicyProposal";
+    };
+    const auto post = [&] {
+        for (const ledger::Keys& some : ledger::InParts(changed, 200)) {
+            ledger::spPostPremiumDue(Db(), some);
+            progress.Step(3 * std::ssize(some));
+        }
+    };
+    save(book.changes);
+    changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
+    post();
+
+    // Back before a conversion a policy has the terms of then, and takes those of the file once more.
+    std::vector<PolicyChange> movedBack;
+    if (mayMoveBack) std::ranges::copy_if(book.changes, back_inserter(movedBack), [](const PolicyChange& c) { return c.MovesBack() && c.Convert; });
+    if (movedBack.empty()) return;
+    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    for (PolicyChange& change : movedBack) change = {stored.value(change.record.policyNo), change.record};
+    std::erase_if(movedBack, [](const PolicyChange& change) { return !change.HasNewTerms(); });
+    changed.clear();
+    save(movedBack);
+    post();
 }
 
 }

@@ -61,6 +61,7 @@ std::optional<plans::TRider> Offered(const PlanLine& line, int life, int no)
 {
     if (no == plans::accidentRider && line.AccidentAmount >= 1) return {};
     plans::TRider rider = Largest(line, life, no);
+    if (line.Term > 0 && rider.RiderSumAssured > 0 && rider.RiderTerm <= 0) return {};    // too young or too old for it
     Seen seen(line, rider);
     seen.policy.Riders = {{.HolderInternalNo = life, .RiderInternalNo = plans::termRider}};    // others may rest on it
     if (!line.Plan()->ValidateRider(seen.policy, seen.rider).empty()) return {};

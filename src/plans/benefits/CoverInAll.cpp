@@ -85,13 +85,14 @@ std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
     if (plan.traits.unit.premiumsToCome) return {{t.maturity, FundLeft(plan, args)}};
     if (const std::vector<Flow> sure = SureInstalments(plan, args); Sum(sure) > 0) return sure;
     if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+    const bool isFull = t.status != "L" && t.status != "R";    // Also on an extended claim.
     // Plan 168 pays the sum on death, and all else as if the holder were alive.
-    if (plan.traits.planNo == 168) return t.IsInForce() ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
-    if (plan.traits.payoutList == ListTraits::IncomeAfterDeath && t.IsInForce()) return IncomeToTheEnd(plan, args, t);
+    if (plan.traits.planNo == 168) return isFull ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
+    if (plan.traits.payoutList == ListTraits::IncomeAfterDeath && isFull) return IncomeToTheEnd(plan, args, t);
     if (!PaysSumLater(plan.traits)) return {};
     BenefitArgs end = args;
     end.AsOnDate = t.maturity;
-    if (t.IsInForce()) end.FUP = t.premiumsEnd;
+    if (isFull) end.FUP = t.premiumsEnd;
     return {{t.maturity, plan.CalcMaturityValue(end)}};
 }
 

@@ -74,7 +74,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);
     if (maturity.parts & WithFinalBonus) value += CalcFinalAdditionalBonus(paid);
     if (maturity.parts & WithLoyalty) value += CalcLoyaltyAddition(paid);
-    if (maturity.lessPayouts) value -= CalcSurvivalBenefit(paid);
+    if (maturity.lessPayouts) value = std::max(value - CalcSurvivalBenefit(paid), Money());
     return maturity.rounded ? RoundAmount(value) : value;
 }
 

@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
@@ -28,10 +29,14 @@ QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& po
 }
 }
 
+// Nor is anything owed once the insurer has paid out the fund.
 QDate UnpaidPolicy::End() const
 {
-    const QDate lastRevival = FUP.addYears(yearsToRevive);
-    return Term > 0 ? std::min(lastRevival, DOC.addYears(Term)) : lastRevival;
+    QDate end = FUP.addYears(yearsToRevive);
+    if (Term > 0) end = std::min(end, DOC.addYears(Term));
+    const TDMPlan* plan = FindPlan(PlanInternalNo);
+    const auto locked = plan ? FindLockedFund(*plan, *this, Status) : std::nullopt;
+    return locked ? std::min(end, locked->paidOn) : end;
 }
 
 bool UnpaidPolicy::IsOver(QDate day) const { return Status == "M" || Status == "C" || Status == "S" || day >= End(); }
@@ -43,7 +48,8 @@ int UnpaidPolicy::CountUpTo(QDate day) const
 
 QString OwesPremiums(const QString& firstUnpaid)
 {
-    return IsRunning() + QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
+    return IsRunning() + "and coalesce(" + MaturityDate() + " > :today, true) " +
+           QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 
 QDate GetLateFeeValidity(QDate fup, QDate asOnDate)

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
+#include "plans/premium/ValuedPremium.h"
 #include <functional>
 
 namespace plans {
@@ -85,13 +86,7 @@ Money TDMPlan::CalcPremiumAfterWithdrawals(const BenefitArgs& args) const
 {
     if (!traits.switches.FWithdrawalsReduceSA || args.Withdrawals.empty()) return {};
     TPolicyDetail left = args;
-    for (const Flow& withdrawal : args.Withdrawals)
-        if (withdrawal.Amount > 0) {
-            BenefitArgs then = args;
-            then.AsOnDate = then.FUP = withdrawal.Date;
-            then.IgnoreSALimits = true;
-            left.SumAssured -= CalcSAForTargetAmount(then, withdrawal.Amount).value;
-        }
+    left.SumAssured = SumLeft(*this, args);
     left.AccidentAmount = std::min(left.AccidentAmount, left.SumAssured);
     const auto term = std::ranges::find(left.Riders, termRider, &TRider::RiderInternalNo);
     if (term != left.Riders.end()) term->RiderSumAssured = std::min(term->RiderSumAssured, left.SumAssured);

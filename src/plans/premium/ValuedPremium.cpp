@@ -17,4 +17,18 @@ void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy)
     policy.Riders.clear();
 }
 
+Money SumLeft(const TDMPlan& plan, const BenefitArgs& policy)
+{
+    Money left = policy.SumAssured;
+    if (!plan.traits.switches.FWithdrawalsReduceSA) return left;
+    for (const Flow& withdrawal : policy.Withdrawals) {
+        if (withdrawal.Amount <= 0) continue;
+        BenefitArgs then = policy;
+        then.AsOnDate = then.FUP = withdrawal.Date;
+        then.IgnoreSALimits = true;
+        left -= plan.CalcSAForTargetAmount(then, withdrawal.Amount).value;
+    }
+    return std::max(left, Money());
+}
+
 }

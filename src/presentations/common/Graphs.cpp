@@ -15,9 +15,15 @@ print::Column<YearRow> ValueColumn(const QString& caption, Money YearRow::*value
 QStringList YearNotes(const Illustration& figures)
 {
     std::set<QString> unrated;
-    for (const LineRow& line : figures.Lines)
+    Money borrowed;
+    for (const LineRow& line : figures.Lines) {
         if (line.LacksRates || std::ranges::any_of(line.Years, &LineYear::LacksValues)) unrated.insert(line.plan->Row().PlanNo);
-    return unrated.empty() ? figures.PlanNotes : figures.PlanNotes + QStringList(MissingRates(unrated));
+        borrowed += line.LoanTaken;
+    }
+    QStringList notes = figures.PlanNotes;
+    if (borrowed > 0) notes << Tr("Returns and surrender values don't deduct the running loans of Rs. %1.").arg(FormatAmount("#,0", borrowed));
+    if (!unrated.empty()) notes << MissingRates(unrated);
+    return notes;
 }
 
 print::Block BreakupTable(const Illustration& figures)

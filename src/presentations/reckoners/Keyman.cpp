@@ -1,6 +1,7 @@
 #include "quotations/Keyman.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/Yields.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -163,6 +164,8 @@ print::Report Make(Row settings)
     const Row k = quotation.row;
     Refuse(!k, "Please, Select Presentation No", "record");
     CheckRates(settings);
+    Refuse(!GetBirthDateForAges(k.Int("HolderInternalNo")).isValid(), "Birth date of " + k.Text("Name") + " is not entered in Member record",
+           "record");
     const Case keyman = Calculate(k, settings);
 
     Blocks body;
@@ -199,7 +202,8 @@ void ShowQuotation(Row settings)
     settings["date"] = k.Value("Date");
     settings["company"] = k.Value("CompanyName");
     settings["name"] = k.Value("Name");
-    settings["age"] = k ? QVariant(age(age(false) > 17 && plans::PlanRow(k.Int("PlanInternalNo")).NearBirthday)) : QVariant();
+    const bool isAgeKnown = k && GetBirthDateForAges(k.Int("HolderInternalNo")).isValid();
+    settings["age"] = isAgeKnown ? QVariant(age(age(false) > 17 && plans::PlanRow(k.Int("PlanInternalNo")).NearBirthday)) : QVariant();
 }
 
 void SaveDescription(Row settings)

@@ -58,6 +58,7 @@ struct Investment {
     int age, term, ppt;
     Money premium, sum, loyalty, total;
     std::vector<Money> payouts;    // At the end of each year before the last.
+    bool isDeclared = false;       // The tariff has a loyalty rate of its own, which comes before the one that was entered.
     Money Maturity() const { return total - loyalty; }
     std::optional<Money> Yield(Money maturity) const
     {
@@ -110,8 +111,11 @@ std::optional<Investment> InvestmentOf(const TDMPlan& plan, Row settings, int ag
     policy.Years = term;
     const Money total = plan.CalcMaturityValue(policy), loyalty = plan.CalcLoyaltyAddition(policy);
     if (premium <= 0 || total <= loyalty) return {};
-    return Investment{age,     term,  ppt,    premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured,
-                      loyalty, total, payouts};
+    policy.LoyaltyRate *= 2;
+    const bool isDeclared = policy.LoyaltyRate > 0 && loyalty > 0 && plan.CalcLoyaltyAddition(policy) == loyalty;
+    return Investment{
+        age,   term,    ppt,       premium + RoundAmount(Percent(premium, plan.GetPlanTaxPercent(1, ppt, policy.DOC))), policy.SumAssured, loyalty,
+        total, payouts, isDeclared};
 }
 
 print::Report MakeInvestments(Row settings)
@@ -137,8 +141,10 @@ print::Report MakeInvestments(Row settings)
                                                      Rupees<I>("Total", &I::total),
                                                      {"IRR|W/O Loyalty", [](const I& row) { return row.Yield(row.Maturity()); }, "0.00"},
                                                      {"IRR|With Loyalty", [](const I& row) { return row.Yield(row.total); }, "0.00"}});
+    QStringList notes{"* Premium Includes Service Tax if applicable"};
+    if (std::ranges::any_of(rows, &I::isDeclared)) notes << "The loyalty addition is that of the declared rates.";
     return Reckoner(Tr("Ready Reckoner For Plan %1 (Plan No. %2)").arg(PlanNames().Of(plan), plan.Row().PlanNo), QPageLayout::Portrait,
-                    {table, Notes({"* Premium Includes Service Tax if applicable"})});
+                    {table, Notes(notes)});
 }
 
 void OfferBases(Row settings)

@@ -80,6 +80,7 @@ Page BackDatingPage()
     const Format rupees{"#,0"};
     Fields fields{{"Date Of Comm :", "CommencementDate", NoDate()},
                   PlanField(),
+                  ChildAgeField(),
                   {"Holder Birth Date :", "BirthDate", NoDate()},
                   {"Age :", "Age", NoNumber()},
                   {"Joint Holder Birth Date :", "JointBirthDate", NoDate(), joint},

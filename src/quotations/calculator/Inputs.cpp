@@ -14,6 +14,7 @@ using namespace entity;
 namespace calculator {
 namespace {
 constexpr int oldest = 120;
+constexpr const char* childAge = "HandicapChildAge";
 
 bool HasColumn(Row page, Name column) { return page.In().ColumnIndex(column) >= 0; }
 QVariant ValueOf(Row page, Name column) { return HasColumn(page, column) ? page.Value(column) : QVariant(); }
@@ -30,6 +31,10 @@ bool IsMissing(Row page, const char* column)
 {
     return (page.Value(column).isNull() || page.Value(column) == QVariant(QString())) && ValueOf(page, AssumedColumn(column)).isNull();
 }
+
+bool NeedsChildAge(const plans::TDMPlan& plan) { return plan.traits.switches.FNeedsDependantAge; }
+// Nobody has told the age of the child or dependant yet, by which the plan offers its terms and is priced.
+bool LacksChildAge(Row page) { return HasColumn(page, childAge) && PlanHas(NeedsChildAge).holds(page) && IsMissing(page, childAge); }
 
 // A single choice is taken. What was typed stays where the tariff can't tell what the plan allows.
 void Offer(Row page, const char* column, const Codes& choices, bool anew, const QVariant& usual = {})
@@ -72,7 +77,7 @@ void OfferTerms(Row page)
     }
     if (HasColumn(page, "Term")) {
         const auto numbers = [&](lines::Allowed (*allowed)(const lines::PlanLine&)) {
-            return lines::Numbers(plan ? allowed(LineOf(page)).value_or(std::vector<int>()) : std::vector<int>());
+            return lines::Numbers(plan && !LacksChildAge(page) ? allowed(LineOf(page)).value_or(std::vector<int>()) : std::vector<int>());
         };
         const Codes terms = numbers(lines::AllowedTerms);
         // Another age may mean other terms. A policy on record keeps its own.
@@ -109,6 +114,8 @@ Field PlanField()
             Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo, PlanName from InsurancePlan where CompanyShortName = 'LIC' order by OrderNo"}};
 }
 
+Field ChildAgeField() { return {"Child Age :", childAge, NoNumber(), If{PlanHas(NeedsChildAge).holds, true}}; }
+
 Field Choice(const QString& caption, const QString& column, const Start& start)
 {
     return {caption, column, start, If{[column](Row page) { return !page.IsSettled(column); }}};
@@ -121,7 +128,6 @@ Fields UnseenFields()
     return {{"", "Sex", Hidden, Start{"M"}},
             {"", "SurvivalBenefitOption", Hidden, NoAmount()},
             {"", "CancerCoverOption", Hidden, NoNumber()},
-            {"", "HandicapChildAge", Hidden, NoNumber()},
             AssumedBirthDate("BirthDate"),
             AssumedBirthDate("ProposerBirthDate"),
             AssumedBirthDate("JointBirthDate")};
@@ -214,7 +220,7 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
                         {"Premium", amount(policy.Premium)},
                         {"SurvivalBenefitOption", amount(policy.SurvivalBenefitOption)},
                         {"CancerCoverOption", policy.CancerCoverOption},
-                        {"HandicapChildAge", policy.NomineeAge},
+                        {childAge, policy.NomineeAge},
                         {"AnnuityOptionInternalNo", policy.AnnuityOptionInternalNo ? policy.AnnuityOptionInternalNo : QVariant()},
                         {"AnnuityMode", policy.AnnuityMode},
                         {"FUP", policy.FUP}};
@@ -227,7 +233,8 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
 
 bool HasAll(Row page, const Needs& needs)
 {
-    return plans::FindPlan(page.Int("PlanInternalNo")) && std::ranges::none_of(needs, [&](const auto& need) { return IsMissing(page, need.first); });
+    return plans::FindPlan(page.Int("PlanInternalNo")) && !LacksChildAge(page) &&
+           std::ranges::none_of(needs, [&](const auto& need) { return IsMissing(page, need.first); });
 }
 
 void Require(Row page, const Needs& needs, const QStringList& more)
@@ -238,6 +245,10 @@ void Require(Row page, const Needs& needs, const QStringList& more)
         if (!IsMissing(page, column)) continue;
         if (first.isEmpty()) first = column;
         names << Tr(name);
+    }
+    if (LacksChildAge(page)) {
+        if (first.isEmpty()) first = childAge;
+        names << Tr("Child Age");
     }
     for (const QString& name : more) names << Tr(name);
     Refuse(!names.isEmpty(), Tr("Please enter %1").arg(names.join(", ")), first);

@@ -238,6 +238,7 @@ Fields PageFields()
                   {"Holder Birth Date :", "BirthDate", NoDate()},
                   {"Age :", "Age", NoNumber()},
                   PlanField(),
+                  ChildAgeField(),
                   Choice("Term :", "Term", NoNumber()),
                   Choice("PP Term :", "PremiumPayiTerm", NoNumber()),
                   Choice("Mode :", "Mode", {}),

@@ -103,6 +103,7 @@ Entity ValuePage(const QString& name, const QString& caption, const Fields& resu
                   {"Holder Birth Date :", "BirthDate", NoDate()},
                   {"Age :", "Age", NoNumber()},
                   PlanField(),
+                  ChildAgeField(),
                   Choice("Term :", "Term", NoNumber()),
                   Choice("PPTerm :", "PremiumPayiTerm", NoNumber()),
                   Choice("Mode :", "Mode", {}),

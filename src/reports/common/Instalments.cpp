@@ -1,6 +1,7 @@
 #include "reports/common/Instalments.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/Dates.h"
 
 namespace reports {
@@ -33,6 +34,12 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
         posted[due.value(0).toInt()].dues.push_back(
             {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
+
+    QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
+                               "MaturityInternalNo" +
+                                   ofThese + "and MaturityType in " + closingClaims + " group by PolicyPropInternalNo",
+                               {keys});
+    while (claim.next()) ended[claim.value(0).toInt()] = DateAt(claim, 1);
 }
 
 std::vector<Instalment> Instalments::Of(Row policy) const
@@ -50,6 +57,8 @@ std::vector<Instalment> Instalments::Of(Row policy) const
     }
     // The rows of a converted policy reach to its end, on terms that may not stand on the policy yet.
     if (rows.last.isValid() && !held.HaveChanged()) Project(policy, held, FirstOfMonth(rows.last).addMonths(1), latest, false, all);
+    if (const QDate end = ended.value(policy.Int("PolicyPropInternalNo")); end.isValid())
+        std::erase_if(all, [end](const Instalment& due) { return due.date >= end && !(due.isPosted && due.isPaid); });
     return all;
 }
 

@@ -1,6 +1,8 @@
 #include "reports/policies/Revival.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "ledger/SurvivalBenefits.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace reports {
@@ -18,6 +20,23 @@ plans::Arrears Owed(const FormPolicy& form)
         policy.Dues = plans::EqualDues(args, GetDueInstalmentCount(args.Mode, args.FUP, std::min(upTo, LastDue(args))));
     policy.AsOnDate = args.AsOnDate;
     return plans::GetArrears(policy, upTo);
+}
+
+// What has fallen due since the premiums stopped is paid once the policy is revived, unless a claim says that it was paid.
+Money BenefitsOnceRevived(const FormPolicy& policy)
+{
+    Worth worth = policy.worth;
+    plans::BenefitArgs& args = worth.args;
+    const QDate revivedOn = args.AsOnDate, unpaid = args.FUP;
+    const int key = policy.stored.Int("PolicyPropInternalNo");
+    const auto benefits = ledger::ReadSurvivalBenefits(Db(), {key}).value(key);
+    args.FUP = NextDue(args, revivedOn);
+    Money sum;
+    for (const int month : worth.plan->FillSurvivalBenefitMonths(args)) {
+        args.AsOnDate = args.DOC.addMonths(month);
+        if (args.AsOnDate >= unpaid && args.AsOnDate <= revivedOn && !ledger::IsClaimed(benefits, args.AsOnDate)) sum += worth.Payout().value_or(0);
+    }
+    return sum;
 }
 
 // The loan counts on all premiums up to the revival, and on the price that the fund had then.
@@ -79,14 +98,15 @@ Revival::Revival(FormPolicy& policy)
     previousLoan = policy.stored.Amount("LoanAmount");
     object(WithLoan, totalLoan == 0, loan ? "Loan is not available for this policy" : "The tariff lacks the rates for a loan on this plan");
 
-    survivalBenefit = worth.Payout().value_or(0);
+    survivalBenefit = BenefitsOnceRevived(policy);
     object(WithSurvivalBenefit, survivalBenefit == 0, "No Survival Amount Pending");
 
     lumpSum = Money::MulDiv(policy.Premium(), 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
     if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
-    if (worth.HasMatured()) objections.fill({"This Policy is Matured"});
+    const auto locked = plans::FindLockedFund(*worth.plan, args);
+    if (worth.HasMatured() || (locked && locked->paidOn <= date)) objections.fill({"This Policy is Matured"});
 }
 
 }

@@ -1,3 +1,4 @@
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "core/NextPremium.h"
@@ -114,6 +115,13 @@ bool IsOwedToHeirs(Row claim, const TdmPolicy& policy)
     return IsOfType(claim, "SB") ? !left.empty() : std::ranges::count(left, policy.GetMaturityDate(), &HeirsPayment::date) > 0;
 }
 
+// Whoever dies after the last of his policies was paid out is noted by a claim of nothing. The earlier claim goes on telling how the policy ended.
+bool OnlyNotesDeath(Row claim, RecordSet& others)
+{
+    const auto hasPaid = [&](Row other) { return (IsOfType(other, "MA") || IsOfType(other, "SU")) && other.Date("Date") <= DateOf(claim); };
+    return IsDeath(claim) && std::ranges::any_of(others.Rows(), hasPaid) && std::ranges::none_of(others.Rows(), IsDeath);
+}
+
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
 // while it covered the life.
 void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
@@ -121,8 +129,9 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
     const bool isOwed =
         (IsOfType(claim, "MA") || IsOfType(claim, "SB") || DateOf(claim) < policy.GetMaturityDate()) && !others.Find({{"MaturityType", "MA"}});
     const QString status = policy.GetCurrentStatus();
-    if (status == "C" ? !(isOwed && IsOwedToHeirs(claim, policy)) : status != "M" || !(isOwed || IsOwedAfterMaturity(claim, policy)))
-        RefuseClosed(policy);
+    if (status == "C" ? isOwed && IsOwedToHeirs(claim, policy) : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy))) return;
+    if (!OnlyNotesDeath(claim, others)) return RefuseClosed(policy);
+    Refuse(claim.Amount("Amount") != 0, "This policy was paid out before. To note the death, please enter the amount 0", "Amount");
 }
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)

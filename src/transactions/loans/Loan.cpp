@@ -1,3 +1,4 @@
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"

@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -51,8 +52,11 @@ void CheckPrice(Row p, const PlanLine& line)
     for (const char* column : {"Term", "PremiumPayingTerm", "Mode", "SumAssured"})
         Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
     lines::CheckPayingTerm(p, "PremiumPayingTerm");
-    document::RefuseNegative(p, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Annuity", "AmountDeposited"});
-    const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p);
+    document::RefuseNegative(p, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Annuity", "AmountDeposited", "AnnualIncome",
+                                 "ProposerAnnualIncome", "ServiceLength", "Height", "Weight"});
+    if (p.Changed("AccidentAmount") || p.Changed("SumAssured")) lines::CheckAccidentForSum(line);
+    if (p.Changed("AccidentAmount")) lines::CheckAccidentOfMinor(line);
+    const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p) && !line.Plan()->traits.unitLinked;
     Refuse(line.Premium <= 0, lacksRate ? Tr("Invalid Premium Amount") + '\n' + Tr(lines::NoRate(line)) : "Invalid Premium Amount", "Premium");
     Refuse(IsPension(p) && !(p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode")), "Annuity details should be entered ",
            p.Has("AnnuityOptionInternalNo") ? "AnnuityMode" : "AnnuityOptionInternalNo");
@@ -93,6 +97,8 @@ void Check(Row p)
     Refuse(std::ranges::any_of(p.Lines("Questions").Rows(), [](Row question) { return question.Bit("Compulsory") && !question.Has("Remark"); }),
            "Some Compulsory Medical details should be entered ", "Questions");
     p.In().CheckValues(p);
+    for (const auto& [row, column] : {std::pair(p.In("InsuranceTransaction"), "Date"), {p, "DepositDate"}})
+        if (row.Changed(column) && row.Date(column) > Today()) AskOfDayAhead(row.Date(column));
     plans::Messages messages = line.Plan()->ValidatePolicy(line);
     std::ranges::copy(lines::ObjectionsToRiders(line), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages);

@@ -61,7 +61,11 @@ void ListHusband(Row p)
          {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}});
 }
 
-void FindMinor(Row p) { p["IsMinor"] = p.Has("HolderInternalNo") && GetMemberAge(true, p.Int("HolderInternalNo"), p.Date("BackDating")) < fullAge; }
+void FindMinor(Row p)
+{
+    const QDate begins = p.Has("BackDating") ? p.Date("BackDating") : document::DateOf(p);
+    p["IsMinor"] = p.Has("HolderInternalNo") && begins.isValid() && GetMemberAge(true, p.Int("HolderInternalNo"), begins) < fullAge;
+}
 
 void FollowPregnancy(Row female)
 {

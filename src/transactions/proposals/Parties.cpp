@@ -129,9 +129,13 @@ void FollowHolder(Row p)
     TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
     const QDate then = earlier["Date"].toDate(), now = DateOf(p);
     if (p.Has("ServiceLength")) p["ServiceLength"] = p.Amount("ServiceLength") + CompletedYears(then, now);
-    First("select * from ProposalFemale where ProposalInternalNo = :proposal", {{"proposal", earlier["ProposalInternalNo"].toInt()}})
-        .CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation",
-                                         "RegularMenstruation", "HusbandInternalNo", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+    const Values itsKey{{"proposal", earlier["ProposalInternalNo"].toInt()}};
+    First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
+        .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});
+    First("select * from ProposalFemale where ProposalInternalNo = :proposal", itsKey)
+        .CopyTo(p.In("ProposalFemale"),
+                {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
+                 "HusbandInternalNo", "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
     AgeAnswers(p.In("ProposalFemale"), then, now);
 }
 
@@ -258,7 +262,8 @@ void FollowPeople(Row p, const QVariantList& people)
         p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     });
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
-        if (const MemberFound named = NamedIn(p, name); named.isCertain && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
+        if (const MemberFound named = NamedIn(p, name);
+            (named.isCertain || p.IsNew()) && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())
             TakeCorrected(p, age, AgeOf(p, name, named.key));
 }
 

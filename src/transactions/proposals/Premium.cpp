@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "lines/Checks.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
@@ -67,7 +68,7 @@ void FollowPlan(Row p)
 void FollowSum(Row p)
 {
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
-    if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"})) return;
+    if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
@@ -189,7 +190,7 @@ Rules PremiumRules()
     Rules rules{{{"PlanInternalNo", document::date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
     for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
     rules.insert(rules.end(),
-                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}, FollowSum},
+                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", "BackDating"}, FollowSum},
                   {ofPremium + QStringList{"ProposalRider.SumAssured", "ProposalRider.Premium"}, FollowRiders},
                   {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
                   {ofPremium + QStringList("ProposalRider"), RecalcPremium},

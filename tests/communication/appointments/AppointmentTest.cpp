@@ -71,6 +71,23 @@ TEST_P(Appointments, OneThatIsPutOffHasItsAlarmAgain)
     EXPECT_EQ(db->Int("select ShowAlert from Appointment"), 1);
 }
 
+TEST_P(Appointments, AFixedAlarmThatStayedBehindIsAskedAbout)
+{
+    const QString question = "The alarm was set for 02/03/2027, which is over. Do you want to save?";
+    const auto alarm = [](int day) { return QDateTime(QDate(2027, 3, day), QTime(9, 0)); };
+    Enter({{"AlarmType", "F"}, {"AlarmOn", alarm(2)}});
+    Save();
+    const ClockAt later(alarm(5));
+    Change({{"AppointmentDate", QDate(2027, 3, 20)}, {"AlarmOn", alarm(19)}});
+    Save();
+    EXPECT_THAT(answers.said, testing::IsEmpty());
+    Enter({{"AlarmType", "F"}, {"AlarmOn", alarm(2)}});
+    Save();
+    Change({{"AppointmentDate", QDate(2027, 3, 20)}});
+    Save();
+    EXPECT_EQ(answers.said, QStringList(question));
+}
+
 TEST_P(Appointments, AClientIsChosenAndAnybodyElseIsTyped)
 {
     module.FormRefresh();

@@ -75,6 +75,29 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
     }
 }
 
+TEST_P(Contact, TheReminderOfWhoHasNoAddressOfHisOwnGoesToHisHome)
+{
+    QSqlQuery due = db.Run("select HolderInternalNo, LastUnPaidPremium, OfficeAddressInternalNo, f.AddressInternalNo, o.Email, h.Email "
+                           "from PolicyProposal join Client as c on c.MemberInternalNo = HolderInternalNo "
+                           "join Member as m on m.MemberInternalNo = HolderInternalNo join Family as f on f.FamilyInternalNo = m.FamilyInternalNo "
+                           "join Address as o on o.AddressInternalNo = OfficeAddressInternalNo join Address as h on h.AddressInternalNo = "
+                           "f.AddressInternalNo where PolicyStatus = 'I' and Mode = 'Y' and LastUnPaidPremium is not null");
+    ASSERT_TRUE(due.next());
+    const auto setEmail = [&](int address, const QVariant& email) {
+        db.Run("update Address set Email = :email where AddressInternalNo = :key", {{"email", email}, {"key", address}});
+    };
+    const int own = due.value(2).toInt(), home = due.value(3).toInt();
+    const QVariant ownBefore = due.value(4), homeBefore = due.value(5);
+    setEmail(own, "");
+    setEmail(home, "home@b.in");
+    const Desktop desktop(true);
+    MailPremiumReminder(due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate(), screens);
+    EXPECT_EQ(desktop.Arguments().value(7), "home@b.in");
+    EXPECT_EQ(answers.said.size(), 1) << "no question for an address";
+    setEmail(own, ownBefore);
+    setEmail(home, homeBefore);
+}
+
 TEST_P(Contact, AttachmentsOfOneNameGoAlong)
 {
     const Desktop desktop(true);

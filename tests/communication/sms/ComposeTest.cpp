@@ -152,6 +152,7 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
             const InLanguage spoken(screen);
             EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
         }
+    EXPECT_EQ(FillTemplate("{Mode}", NamedValues(QVariantMap{{"Mode", "P"}})), "Single");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
@@ -164,7 +165,7 @@ TEST_P(Composing, NothingGoesOutAfterANo)
         EXPECT_THROW(module->FormSave(), Abort);
     }
     EXPECT_EQ(answers.said, QStringList({"This message is 161 char and will be treated as 2 sms. Do you really want to save?",
-                                         "{PolicyNo} cannot be filled in for these recipients. Do you want to send?"}));
+                                         "{PolicyNo} cannot be filled in for 1 message(s). Do you want to send?"}));
     EXPECT_THAT(server.Requests(), IsEmpty());
 }
 
@@ -264,6 +265,10 @@ TEST_P(Composing, AListStandsInOrderAndAFilterChoosesAmongItsTicks)
     QStringList sorted = names;
     std::ranges::sort(sorted);
     EXPECT_EQ(names, sorted);
+    for (const bool ticked : {false, true}) {
+        module->Set("Recipients").At(1)["Select"] = ticked;
+        EXPECT_EQ(form.Bit("all"), ticked);
+    }
     for (int i = 2; i < names.size(); ++i) module->Set("Recipients").At(i)["IsFilteredOut"] = true;    // as the filter row does it
     EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
     form["all"] = false;

@@ -1,6 +1,7 @@
 #include "communication/SmsDesk.h"
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
+#include "communication/sms/Templates.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
@@ -302,6 +303,52 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
     EXPECT_EQ(answers.said,
               QStringList({"There are 2 SMS pending. Are you sure you want to delete all of them.", "Pending SMS Deleted successfully"}));
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
+}
+
+TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
+{
+    const QDate due = Today().addDays(-3);
+    std::vector<sms::Message> messages = Messages(5);
+    for (int key = 1; key <= 4; ++key) {    // paid, owing, dead, and paid of another insurer
+        sms::Message& message = messages[size_t(key)];
+        message.text = QString::number(key);
+        message.member = key;
+        message.subject = DueOn("P" + QString::number(key), due);
+        if (key == 4) {
+            Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", key}, {"PolicyNo", "P4"}});
+            Put(*db, "OtherPolicyPremium",
+                {{"OtherPolicyPremiumInternalNo", key}, {"OtherPolicyInternalNo", key}, {"DueDate", due}, {"OtherPremiumDepositInternalNo", 9}});
+            continue;
+        }
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", due.addYears(-2)}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"PolicyNo", "P" + QString::number(key)},
+             {"HolderInternalNo", key},
+             {"PlanInternalNo", 14},
+             {"Term", 20},
+             {"Mode", "Y"},
+             {"PolicyStatus", "I"},
+             {"LastUnPaidPremium", due}});
+        Put(*db, "PremiumDue",
+            {{"PremiumDueInternalNo", key},
+             {"PolicyPropInternalNo", key},
+             {"DueDate", due},
+             {"PremiumAmount", 100},
+             {"AdjustAmount", key == 1 ? 100 : 0}});
+    }
+    Put(*db, "Member", {{"MemberInternalNo", 3}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
+    for (const int key : {1, 2}) {
+        messages.push_back({.text = "s" + QString::number(key), .mobile = messages[size_t(key)].mobile, .member = key, .schedule = 7});
+        messages.back().scheduleOn = messages.back().lastDateToSchedule = Now().addDays(1);
+        messages.back().subject = QString("%1 %1 ").arg(key) + due.toString(Qt::ISODate);
+    }
+    QueueMessages(*db, messages);
+    PressInHistory("Send &Pending SMS");
+    EXPECT_THAT(server.Delivered(), UnorderedElementsAre("919800000000 Hello", "919800000002 2", "919800000002 s2"));
+    EXPECT_EQ(answers.said.value(0), "4 message(s) were left out, since the client has paid or died meanwhile");
 }
 
 TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)

@@ -36,7 +36,7 @@ TEST(SmsWire, ReadsReplies)
 
 TEST(SmsWire, NumbersTemplatesAndLengths)
 {
-    for (const char* typed : {"09822012345", "+91 98220 12345", "9822012345", "9822012345/9822054321", "98220 12345, 98220 54321",
+    for (const char* typed : {"09822012345", "+91 98220 12345", "0091 98220 12345", "9822012345", "9822012345/9822054321", "98220 12345, 98220 54321",
                               "2345678 / 9822012345", "0253 2345678 / 9822012345", "9822012345 9822054321"})
         EXPECT_EQ(NormaliseMobileNo(typed), "919822012345") << typed;
     EXPECT_EQ(NormaliseMobileNo("9122012345"), "919122012345");

@@ -234,6 +234,24 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
     EXPECT_THAT(SectionsOf(open.Make()), testing::Not(testing::Contains("srpFund"))) << "no account from its beginning would come to these units";
 }
 
+TEST_P(Newsletter, WhatIsBorrowedAlreadyCantBeBorrowedAgain)
+{
+    Store(9'000, {.holder = client, .sum = 10'00'000, .premium = 50'000, .begun = {2014, 12, 26}, .unpaid = {2027, 12, 26}});
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
+    open.Set({{"IncludePreviousPolicy", true}, {"loanRate", 12}});
+    const auto loans = [&] {
+        const print::Report report = open.Make();
+        const QString inHand = PrintedColumn(report.body, "Loan in Hand").value(0).remove(',');
+        return std::pair(inHand.toInt(), !TextsIn(report.body).filter("running loans of Rs. 1,00,000").isEmpty());
+    };
+    const auto free = loans();
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'001}, {"Type", "LON"}, {"Date", QDate(2026, 1, 10)}});
+    Put(*db, "Loan", {{"LoanInternalNo", 9'001}, {"PolicyPropInternalNo", 9'000}, {"Amount", 1'00'000}});
+    EXPECT_GT(free.first, 1'00'000);
+    EXPECT_EQ(loans(), std::pair(free.first - 1'00'000, true)) << "the paper tells that the returns don't deduct it";
+    EXPECT_FALSE(free.second);
+}
+
 TEST_P(Newsletter, MedicalRequirementsCountThePoliciesThatAreNotPresented)
 {
     const print::Report none = OpenReport(MultiPlanPresentation(), {{"record", Quote({Priced(814, 20, 20, 3'00'000)})}}).Make();

@@ -105,6 +105,19 @@ TEST_P(RevivalForm, SchemesGoByTheTimeSinceTheLapse)
     EXPECT_THAT(After(Letter().body, "New First Unpaid Premium :"), ElementsAre("19/01/2022"));
 }
 
+// It fell due after the premiums had stopped, and is paid once the policy is revived.
+TEST_P(RevivalForm, ASurvivalBenefitHelpsToRevive)
+{
+    const int policy = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2022", {{"PlanInternalNo", 75}});
+    form["record"] = policy;
+    EXPECT_THAT(After(Letter().body, "Survival Benefit Available :"), ElementsAre("20,000.00"));
+    form["date"] = D("19.1.2024");
+    EXPECT_FALSE(form.Bit("survival"));
+    Claim(policy, "SB", "1.3.2024");
+    form["date"] = D("10.6.2024");
+    EXPECT_FALSE(form.Bit("survival"));
+}
+
 TEST_P(RevivalForm, NamesThePremiumThatIsDueNow)
 {
     form["record"] = Add("1", "H", "1.4.2015", 15, 2'000, "1.10.2022", {{"Premium2", 2'500}, {"Premium2DOC", D("1.4.2022")}});

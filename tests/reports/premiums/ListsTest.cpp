@@ -1,5 +1,6 @@
 #include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
+#include "reports/commission/Reports.h"
 #include "reports/premiums/Reports.h"
 
 using namespace reports;
@@ -92,6 +93,14 @@ TEST_P(PremiumLists, TheCalendarProjectsWhatIsNotPosted)
     EXPECT_TRUE(Says(quick.firstHeader, "(2023-24)"));
     EXPECT_TRUE(Says(ListIn(quick.body[0]).groups[0].footer, "single premium from different years"));
     EXPECT_EQ(Refused([] { Print(PremiumCalendar(), {{"statuses", ""}}); }), "Atleast one Status should be selected");
+}
+
+TEST_P(PremiumLists, CalendarsExpectNothingOnceAPolicyHasEnded)
+{
+    Claim(Add("1", "Q", "10.2.2022", 10, 1'000, "10.5.2024"), "SU", "1.6.2024");
+    const Values surrendered{{"statuses", "S"}};
+    EXPECT_EQ(Column(Print(PremiumCalendar(), Or(surrendered, {{"type", "D"}})), "Due Date"), "10/02/2024 10/05/2024");
+    EXPECT_EQ(Column(Print(CommissionCalendar(), "1.1.2024", "31.12.2025", surrendered), "Due Date"), "10/02/2024 10/05/2024");
 }
 
 TEST_P(PremiumLists, TheDetailedCalendarRepeatsTheLastPostedAmount)

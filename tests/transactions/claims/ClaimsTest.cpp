@@ -1,4 +1,5 @@
 #include "transactions/claims/Claims.h"
+#include "core/People.h"
 #include "fixtures/Tariff.h"
 #include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
@@ -20,6 +21,7 @@ protected:
         db->Run("update PolicyProposal set PlanInternalNo = 75 where PolicyPropInternalNo = :policy", {{"policy", policy}});
         return policy;
     }
+    static constexpr auto paidOut = "This policy was paid out before. To note the death, please enter the amount 0";
     QString Status() { return Stored("select PolicyStatus from PolicyProposal").join(' '); }
 };
 BOTH_ENGINES(Claims);
@@ -33,7 +35,7 @@ TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
                                                 {"MA", "M", "This Policy is Matured"}}) {
         const int key = Add(Claim(), ClaimOf(policy, type));
         EXPECT_EQ(Status(), status);
-        EXPECT_EQ(Refused(Claim(), {{"Date", QDate(2026, 6, 1)}, {policyKey, policy}, {"MaturityType", "DT"}, {"Amount", 1}}), message);
+        EXPECT_EQ(Refused(Claim(), {{"Date", QDate(2026, 6, 1)}, {policyKey, policy}, {"MaturityType", "SU"}, {"Amount", 1}}), message);
         EntityModule claim(*db, Claim());
         claim.FormShowRecord(key);
         Fill(claim, {{"ChequeNo", 4711}});
@@ -175,11 +177,29 @@ TEST_P(Claims, ADeathIsTakenAfterTheMaturityWhereTheLifeWasCovered)
     }
 }
 
+// Letters and good wishes go by the deaths that were claimed, whatever the policies still pay.
+TEST_P(Claims, ADeathIsNotedAfterTheLastPolicyWasPaidOut)
+{
+    for (const auto& [type, day, status] : {std::tuple("MA", QDate(2026, 3, 15), "M"), {"SU", {2025, 3, 15}, "S"}}) {
+        const int policy = AddPolicy({2006, 3, 15}, {2025, 3, 15});
+        Add(Claim(), ClaimOf(policy, type, day));
+        Values death = ClaimOf(policy, "DT", {2026, 12, 1});
+        EXPECT_EQ(Refused(Claim(), death), paidOut);
+        for (auto& [column, value] : death)
+            if (column == "Amount") value = 0;
+        EXPECT_EQ(Refused(Claim(), death), "");
+        EXPECT_EQ(db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), status);
+        EXPECT_TRUE(KeysIn(*db, peopleWhoDied).contains(int(client)));
+        EXPECT_NE(Refused(Claim(), ClaimOf(policy, "DT", {2026, 12, 2})), paidOut) << "a second time";
+        db->Run("delete from Maturity");
+    }
+}
+
 // Plans 149 and 815 cover the life up to the age of 100, and plan 179 half of its sum for half as many years.
 TEST_P(Claims, WhatAPlanCoversAfterItsTermIsOwedOnce)
 {
     const char* matured = "This Policy is Matured";
-    for (const auto& [plan, afterDeath, afterSurrender] : {std::tuple{149, "", ""}, {815, "", ""}, {179, "", matured}, {814, matured, matured}})
+    for (const auto& [plan, afterDeath, afterSurrender] : {std::tuple{149, "", ""}, {815, "", ""}, {179, "", matured}, {814, paidOut, matured}})
         for (const auto& [type, refusal, status] : {std::tuple{"DT", afterDeath, "C"}, {"SU", afterSurrender, "S"}}) {
             SCOPED_TRACE(QString("%1 %2").arg(plan).arg(type).toStdString());
             const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});

@@ -228,3 +228,20 @@ TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
     for (const auto& [years, caption] : {std::pair{"Term", "Term"}, {"PremiumPayingTerm", "PP Term"}})
         EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
 }
+
+TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndItsRemovalGivesItBack)
+{
+    const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
+    for (const auto& [life, relation, sum] : {std::tuple(int(client), "P", 2'00'000), {int(wife), "S", 1'00'000}})
+        Put(*db, "PolicyProposalHolder",
+            {{policyKey, policy},
+             {"PolicyProposalHolderInternalNo", life},
+             {"HolderInternalNo", life},
+             {"Relationship", relation},
+             {"SumAssured", sum}});
+    const auto sums = [&] { return Stored("select SumAssured from PolicyProposalHolder order by HolderInternalNo"); };
+    const int conversion = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 3'00'000}, {"Premium", 14'000}});
+    EXPECT_EQ(sums(), QStringList({"300000", "100000"}));
+    EXPECT_EQ(Delete(Conversion(), conversion), "");
+    EXPECT_EQ(sums(), QStringList({"200000", "100000"}));
+}

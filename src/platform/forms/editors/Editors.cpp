@@ -327,8 +327,17 @@ void TextEditor::EnterPick(const QString& typed)
         const Screens::Begin begin = [this](EntityModule& created) {
             if (field.pick->begin) field.pick->begin(row, created);
         };
-        if (!place.screens.Edit(field.pick->entity, {}, typed, begin)) throw Abort{};
-        key = place.screens.Saved();
+        const Entity* entity = place.screens.Find(field.pick->entity);
+        if (entity && entity->pages.size() == 1 && entity->pages[0].fields.size() == 1) {    // The user has entered all there is.
+            EntityModule created(place.module.Base(), *entity);
+            created.FormRefresh();
+            created.Set().Current()[entity->pages[0].fields[0].column] = typed;
+            created.FormSave();
+            key = created.Key();
+        } else {
+            if (!place.screens.Edit(field.pick->entity, {}, typed, begin)) throw Abort{};
+            key = place.screens.Saved();
+        }
     }
     if (const int found = Names().Find(key); field.pick->chosen && found >= 0 && key != Value())
         field.pick->chosen(Names().set.At(found), place.screens);

@@ -154,8 +154,8 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens, const Q
     }
     std::vector<print::Group<int>> groups;
     for (const Lines::Order& by : lines.Chosen().groups) {
-        const auto text = [&lines, c = by.column](int row) { return lines.Text(row, c); };
-        groups.push_back({.key = text,
+        const auto text = [&lines, c = by.column](int row) { return lines.GroupText(row, c); };
+        groups.push_back({.key = [text](int row) { return text(row).toCaseFolded(); },
                           .caption = lines.Caption(by.column),
                           .name = [&lines, text, c = by.column](int row) { return lines.Caption(c) + " : " + text(row); },
                           .total = Tr("Total"),
@@ -175,7 +175,14 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens, const Q
                          .page = print::A4(QPageLayout::Landscape),
                          .footer = {{.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = print::Role::Footer, .align = Qt::AlignRight}},
                          .body = {{.text = title, .role = print::Role::Title}}};
-    if (!part.isEmpty()) report.body.push_back({.text = part, .role = print::Role::Note});
+    // Whoever reads the paper doesn't see what was searched for.
+    QStringList parts{part};
+    const Lines::Choice& chosen = lines.Chosen();
+    if (!chosen.search.isEmpty()) parts << Tr("Search") + " : " + chosen.search;
+    for (size_t c = 0; c < chosen.filters.size(); ++c)
+        if (!chosen.filters[c].isEmpty()) parts << lines.Caption(int(c)) + " : " + chosen.filters[c];
+    parts.removeAll(QString());
+    if (!parts.isEmpty()) report.body.push_back({.text = parts.join("   ·   "), .role = print::Role::Note});
     report.body.push_back(table);
     screens.Preview({.name = "List", .caption = title, .report = [report](Row) { return report; }});
 }

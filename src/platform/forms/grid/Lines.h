@@ -55,6 +55,7 @@ public:
     QVariant TotalValue(int column) const;
     // The texts as shown.
     QString Text(int row, int column) const;
+    QString GroupText(int row, int column) const;    // Rows whose texts differ in capitals alone are of one group.
     QString Naming(int row) const { return Naming(std::vector{row})[0]; }    // What tells the row from others: the texts with which it begins.
     QStringList Naming(const std::vector<int>& rows) const;                  // Also what tells these rows from each other.
     bool Holds(int row, int column, const QStringMatcher& text) const;
@@ -84,7 +85,6 @@ private:
     void AddGroups(size_t level, int first, int last, const QStringList& path);
     bool IsPlain() const;    // every row on the line of its number
     bool IsFiltered() const;
-    QString GroupText(int row, int column) const;
     QVariant Figure(int column, entity::Trait count, entity::Trait sum, int first, int last) const;
 
     Fields columns;

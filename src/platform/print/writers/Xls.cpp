@@ -114,7 +114,7 @@ public:
         case QMetaType::UnknownType: return;
         case QMetaType::Int:
         case QMetaType::LongLong: return number(value.toDouble(), Grouped(value.toDouble(), after));
-        case QMetaType::Double: return number(value.toDouble(), {});
+        case QMetaType::Double: return number(value.toDouble(), after.isEmpty() ? after : "General" + after);
         case QMetaType::QDate: return number(Serial(value.toDate().startOfDay()), "dd/mm/yyyy");
         case QMetaType::QDateTime: return number(Serial(value.toDateTime()), "dd/mm/yyyy hh:mm");
         default:
@@ -278,7 +278,8 @@ QString SheetName(QString name, const QStringList& taken)
 
 QVariant XlsValue(const QVariant& value, const QString& format)
 {
-    if (format.isEmpty() && (value.typeId() == QMetaType::Int || value.typeId() == QMetaType::LongLong)) return value.toDouble();
+    if ((value.typeId() == QMetaType::Int || value.typeId() == QMetaType::LongLong) && !format.contains(',')) return value.toDouble();
+    if (value.typeId() == qMetaTypeId<Money>() && format.contains(".000")) return value.value<Money>().ToDouble();
     const qint64 units = value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().Units() : 1, one = Money(1).Units();
     return format.isEmpty() || format.contains('.') || units % one ? value : QVariant(units / one);
 }

@@ -12,8 +12,8 @@ struct XlsSheet {
     QStringList units{};    // what stands after its amounts, such as "p.a."
 };
 
-// A value as a column of this format shows it: an amount without paise is a whole number, and a number without a format has no grouping,
-// such as a year.
+// A value as a column of this format shows it: an amount without paise is a whole number, a year has no grouping, and units or their prices have
+// more than two digits behind the point.
 QVariant XlsValue(const QVariant& value, const QString& format);
 
 // The bytes of an Excel workbook, .xls as all versions read it. A sheet with more rows than Excel takes goes on in the next one.

@@ -111,3 +111,25 @@ TEST_F(ExportOf, PagesAsShown)
     EXPECT_EQ(texts(sheet->groups[0].totals), QStringList({"", "", "", "2", "", "", "", "11,00,000", "56,935"}));
     EXPECT_EQ(texts(sheet->totals), QStringList({"", "4", "", "", "", "", "", "23,00,000", ""}));
 }
+
+TEST_F(ExportOf, PagesHaveTheGroupsOfTheScreen)
+{
+    RecordSet places(*db, "select 'Nashik' as Name, 1 as ECS union all select 'NASHIK', 0 union all select 'nashik', 0 union all select 'Pune', 0",
+                     "PolicyProposal");
+    places.Open();
+    Grid list({{"City", "Name"}, {"ECS", "ECS"}});
+    list.Show(&places);
+    ScreenWindows screens;
+    QStringList groups;
+    screens.showReport = [&](const Entity& paper, const QVariant&) {
+        for (const auto& group : paper.report({}).body.back().table->groups) groups << group.name;
+    };
+    auto* lines = list.findChild<Lines*>();
+    for (const int column : {0, 1}) {
+        Lines::Choice choice = lines->Chosen();
+        choice.groups = {{column}};
+        lines->Choose(choice);
+        PrintGrid(list, "Places", screens);
+    }
+    EXPECT_EQ(groups, QStringList({"City : Nashik", "City : Pune", "ECS : No", "ECS : Yes"}));
+}

@@ -109,6 +109,15 @@ TEST_F(RegisterPage, PaperTellsWhichPartOfTheListItShows)
     page->findChild<RegisterFilter*>()->ChooseAll();
     page->FormPrint();
     EXPECT_EQ(texts, QStringList({"Caption Register", ""}));
+
+    page->findChild<QLineEdit*>("edtSearch")->setFocus();
+    EnterText("time");
+    Lines& lines = *page->findChild<Lines*>();
+    Lines::Choice choice = lines.Chosen();
+    choice.filters[1] = "pay";
+    lines.Choose(choice);
+    page->FormPrint();
+    EXPECT_EQ(texts, QStringList({"Caption Register", "Search : time   ·   " + lines.Caption(1) + " : pay", ""}));
 }
 
 TEST_F(RegisterPage, ARowThatAnotherEntityMadeOpensThere)

@@ -34,3 +34,13 @@ TEST(Xls, TakesLargeLists)
         }
     EXPECT_EQ(row, 70'001);
 }
+
+TEST(Xls, ANumberIsGroupedAsOnPaper)
+{
+    const auto amount = [](double value) { return QVariant::fromValue(Money(value)); };
+    EXPECT_EQ(XlsValue(2026, "0"), QVariant(2026.)) << "a year";
+    EXPECT_EQ(XlsValue(125'000, "#,0"), QVariant(qint64(125'000)));
+    EXPECT_EQ(XlsValue(amount(125'000), "#,0"), QVariant(qint64(125'000)));
+    EXPECT_EQ(XlsValue(amount(27.6072), "#,0.0000"), QVariant(27.6072)) << "the price of a unit";
+    EXPECT_EQ(XlsValue(amount(27.6), "#,0.00;-#,0.00;"), amount(27.6));
+}

@@ -1,0 +1,204 @@
+#include "core/Modes.h"
+#include "fixtures/EveryLine.h"
+#include "illustration/IllustrationTest.h"
+#include <random>
+
+// Lines of every plan in all its modes and terms, with what an agent can plan for them. LINES=5000 tries more of them, SEED=17 the same again.
+namespace illustration {
+namespace {
+
+class RandomLines : public IllustrationTest {
+protected:
+    std::mt19937 random{unsigned(qEnvironmentVariableIntValue("SEED"))};
+    const int count = std::max(400, qEnvironmentVariableIntValue("LINES"));
+
+    int Below(int end) { return int(random() % unsigned(std::max(end, 1))); }
+    bool Rarely() { return Below(4) == 0; }
+    template<class List> auto AnyOf(const List& list) { return list[size_t(Below(int(list.size())))]; }
+
+    std::optional<Line> AnyLine(QDate doc)
+    {
+        static const auto all = sample::EveryPlan();
+        const plans::TDMPlan& plan = *AnyOf(all);
+        for (int round = 0; round < 10; ++round) {
+            const int age = AnyOf(std::vector{35, 10, 62, 45, 20, 28, 50, 1});
+            const std::vector<int> terms = sample::TermsFor(plan, doc, age);
+            if (terms.empty()) continue;
+            auto proposals = sample::ProposalsFor(plan, doc, age, AnyOf(terms));
+            if (plan.traits.planNo == 109)    // It pays its bonus after the premiums have ended.
+                std::erase_if(proposals, [](const plans::BenefitArgs& proposal) { return proposal.Term == proposal.PremiumPayingTerm; });
+            if (proposals.empty()) continue;
+            Line line{lines::PlanLine{AnyOf(proposals)}};
+            line.Units = 0;
+            line.AnnualReturn = 8;
+            line.IncomeTaxSlab = 30;
+            lines::SetBonusRates(line);
+            if (const auto priced = lines::Price(line, plan.traits.unitLinked ? lines::Given::Premium : lines::Given::Sum)) {
+                static_cast<lines::PlanLine&>(line) = *priced;
+                return line;
+            }
+        }
+        return {};
+    }
+
+    // What the windows of a presentation let an agent plan.
+    void Plan(Line& line)
+    {
+        const plans::PlanTraits& traits = line.Plan()->traits;
+        if (Rarely()) line.SurrenderAtAge = line.Age() + 1 + Below(line.Term ? line.Term : 30);
+        if (Rarely() && traits.stopPremium && line.PremiumPayingTerm > 1) line.StopPremiumPayment = 1 + Below(line.PremiumPayingTerm);
+        if (Rarely() && traits.benefitInstalments >= 2) line.InstallmentPeriod = 2 + Below(traits.benefitInstalments - 1);
+        if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
+    }
+
+    static std::string Text(const Line& line)
+    {
+        return QString("plan %1 age %2 term %3/%4 %5 from %6 surrendered at %7 stopped after %8 instalments over %9")
+            .arg(QString::number(line.PlanInternalNo), QString::number(line.Age()), QString::number(line.Term),
+                 QString::number(line.PremiumPayingTerm), line.Mode, line.DOC.toString(Qt::ISODate), QString::number(line.SurrenderAtAge),
+                 QString::number(line.StopPremiumPayment), QString::number(line.InstallmentPeriod))
+            .toStdString();
+    }
+};
+
+Money SumOf(const std::vector<LineYear>& years, Money YearRow::*figure)
+{
+    Money sum;
+    for (const LineYear& year : years) sum += year.*figure;
+    return sum;
+}
+
+TEST_F(RandomLines, TellOneStoryInAllTables)
+{
+    for (int i = 0; i < count; ++i) {
+        const QDate doc = AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2024, 2, 29), QDate(2026, 12, 29)});
+        std::optional<Line> line = AnyLine(doc);
+        if (!line) continue;
+        Plan(*line);
+        const Options options{.ReportUpto = Rarely() ? doc.addYears(5 + Below(60)) : QDate(),
+                              .IncludeLAInMaturity = !Rarely(),
+                              .MaturityInstallment = line->InstallmentPeriod > 0,
+                              .NCOForYield = false,
+                              .ReturnReinvestmentRate = 7,
+                              .EarlyDeathYears = {1 + Below(std::max(1, line->Term))},
+                              .EarlyDeath = true,
+                              .PlanTables = true};
+        SCOPED_TRACE(Text(*line));
+        const Illustration figures = Illustrate({*line}, options);
+        const LineRow& row = figures.Lines[0];
+        const plans::TDMPlan& plan = *row.plan;
+
+        EXPECT_EQ(figures.TotalReturn, SumOf(row.Years, &YearRow::LicReturn));
+        EXPECT_EQ(figures.TotalPremiumPaid, SumOf(row.Years, &YearRow::AnnualPremium));
+        Money inCalendar, inBreakup;
+        for (const CalendarRow& year : figures.ReturnCalender)
+            for (const Money month : year.Months) inCalendar += month;
+        for (const BreakupRow& part : figures.MaturityBreakup) {
+            EXPECT_GT(part.Amount, Money()) << part.Label.toStdString();
+            inBreakup += part.Amount;
+        }
+        EXPECT_NEAR(inCalendar.ToDouble(), figures.TotalReturn.ToDouble(), 1);
+        EXPECT_NEAR(inBreakup.ToDouble(), figures.TotalReturn.ToDouble(), 5);
+
+        Money reinvested, whileAlive, onDeath;
+        for (const ReturnReinvestmentRow& then : figures.ReturnReinvestment) reinvested += then.AmountInvested;
+        EXPECT_EQ(reinvested, figures.TotalReturn);
+        if (!plan.IsAnnuity() && line->Term && !options.MaturityInstallment && size_t(row.ShownTerm) < row.Years.size()) {
+            EXPECT_EQ(RoundAmount(row.FullMaturityAmount), RoundAmount(row.Years[size_t(row.ShownTerm)].BenefitDue));
+        }
+        // Who dies early has received what he would have received until then, and his heirs get the cover of that year. Plan 807 covers its sum
+        // alone, as its note says.
+        const size_t death = size_t(options.EarlyDeathYears[0]);
+        const bool isSold = line->SurrenderAtAge > 0 && int(death) > line->SurrenderAtAge - line->Age();
+        if (!figures.EarlyDeath.empty() && death <= row.Years.size() && !isSold && line->PlanInternalNo != 807) {
+            for (size_t year = 0; year < death; ++year) whileAlive += row.Years[year].LicReturn;
+            for (const ScenarioRow& then : figures.EarlyDeath) onDeath += then.Cases[0].Return;
+            const double expected = (whileAlive + row.Years[death - 1].NormalRiskCover).ToDouble();
+            EXPECT_NEAR(onDeath.ToDouble(), expected, expected / 100) << "death in year " << death;
+        }
+
+        // Nobody pays after the end of the paying term, of the line, or after he has stopped.
+        for (const LineYear& year : row.Years) {
+            if (year.Year > row.ShownPPT && line->TopUps.empty()) {
+                EXPECT_EQ(year.AnnualPremium, Money()) << year.Year;
+            }
+            EXPECT_GE(year.SurrenderValue, Money()) << year.Year;
+            EXPECT_GE(year.LicReturn, Money()) << year.Year;
+        }
+        if (plan.traits.unitLinked && !row.Fund.Rows.empty()) {
+            const int perYear = row.Mode == "P" ? 1 : GetInstalmentsInYears(row.Mode, 1);
+            for (size_t year = 0; year < row.Years.size() && (year + 1) * size_t(perYear) <= row.Fund.Rows.size(); ++year) {
+                if (year + 1 < row.Years.size() && !row.Years[year].LacksValues) {
+                    EXPECT_NEAR(row.Years[year].SurrenderValue.ToDouble(), row.Fund.Rows[(year + 1) * size_t(perYear) - 1].SurrenderValue.ToDouble(),
+                                1)
+                        << "year " << year + 1;
+                }
+            }
+            EXPECT_LE(row.Fund.Rows.back().Date, row.Years.back().Date) << "the fund's statement ends with the line";
+        }
+    }
+}
+
+// What the holders and the payers of a group have together is what the group has.
+TEST_F(RandomLines, OfAGroupAddUp)
+{
+    for (int i = 0; i < count / 10; ++i) {
+        std::vector<Line> lines;
+        for (int n = 2 + Below(3); n > 0; --n) {
+            std::optional<Line> line = AnyLine(AnyOf(std::vector{start, start.addMonths(2), start.addYears(1), QDate(2024, 2, 29)}));
+            if (!line) continue;
+            Plan(*line);
+            line->HolderInternalNo = 1 + Below(3);
+            line->ProposerInternalNo = 1 + Below(2);
+            lines.push_back(*line);
+        }
+        if (lines.empty()) continue;
+        SCOPED_TRACE(Text(lines.front()) + " and " + Text(lines.back()));
+        const Illustration figures = Illustrate(lines, {.IncludeTaxBenefit = true, .MaturityInstallment = true});
+        Money byLine, ofPayers, ofHolders, named, paidByLine;
+        for (const LineRow& line : figures.Lines)
+            byLine += SumOf(line.Years, &YearRow::LicReturn), paidByLine += SumOf(line.Years, &YearRow::AnnualPremium);
+        for (const Payer& payer : figures.Payers)
+            for (const YearRow& year : payer.Years) ofPayers += year.AnnualPremium;
+        for (const HolderYear& year : figures.HolderYears) ofHolders += year.LicReturn;
+        for (const YearRow& year : YearsByBeneficiary(figures)) named += year.LicReturn;
+        EXPECT_EQ(byLine, figures.TotalReturn);
+        EXPECT_EQ(paidByLine, figures.TotalPremiumPaid);
+        EXPECT_EQ(ofPayers, figures.TotalPremiumPaid);
+        EXPECT_EQ(named, figures.TotalReturn);
+        if (figures.IsGroup) {
+            EXPECT_EQ(ofHolders, figures.TotalReturn);
+        }
+    }
+}
+
+// Whoever pays by the month pays a little more in the year, and so never has less of it.
+TEST_F(RandomLines, AreWorthAsMuchByTheMonthAsByTheYear)
+{
+    for (int i = 0; i < count; ++i) {
+        std::optional<Line> line = AnyLine(start);
+        if (!line || line->Mode == "P" || line->Mode == "Y" || line->Plan()->IsAnnuity()) continue;
+        const bool isFund = line->Plan()->traits.unitLinked;
+        Line yearly = *line;
+        yearly.Mode = "Y";
+        if (isFund) yearly.Premium = GetAnnualisedAmount(line->Mode, line->Premium);
+        const auto priced = lines::Price(yearly, isFund ? lines::Given::Premium : lines::Given::Sum);
+        if (!priced || (!isFund && priced->SumAssured != line->SumAssured)) continue;
+        static_cast<lines::PlanLine&>(yearly) = *priced;
+        if (Rarely()) yearly.SurrenderAtAge = line->SurrenderAtAge = line->Age() + 1 + Below(line->Term ? line->Term : 30);
+        SCOPED_TRACE(Text(*line));
+        const LineRow by = Illustrate({*line}, {}).Lines[0], whole = Illustrate({yearly}, {}).Lines[0];
+        EXPECT_EQ(by.Years.size(), whole.Years.size());
+        for (size_t year = 0; year < std::min(by.Years.size(), whole.Years.size()); ++year) {
+            const double share = isFund ? 0.9 : 0.995;
+            EXPECT_GE(by.Years[year].SurrenderValue.ToDouble(), whole.Years[year].SurrenderValue.ToDouble() * share - 2) << year + 1;
+            EXPECT_GE(by.Years[year].TotalLoanAvailable.ToDouble(), whole.Years[year].TotalLoanAvailable.ToDouble() * share - 1000) << year + 1;
+            EXPECT_GE(by.Years[year].LicReturn.ToDouble(), whole.Years[year].LicReturn.ToDouble() * share - 2) << year + 1;
+            if (isFund) continue;    // On the first day of the year its cover is the fund of one instalment.
+            EXPECT_GE(by.Years[year].NormalRiskCover.ToDouble(), whole.Years[year].NormalRiskCover.ToDouble() * share - 2) << year + 1;
+        }
+    }
+}
+
+}
+}

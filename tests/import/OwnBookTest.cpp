@@ -1,0 +1,136 @@
+#include "core/Modes.h"
+#include "fixtures/SampleBook.h"
+#include "import/Import.h"
+#include "ledger/Ledger.h"
+#include "platform/data/Dates.h"
+#include "platform/data/SqlFunctions.h"
+#include "platform/system/Today.h"
+#include "support/Answers.h"
+#include "support/Cells.h"
+#include "support/DataFile.h"
+#include "support/TestDatabase.h"
+#include <random>
+
+using namespace importing;
+
+namespace {
+// A policy of the book as the insurer's files tell it.
+struct Sold {
+    DataLine line;
+    int payingYears = 0;
+    QString mode{};
+    QString Text() const
+    {
+        return line.Text()
+            .replace(174, 2, QString::number(payingYears).rightJustified(2, '0'))
+            .replace(184, 2, mode == "P" ? "00" : line.Text().mid(184, 2));
+    }
+};
+
+// The sample book has policies of many plans and in all states, with deposits, loans and claims.
+class OwnBook : public testing::Test {
+protected:
+    OwnBook()
+    {
+        sample::FillSampleBook(*db, 60);
+        QSqlQuery row = db->Run(
+            "select PolicyNo, m.Salutation || ' ' || m.Name, a.Add1, a.Add2, a.Add3 || ' ' || a.City, a.Zip, Nominee, g.AgencyCode, p.Mode, "
+            "m.BirthDate, t.Date, LastUnPaidPremium, PlanInternalNo, Term, PremiumPayiTerm, SumAssured, Premium from PolicyProposal p "
+            "join Member m on MemberInternalNo = HolderInternalNo join InsuranceTransaction t on TransactionInternalNo = PolicyPropInternalNo "
+            "join Agency g on g.AgencyInternalNo = p.AgencyInternalNo join Family f using (FamilyInternalNo) "
+            "join Address a on a.AddressInternalNo = f.AddressInternalNo order by PolicyPropInternalNo");
+        const auto text = [&](int column) { return row.value(column).toString().toUpper(); };
+        const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+        const auto number = [&](int column) { return row.value(column).toInt(); };
+        while (row.next()) {
+            const bool isPaid = !date(11).isValid() && text(8) != "P";
+            sold.push_back({{.policyNo = text(0),
+                             .holder = text(1),
+                             .add1 = text(2),
+                             .add2 = text(3),
+                             .add3 = text(4),
+                             .pin = text(5),
+                             .birth = date(9),
+                             .commencement = date(10),
+                             .fup = isPaid ? date(10).addYears(number(14)) : date(11),
+                             .plan = number(12),
+                             .term = number(13),
+                             .modeMonths = GetModeMonths(text(8)),
+                             .sumAssured = number(15),
+                             .paise = int(std::lround(row.value(16).toDouble() * 100)),
+                             .nominee = text(6),
+                             .agency = text(7)},
+                            number(14),
+                            text(8)});
+        }
+    }
+    WorkBook Read() const
+    {
+        QStringList lines;
+        for (const Sold& policy : sold) lines << policy.Text();
+        return Analyse(lines, Layout::BuiltIn());
+    }
+
+    const ClockAt clock{QDate(2026, 12, 26)};
+    Answers answers;
+    TestDatabase db{Engine::BuiltIn};
+    std::vector<Sold> sold;
+};
+}
+
+TEST_F(OwnBook, HasNothingToLearnOfItsOwnPolicies)
+{
+    const WorkBook book = Read();
+    EXPECT_EQ(book.errors, QStringList());
+    EXPECT_EQ(book.unchanged, std::ssize(sold));
+    const QStringList before = AllCells(*db);
+    EXPECT_FALSE(SaveImport(book));
+    EXPECT_EQ(Difference(AllCells(*db), before), "");
+}
+
+// Later files bring other dates, premiums and modes; cheques come back, also several at once. Then the book says what the file says, and the same
+// file has nothing new. SEED=7 brings others.
+TEST_F(OwnBook, SaysWhatTheLatestFileSays)
+{
+    std::mt19937 dice(unsigned(qEnvironmentVariableIntValue("SEED")));
+    const auto upTo = [&](unsigned n) { return int(dice() % n); };
+    const auto change = [&](Sold& policy) {
+        DataLine& line = policy.line;
+        const QDate end = line.commencement.addYears(policy.payingYears);
+        const int what = upTo(6);
+        if (what == 1) line.paise += 100 * (1 + upTo(50));
+        if (what == 2) {    // Another mode begins with a year of the policy.
+            const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};
+            const auto& [mode, months] = modes[upTo(4)];
+            line.paise = line.paise / line.modeMonths * months + 100;
+            policy.mode = mode;
+            line.modeMonths = months;
+            line.fup = std::min(end, line.commencement.addYears(WholeYears(line.commencement, line.fup) + 1));
+            return;
+        }
+        const int months = MonthsBetween(line.commencement, line.fup) + (upTo(6) - 2) * line.modeMonths;
+        if (const QDate next = line.commencement.addMonths(months); months >= 0 && next <= end) line.fup = next;
+    };
+    const auto isOpen = [&](const Sold& policy) {
+        return db->Int(
+                   "select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and PolicyStatus not in "
+                   "('C', 'S', 'M') and PremiumAmount > AdjustAmount",
+                   {{"no", policy.line.policyNo}}) > 0;
+    };
+    for (int file = 1; file <= 4; ++file) {
+        std::erase_if(sold, [&](const Sold& policy) { return !isOpen(policy); });
+        std::ranges::for_each(sold, change);
+        SaveImport(Read());
+        const WorkBook again = Read();
+        EXPECT_EQ(again.errors, QStringList());
+        for (const PolicyChange& left : again.changes) ADD_FAILURE() << "file " << file << " still changes " << qPrintable(left.record.policyNo);
+        for (const Sold& policy : sold) {
+            const DataLine& line = policy.line;
+            EXPECT_EQ(db->Int("select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and "
+                              "((DueDate < :month and PremiumAmount > AdjustAmount) or (DueDate >= :month and AdjustAmount > 0))",
+                              {{"no", line.policyNo}, {"month", line.fup.addDays(1 - line.fup.day())}}),
+                      0)
+                << "file " << file << ": " << qPrintable(line.policyNo) << " is not unpaid from " << qPrintable(line.fup.toString("MM/yyyy"));
+        }
+    }
+}
