@@ -83,6 +83,8 @@ TEST_P(ToldAlike, OfEveryPolicy)
     for (QSqlQuery family = db.Run("select distinct FamilyInternalNo from Member join PolicyProposal on HolderInternalNo = MemberInternalNo");
          family.next();)
         Read("Family", Make(family::PolicyPresentation(), {{"record", family.value(0)}}).body);
+    for (QSqlQuery holder = db.Run("select distinct HolderInternalNo from PolicyProposal"); holder.next();)
+        Read("Holder", Make(family::PolicyPresentation(), {{"by", "H"}, {"holder", holder.value(0)}}).body);
 
     EXPECT_GT(told.size(), 200u);
     for (const auto& [policy, asked] : told)

@@ -166,6 +166,9 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
         if (!policy.plan) continue;
         AddMaturity(detail);
         AddPresentValues(detail);
+        if (policy.EndIsKnown()) continue;
+        detail.maturityDate = {};
+        if (detail.maturityAmount.value_or(1) > 0) detail.maturityAmount = Figure();
     }
     Sort(details);
     return details;
@@ -264,14 +267,15 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         if (!policy.plan) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
-        const int last = policy.FindLockedFund() ? WholeYears(doc, detail.maturityDate) : term + policy.plan->GetExtendedCoverYears(policy.args);
+        const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.
+                         : policy.FindLockedFund() ? WholeYears(doc, detail.maturityDate)
+                                                   : term + policy.plan->GetExtendedCoverYears(policy.args);
+        const auto ageOn = [&](QDate day) { return detail.born.isValid() ? std::optional(policy.plan->GetAge(detail.born, day)) : std::nullopt; };
         for (int year = 0; year <= last; ++year) {
             const QDate day = GetFinancialYear(doc.addYears(year)).StartDate;
             if (day < start) continue;
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
-            YearCover& cover = known != covers.end()
-                                   ? *known
-                                   : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, policy.plan->GetAge(detail.born, day)});
+            YearCover& cover = known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, ageOn(day)});
             const RateWatch charges;
             BenefitArgs args = InYear(policy, term, year, day);
             const bool fundLacksCharges = charges.lacks;
@@ -284,7 +288,8 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     std::ranges::stable_sort(covers, {}, [&](const YearCover& c) { return std::pair(placeOf(c), c.date); });
     // Plans count the age at entry in different ways; the holder still gets older by one each year.
     for (size_t i = 1; i < covers.size(); ++i)
-        if (covers[i].holderKey == covers[i - 1].holderKey) covers[i].age = covers[i - 1].age + covers[i].date.year() - covers[i - 1].date.year();
+        if (covers[i].age && covers[i].holderKey == covers[i - 1].holderKey)
+            covers[i].age = *covers[i - 1].age + covers[i].date.year() - covers[i - 1].date.year();
     return covers;
 }
 

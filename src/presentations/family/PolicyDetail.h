@@ -48,7 +48,7 @@ struct YearCover {
     QString holder;
     int holderKey;
     QDate date;
-    int age;
+    std::optional<int> age{};    // Of some people it isn't known.
     Figure normal = 0, accident = 0;
 };
 std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details);

@@ -74,7 +74,9 @@ private:
     // What falls due on the day of maturity is part of the maturity value.
     std::set<QDate> SurvivalDates() const
     {
-        QDate last = std::min(maturity.addYears(policy.plan->GetExtendedCoverYears(args)), args.HolderBirthDate.addYears(101).addDays(-1));
+        if (!policy.EndIsKnown()) return {};
+        QDate last = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
+        if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
@@ -100,7 +102,7 @@ private:
     {
         if (const StoredPolicy::Claim* claim = policy.MaturityClaim())
             Add(claim->date, "Maturity", claim->amount);
-        else
+        else if (policy.EndIsKnown())
             Add(maturity, "Maturity", policy.PaysOn(maturity));
         const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
         if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
@@ -124,7 +126,9 @@ private:
         returns.annuities.push_back(
             {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
 
-        const int payingYears = plan.traits.payingYears, count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
+        const int payingYears = plan.traits.payingYears;
+        if (!payingYears && !args.HolderBirthDate.isValid()) return;    // Nobody knows for how long it is paid.
+        const int count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
 
         if (!policy.PaysPriceBack()) return;

@@ -57,7 +57,8 @@ struct StoredPolicy {
     bool HasStopped() const { return HasStoppedPaying(status); }
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;
-    int Years() const;    // its term; a whole life is counted up to the age of 100
+    bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.
+    int Years() const;                                                                 // its term; a whole life is counted up to the age of 100
     QDate Matures() const;
     bool CoversAfterMaturity() const;      // The holder is still insured once the maturity is paid.
     const Claim* MaturityClaim() const;    // Null until it is claimed.

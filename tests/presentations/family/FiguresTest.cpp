@@ -95,6 +95,20 @@ TEST_P(Figures, AnAssumedBirthDateIsNotShown)
     }
 }
 
+// Some imports bring neither a birth date nor an age.
+TEST_P(Figures, AnUnknownAgeHidesOnlyWhatGoesByIt)
+{
+    const int moneyBack = Add({.plan = 75, .doc = {2016, 6, 15}}), whole = Add({.plan = 2, .doc = {2022, 3, 1}, .term = 0, .ppt = 45}),
+              pension = Add({.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = {{"Annuity", 1'000}}});
+    db->Run("update Member set BirthDate = null");
+    EXPECT_EQ(ReturnsOf(moneyBack).join(", "), "15/06/2021 Survival Benefit 0 20000, 15/06/2026 Survival Benefit 0 20000, "
+                                               "15/06/2031 Survival Benefit 0 20000, 15/06/2036 Maturity 0");
+    for (const YearCover& year : BuildRiskCover({DetailOf(moneyBack)})) EXPECT_FALSE(year.age);
+    EXPECT_EQ(ReturnsOf(whole) + ReturnsOf(pension), QStringList()) << "not up to the age of 100";
+    EXPECT_FALSE(DetailOf(whole).maturityDate.isValid());
+    EXPECT_LE(BuildRiskCover({DetailOf(whole)}).size(), 2u);
+}
+
 TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
 {
     const PolicyDetail changed = DetailOf(Add({.mode = "H", .more = {{"Premium2", 4'000}, {"Premium2DOC", QDate(2025, 6, 15)}}}));
@@ -580,7 +594,7 @@ TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
         EXPECT_EQ(detail.maturityAmount > 0, paysBack);
         EXPECT_EQ(detail.riskCover > 0, paysBack);
         EXPECT_EQ(detail.accidentCover, detail.riskCover);
-        for (const YearCover& year : BuildRiskCover({detail})) EXPECT_EQ(year.normal, year.age < 100 ? *detail.riskCover : Money()) << year.age;
+        for (const YearCover& year : BuildRiskCover({detail})) EXPECT_EQ(year.normal, year.age < 100 ? *detail.riskCover : Money()) << *year.age;
         const QStringList end = ReturnsOf(policy).filter("Maturity");
         EXPECT_EQ(end, paysBack ? QStringList(FormatDate(detail.maturityDate) + " Maturity 100") : QStringList());
         EXPECT_EQ(ReturnsOf(policy, {.annuities = false}), end);
@@ -739,7 +753,7 @@ TEST_P(Figures, WhenTheAccidentBenefitHasEndedAnAccidentPaysWhatAnyDeathDoes)
     const Values covered{{"AccidentAmount", 1'00'000}};
     Add({.plan = 845, .doc = {2020, 6, 15}, .term = 0, .ppt = 15, .more = covered});
     for (const YearCover& year : BuildRiskCover(Details()))
-        EXPECT_EQ(*year.accident - *year.normal, year.date < QDate(2057, 4, 1) ? 1'00'000 : 0) << year.age;
+        EXPECT_EQ(*year.accident - *year.normal, year.date < QDate(2057, 4, 1) ? 1'00'000 : 0) << *year.age;
 
     AddMember(31, "Baba Patil", {1950, 1, 1});
     const PolicyDetail old = DetailOf(Add({.plan = 845, .doc = {2004, 6, 15}, .term = 0, .ppt = 15, .holder = 31, .more = covered}));
@@ -808,7 +822,7 @@ TEST_P(Figures, BothHoldersOfAJointPolicyAreCovered)
     EXPECT_EQ(holders[0].policies + holders[1].policies, 1);
 
     std::map<int, int> ages;
-    for (const YearCover& cover : BuildRiskCover(details)) ages.try_emplace(cover.holderKey, cover.age);
+    for (const YearCover& cover : BuildRiskCover(details)) ages.try_emplace(cover.holderKey, *cover.age);
     EXPECT_EQ(ages, (std::map<int, int>{{client, 40}, {wife, 38}})) << "each has his own age";
     std::vector<PolicyDetail> his = Details({Selection::Member, client});
     ListUnderJointHolder(his);
