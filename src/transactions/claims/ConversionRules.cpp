@@ -166,9 +166,10 @@ void FollowTerms(Row c)
 {
     const auto line = ChangesPrice(c) ? Converted(c) : std::nullopt;
     const TdmPolicy policy(c.Int(policyKey));
-    const Money before = policy.AccidentAmount, price = line ? PriceOf(*line, c) : Money();
+    const Money before = policy.AccidentAmount;
     FillIn(c, "AccidentAmount", line && line->AccidentAmount < before ? QVariant::fromValue(line->AccidentAmount) : QVariant());
     if (IsOfFormerMode(c, policy)) c["Premium"] = QVariant();
+    const Money price = line ? PriceOf(*line, c) : Money();    // It goes by the accident cover above.
     FillIn(c, "Premium", price > 0 ? QVariant::fromValue(price) : QVariant());
 }
 
