@@ -361,5 +361,32 @@ TEST_F(RandomLines, CostInOtherModesWhatTheyName)
     }
 }
 
+// Whoever is disabled by an accident pays no more than before and loses nothing. Until then all goes on as usual.
+TEST_F(RandomLines, LoseNothingByADisability)
+{
+    for (int i = 0; i < count; ++i) {
+        std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2024, 2, 29)}));
+        if (!line) continue;
+        Plan(*line);
+        const int years = 1 + Below(std::max(1, line->Term));
+        SCOPED_TRACE(Text(*line) + " disabled in year " + std::to_string(years));
+        const Illustration figures = Illustrate({*line}, {.ReportUpto = QDate(2110, 1, 1), .DisabilityPeriod = years, .Disability = true});
+        Money usual, disabled;
+        for (size_t year = 0; year < figures.Disability.size(); ++year) {
+            const YearRow &then = figures.Disability[year], healthy = year < figures.Years.size() ? figures.Years[year] : YearRow();
+            EXPECT_LE(then.AnnualPremium, healthy.AnnualPremium + 2) << year + 1;
+            if (int(year) < years) {
+                EXPECT_NEAR(then.AnnualPremium.ToDouble(), healthy.AnnualPremium.ToDouble(), 2) << year + 1;
+                EXPECT_NEAR(then.LicReturn.ToDouble(), healthy.LicReturn.ToDouble(), 2) << year + 1;
+                EXPECT_NEAR(then.NormalRiskCover.ToDouble(), healthy.NormalRiskCover.ToDouble(), 2) << year + 1;
+            }
+            disabled += then.LicReturn;
+        }
+        if (!figures.Disability.empty()) {
+            EXPECT_GE(disabled.ToDouble(), figures.TotalReturn.ToDouble() * 0.999 - 2);
+        }
+    }
+}
+
 }
 }
