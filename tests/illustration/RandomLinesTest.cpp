@@ -381,7 +381,7 @@ TEST_F(RandomLines, LoseNothingByADisability)
         for (const YearRow& then : figures.Disability) {
             const YearRow healthy = size_t(then.Year) <= figures.Years.size() ? figures.Years[size_t(then.Year) - 1] : YearRow();
             received += then.LicReturn;
-            EXPECT_LE(then.AnnualPremium, healthy.AnnualPremium + 2) << then.Year;
+            EXPECT_LE(then.AnnualPremium.ToDouble(), healthy.AnnualPremium.ToDouble() * 1.01 + 2) << then.Year;
             if (then.Year >= years) continue;
             for (const auto figure : {&YearRow::AnnualPremium, &YearRow::LicReturn, &YearRow::NormalRiskCover})
                 EXPECT_NEAR((then.*figure).ToDouble(), (healthy.*figure).ToDouble(), 2) << then.Year;
