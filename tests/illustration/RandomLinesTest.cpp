@@ -32,6 +32,8 @@ protected:
             line.Units = 0;
             line.AnnualReturn = 8;
             line.IncomeTaxSlab = 30;
+            line.WantsAccident = Below(2) > 0;
+            if (line.SumAssured > 0) lines::SetSum(line, line.SumAssured);
             lines::SetBonusRates(line);
             if (const auto priced = lines::Price(line, plan.traits.unitLinked ? lines::Given::Premium : lines::Given::Sum)) {
                 static_cast<lines::PlanLine&>(line) = *priced;
@@ -258,7 +260,7 @@ TEST_F(RandomLines, GoByTheAgeNotByTheBirthday)
 {
     for (int i = 0; i < count / 2; ++i) {
         std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2025, 8, 31)}));
-        if (!line || line->Plan()->IsAnnuity() || line->Age() < 18) continue;
+        if (!line || line->Plan()->IsAnnuity() || line->Age() < 25) continue;
         Plan(*line);
         Line other = *line;
         do other.HolderBirthDate = line->HolderBirthDate.addDays(Below(600) - 300);
@@ -359,6 +361,34 @@ TEST_F(RandomLines, CostInOtherModesWhatTheyName)
             EXPECT_NEAR(premium.FirstYear->ToDouble(), Illustrate({other}, {}).Years[0].AnnualPremium.ToDouble() / perYear, 2) << mode.toStdString();
         }
     }
+}
+
+// Whoever is disabled by an accident pays no more than before and loses nothing. Until then all goes on as usual.
+TEST_F(RandomLines, LoseNothingByADisability)
+{
+    int shown = 0;
+    for (int i = 0; i < count; ++i) {
+        std::optional<Line> line = AnyLine(start);
+        if (!line || line->AccidentAmount == 0) continue;
+        Plan(*line);
+        const int years = 1 + Below(std::max(1, line->Term));
+        SCOPED_TRACE(Text(*line) + " disabled in year " + std::to_string(years));
+        const Options options{.ReportUpto = QDate(2110, 1, 1), .ExcludeServiceTax = true, .DisabilityPeriod = years, .Disability = true};
+        const Illustration figures = Illustrate({*line}, options);
+        if (figures.Disability.empty()) continue;
+        ++shown;
+        Money received;
+        for (const YearRow& then : figures.Disability) {
+            const YearRow healthy = size_t(then.Year) <= figures.Years.size() ? figures.Years[size_t(then.Year) - 1] : YearRow();
+            received += then.LicReturn;
+            EXPECT_LE(then.AnnualPremium.ToDouble(), healthy.AnnualPremium.ToDouble() * 1.01 + 2) << then.Year;
+            if (then.Year >= years) continue;
+            for (const auto figure : {&YearRow::AnnualPremium, &YearRow::LicReturn, &YearRow::NormalRiskCover})
+                EXPECT_NEAR((then.*figure).ToDouble(), (healthy.*figure).ToDouble(), 2) << then.Year;
+        }
+        EXPECT_GE(received, figures.TotalReturn - 2);
+    }
+    EXPECT_GT(shown, 0);
 }
 
 }

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "plans/PaidYears.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 
@@ -30,9 +31,9 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
         const bool paysPremium = day < premiumsEnd;
         if (premiumsEnd < t.premiumsEnd) then.FUP = std::min(then.FUP, premiumsEnd);
         IllustrationRow row;
-        row.secondDeath = CalcDeathClaimValueAlt(then);
+        row.secondDeath = CalcAccidentCoverInAll(*this, then);
         then.AccidentAmount = 0;
-        row.death = CalcDeathClaimValue(then);
+        row.death = CalcCoverInAll(*this, then);
 
         if (paysPremium && day <= start) row.premium = before;
         if (paysPremium && day > start) {

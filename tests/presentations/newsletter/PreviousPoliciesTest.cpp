@@ -4,6 +4,7 @@
 #include "illustration/Illustration.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "platform/data/Dates.h"
 #include "platform/data/NewDatabase.h"
 #include "presentations/family/PolicyDetail.h"
 
@@ -57,6 +58,51 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
         }
     }
     for (const char* status : {"I", "R", "E", "F"}) EXPECT_GT(compared[status], 2) << status;
+}
+
+using PreviousPoliciesInYears = sample::SampleTest;
+INSTANTIATE_TEST_SUITE_P(On, PreviousPoliciesInYears, testing::Values(Engine::BuiltIn));
+
+// With the premiums of the year paid, a policy covers, saves, lends and pays as much as everywhere else.
+TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
+{
+    int compared = 0;
+    for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();) {
+        for (const illustration::LineRow& line : PresentedTo(holders.value(0).toInt()).Lines) {
+            if (!line.IsPrevious || line.plan->traits.unitLinked || line.plan->IsAnnuity()) continue;
+            const int now = WholeYears(line.DOC, Today());
+            for (const int year : {now, now + 1, now + 4, line.ShownTerm}) {
+                if (size_t(year) >= line.Years.size() || year > line.ShownTerm) continue;
+                const illustration::LineYear& told = line.Years[size_t(year)];
+                Worth worth = Worth::Of(line.Key, told.Date);
+                worth.args.Riders = line.Riders;
+                if (!line.StoppedOn.isValid()) worth.args.FUP = std::min(line.DOC.addYears(year + 1), line.DOC.addYears(line.ShownPPT));
+                SCOPED_TRACE(QString("policy %1 of plan %2/%3/%4 %5 from %6, year %7")
+                                 .arg(line.Key)
+                                 .arg(line.plan->traits.planNo)
+                                 .arg(line.Term)
+                                 .arg(line.PremiumPayingTerm)
+                                 .arg(line.Mode, line.DOC.toString(Qt::ISODate))
+                                 .arg(year + 1)
+                                 .toStdString());
+                if (const Figure paid = Worth::OnPayday(line.Key, told.Date).Payout(); paid && year > now) {
+                    EXPECT_NEAR(told.LicReturn.ToDouble(), paid->ToDouble(), 2);
+                }
+                if (const Figure cover = worth.RiskCover()) {
+                    EXPECT_NEAR(told.NormalRiskCover.ToDouble(), cover->ToDouble(), 2);
+                }
+                if (told.LacksValues || year == line.ShownTerm) continue;    // A policy that matures isn't surrendered.
+                if (const Figure value = worth.SurrenderValue()) {
+                    EXPECT_NEAR(told.SurrenderValue.ToDouble(), value->ToDouble(), 2);
+                }
+                if (const Figure loan = worth.Loan()) {
+                    EXPECT_NEAR(told.TotalLoanAvailable.ToDouble(), std::max(0., (*loan - line.LoanTaken).ToDouble()), 2);
+                }
+                ++compared;
+            }
+        }
+    }
+    EXPECT_GT(compared, 100);
 }
 
 struct PreviousFund : LedgerTest {
