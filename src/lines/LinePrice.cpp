@@ -135,7 +135,9 @@ std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& 
 {
     const plans::TDMPlan& plan = *line.Plan();
     if (IsPension(plan)) return typed.given;
-    if (plan.traits.unitLinked && row.Woke("Mode") && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
+    // Until the terms are complete, no sum is found for the premium that was typed.
+    const bool wantsSum = row.Woke("Mode") || line.SumAssured == 0;
+    if (plan.traits.unitLinked && wantsSum && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
     const bool isOfFormerMode = row.Woke("Mode") && typed.given == Given::Premium;    // The same sum is paid for by other instalments.
     const bool isFound = table.isQuotation && !plan.traits.unitLinked && typed.amount > 0 && !isOfFormerMode;
     if (table.Woke(row, ofPremium)) return isFound ? typed.given : Given::Sum;

@@ -238,7 +238,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     MissingUnits missing = MissingUnits::Of(policy);
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
-    if (plan->traits.unitLinked && args.Units == 0)
+    if (plan->traits.unitLinked && !policy.Value("RiderPremiums").isNull())    // Its fund pays for the riders.
         ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);

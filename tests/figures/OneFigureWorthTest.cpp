@@ -3,6 +3,7 @@
 #include "figures/PolicyStates.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
+#include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Resource.h"
 #include "presentations/family/Returns.h"
@@ -609,34 +610,41 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
     ExpectOneAnswerOrNone(db, policies);
 }
 
-// Funds and pensions have rules of their own for the time after their premiums have stopped. Another SEED asks about other policies.
-TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
+// Half of them are funds and pensions, which have rules of their own for the time after their premiums have stopped. Some have a rider, or were
+// converted. Another SEED asks about other policies.
+TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
 {
-    std::vector<int> plans;
+    std::vector<int> special, others;
     QStringList deaths{"PlanInternalNo\tAge\tYlyPremium"};
-    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; }))
-        if (plans::PlanRow(plan).PlanInternalNo && (plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity())) {
-            plans.push_back(plan);
-            deaths << QString::number(plan) + "\t1\t0";
-        }
+    for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; })) {
+        if (!plans::PlanRow(plan).PlanInternalNo) continue;
+        const bool isSpecial = plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity();
+        (isSpecial ? special : others).push_back(plan);
+        if (isSpecial) deaths << QString::number(plan) + "\t1\t0";
+    }
     sample::LoadTariffOfEveryPlan(db);
     db.Transaction([&] { LoadRows(db, "Mortality", deaths, 1'000'000); });
 
     std::mt19937 random(uint(qEnvironmentVariableIntValue("SEED")));
     const auto one = [&]<class T>(std::initializer_list<T> of) { return of.begin()[random() % of.size()]; };
+    const ClockAt someDay(one({Today(), QDate(2027, 2, 28), QDate(2028, 2, 29), QDate(2026, 12, 31), QDate(2027, 4, 30)}));
     std::vector<AskedPolicy> policies;
     for (QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal order by PolicyPropInternalNo"); row.next();) {
+        const std::vector<int>& plans = random() % 2 ? special : others;
         const int key = row.value(0).toInt(), plan = plans[random() % plans.size()], anyTerm = one({10, 15, 20});
         const plans::PlanTraits& traits = plans::FindPlan(plan)->traits;
         const bool isImmediate = traits.vesting.form == plans::Vesting::Start;
         const int term = isImmediate ? traits.payingYears : anyTerm;
         const QString anyMode = one({"Y", "H", "Q", "E", "P"}), mode = isImmediate ? "P" : anyMode;
         const QDate anyDay = Today().addDays(-int(random() % (365 * 22)));
-        const QDate doc = one({anyDay, anyDay, Today().addYears(-term), Today().addYears(-5)});    // Some are paid today.
+        const QDate paidNow = one({Today().addYears(-term), Today().addYears(-5)}),
+                    doc = one({anyDay, paidNow, paidNow.addDays(1), paidNow.addDays(-1)});
         const int step = GetModeMonths(mode), paid = step * int(1 + random() % (WholeMonths(doc, Today()) / step + 2));
-        const QDate unpaid = mode == "P" || paid >= 12 * term ? QDate() : doc.addMonths(paid);
+        const int payingTerm = mode == "P" ? 1 : isImmediate ? term : one({term, term - 5});
+        const QDate unpaid = mode == "P" || paid >= 12 * payingTerm ? QDate() : doc.addMonths(paid);
         db.Run("update InsuranceTransaction set Date = :doc where TransactionInternalNo = :key", {{"doc", doc}, {"key", key}});
-        for (const char* table : {"PremiumDue", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "ConversionHistory", "Loan"})
+        for (const char* table :
+             {"PremiumDue", "PremiumDeposit", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "Conversion", "ConversionHistory", "Loan"})
             db.Run(QString("delete from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}});
         db.Run("update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :payingTerm, Mode = :mode, "
                "LastUnPaidPremium = :unpaid, Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, "
@@ -644,7 +652,7 @@ TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
                "where PolicyPropInternalNo = :key",
                {{"plan", plan},
                 {"term", term},
-                {"payingTerm", mode == "P" ? 1 : term},
+                {"payingTerm", payingTerm},
                 {"mode", mode},
                 {"unpaid", unpaid},
                 {"units", one({0, 5'000})},
@@ -656,11 +664,52 @@ TEST_P(WorthInTheSampleBook, OfFundsAndPensionsIsOneAnswerHoweverTheyStand)
         if (unpaid.isValid())
             Put(db, "PremiumDue",
                 {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", 9'000'000 + key}, {"DueDate", unpaid}, {"PremiumAmount", 40'000}});
+        QString rider;
+        if (random() % 3 == 0) {
+            const int kind = one({plans::termRider, plans::newTermRider, plans::criticalIllness, plans::accidentRider, plans::premiumWaiver});
+            const int riderTerm = one({term, 5, 8}), sum = one({100'000, 400'000});
+            rider = QString(", rider %1 of %2 for %3 years").arg(kind).arg(sum).arg(riderTerm);
+            Put(db, "PolicyProposalRider",
+                {{"PolicyPropInternalNo", key},
+                 {"PolicyProposalRiderInternalNo", 9'000'000 + key},
+                 {"RiderInternalNo", kind},
+                 {"SumAssured", sum},
+                 {"Term", riderTerm},
+                 {"PremiumPayingTerm", std::min(riderTerm, payingTerm)},
+                 {"Premium", 700},
+                 {"HolderInternalNo", db.Int("select HolderInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}})}});
+        }
         policies.push_back(
-            {key, plan, QString("%1, %2 years from %3, unpaid %4").arg(mode).arg(term).arg(FormatDate(doc), FormatDate(unpaid)), Today()});
+            {key, plan, QString("%1, %2 years from %3, unpaid %4").arg(mode).arg(term).arg(FormatDate(doc), FormatDate(unpaid)) + rider, Today()});
+    }
+    for (AskedPolicy& policy : policies) {
+        const QDate unpaid =
+            db.Date("select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = :key and Mode <> 'P'", {{"key", policy.key}});
+        if (!unpaid.isValid() || random() % 3) continue;
+        const QDate from = unpaid.addMonths(6 * int(random() % 4));
+        if (from >= TdmPolicy(policy.key).GetMaturityDate()) continue;
+        const QString mode = one({"Y", "H", "Q"});
+        const int key = db.GetNextId("InsuranceTransaction");
+        Put(db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", from}, {"Type", "CON"}});
+        Put(db, "Conversion",
+            {{"ConversionInternalNo", key},
+             {"PolicyPropInternalNo", policy.key},
+             {"ApplicableFrom", from},
+             {"Mode", mode},
+             {"Premium", 20'000},
+             {"SumAssured", one({300'000, 400'000})}});
+        ledger::spPostPremiumDue(db, {policy.key});
+        policy.state += ", " + mode + " from " + FormatDate(from);
     }
     ledger::SetStatus(db);
     plans::ForgetTariff();
     Complaints complaints;
+    for (const AskedPolicy& policy : policies) {
+        const QString status =
+            db.Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}).toString();
+        const Worth worth = Worth::Of(policy.key, Today());
+        const QString valued = plans::Timeline(worth.args, worth.plan->traits).status;
+        if (valued != status && !worth.plan->IsAnnuity()) complaints.Add("valued in another status", policy, valued + " and " + status);
+    }
     AskEverywhere(policies, complaints, {{{0, ""}, ""}});
 }

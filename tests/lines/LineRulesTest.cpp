@@ -216,6 +216,10 @@ TEST_P(LineRulesTest, TheSumOfAUnitLinkedLineGoesByThePremiumsOfAYear)
     };
     EXPECT_GT(sumOf({"Q"}), 0);
     EXPECT_EQ(sumOf({"E", "Q"}), sumOf({"Q"}));
+
+    const Row line = quotation.Set(quotationLines.name).Add();
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 835}, {"Mode", "Q"}, {"Premium", 15'000}, {"Term", 20}}) line[column] = value;
+    EXPECT_EQ(line.Amount("SumAssured"), sumOf({"Q"})) << "its term was typed last";
 }
 
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)

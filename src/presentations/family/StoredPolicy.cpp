@@ -158,9 +158,9 @@ BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
     if (!HadStoppedPaying(then, status)) then.FUP = day;
     if (plan && plan->traits.ridersInPremium && !plan->traits.unitLinked)              // A fund gets the whole premium.
         for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
+    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;                           // A pension without a term has begun.
+    GrowFund(then);                                                                    // It pays for the riders, too.
     then.Riders.clear();
-    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;    // A pension without a term has begun.
-    GrowFund(then);
     return then;
 }
 

@@ -1,0 +1,70 @@
+#include "figures/Places.h"
+#include <random>
+
+// Users don't always fill in a line from its first field to its last. What it costs and promises doesn't depend on that. Another SEED tries other
+// orders.
+class TypingOrder : public SoldPlans {
+protected:
+    using Begin = std::function<Row()>;
+
+    // All that the line says in the end. What another field has changed is typed again, as the user sees it.
+    static QStringList Enter(Row line, const Values& fields)
+    {
+        for (int round = 0; round < 3; ++round)
+            for (const auto& [column, value] : fields)
+                if (!round || Shown(line.Value(column)) != Shown(value)) line[column] = value;
+        QStringList told;
+        for (int i = 0; i < line.In().columnCount(); ++i)
+            if (const QString& name = line.In().ColumnName(i); !name.endsWith("InternalNo")) told << name + ' ' + Shown(line.Value(name));
+        return told;
+    }
+    static QString Shown(const QVariant& value) { return value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText() : value.toString(); }
+    void ExpectTheSame(const Begin& begin, Values fields)
+    {
+        const QStringList usual = Enter(begin(), fields);
+        for (int i = 0; i < 2; ++i) {
+            std::ranges::shuffle(fields, random);
+            QStringList order;
+            for (const auto& [column, value] : fields) order << column;
+            EXPECT_EQ(Enter(begin(), fields), usual) << qPrintable(order.join(", "));
+        }
+    }
+
+    std::mt19937 random{uint(qEnvironmentVariableIntValue("SEED"))};
+};
+
+TEST_F(TypingOrder, ChangesNothing)
+{
+    EntityModule quotation(Db(), Quotation());
+    const auto policy = MakeModule(Db(), Policy());
+    calculator::Calculator pages(Db());
+    for (const Sale& sale : sales) {
+        if (lines::IsPension(*sale.plan)) continue;    // Its last figure leads.
+        SCOPED_TRACE(sale.plan->traits.planNo);
+        const plans::BenefitArgs& wish = sale.wish;
+        const bool isLinked = sale.plan->traits.unitLinked;
+        Values fields{{"PlanInternalNo", wish.PlanInternalNo},
+                      {"Term", wish.Term},
+                      {"PremiumPayiTerm", wish.PremiumPayingTerm},
+                      {"Mode", wish.Mode},
+                      {isLinked ? "Premium" : "SumAssured", QVariant::fromValue(isLinked ? wish.Premium : wish.SumAssured)}};
+        const auto line = [&] {
+            quotation.FormRefresh();
+            places::TypeLives(quotation.Set().Current(), sale);
+            return quotation.Set("QuotationDetail").Add();
+        };
+        ExpectTheSame(line, fields);
+        fields.push_back({"BirthDate", wish.HolderBirthDate});
+        const auto page = [&] {
+            pages.Refresh();
+            return pages.Module(pages.IndexOf("tsPremium")).Set().Current();
+        };
+        ExpectTheSame(page, fields);
+        fields.back() = {"HolderInternalNo", wish.HolderInternalNo};
+        const auto record = [&] {
+            policy->FormRefresh();
+            return policy->Set().Current();
+        };
+        ExpectTheSame(record, fields);
+    }
+}
