@@ -1,4 +1,5 @@
 #include "corrections/Dialogs.h"
+#include "corrections/Documents.h"
 #include "fixtures/SampleTest.h"
 #include "platform/forms/ScreenWindows.h"
 #include "programs/MainScreens.h"
@@ -7,13 +8,29 @@
 
 using namespace corrections;
 
-class EveryRecord : public sample::SampleTest {};
+class EveryRecord : public sample::SampleTest {
+protected:
+    EveryRecord()
+    {
+        AddMainScreens(screens);
+        records = OtherRecords(screens);
+    }
+
+    void TryAll(int each, const Question& question)
+    {
+        for (const Document& record : records)
+            if (record.name.contains(qEnvironmentVariable("RECORD"))) Try({record}, each, question);
+    }
+
+    ScreenWindows screens;
+    std::vector<Document> records;
+};
 BOTH_ENGINES(EveryRecord);
 
-TEST_P(EveryRecord, CorrectedIsAsTypedAtOnce)
+TEST_P(EveryRecord, CorrectedIsAsTypedAtOnce) { TryAll(4, DifferencesAfterSlips); }
+
+TEST_P(EveryRecord, IsTheSameInWhateverOrderItIsTyped)
 {
-    ScreenWindows screens;
-    AddMainScreens(screens);
-    for (const Document& record : OtherRecords(screens))
-        if (record.name.contains(qEnvironmentVariable("RECORD"))) Try({record}, 4);
+    for (const Document& document : {Policies(), Proposals()}) records.push_back(document);
+    TryAll(4, DifferencesInAnotherOrder);
 }

@@ -186,6 +186,35 @@ QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, cons
     return traces;
 }
 
+// A document is deleted by mistake and entered again from its paper. Its number and its keys are others then.
+QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedChanges& saved, QStringList& story)
+{
+    const std::vector<Input>& inputs = dialog.document.inputs;
+    const QVariant key = Dice(seed).Pick(dialog.keys);
+    story << dialog.document.name + ' ' + key.toString() + " again:";
+    bool isDeleted = false;
+    const QStringList changes = saved.By([&] {
+        Entry first(dialog.document, story, key), again(dialog.document, story);
+        std::map<size_t, QVariant> paper;
+        for (size_t field = 0; field < inputs.size(); ++field) paper[field] = first.Read(inputs[field]);
+        first.module->FormDelete();
+        isDeleted = true;
+        for (int round = 0; round < 3; ++round)
+            for (const auto& [field, value] : paper)
+                if (inputs[field].isOpen(*again.module) && again.Read(inputs[field]) != value) again.Type(field, value);
+        again.module->FormSave();
+    });
+    if (!isDeleted) return {};    // Others rest on it.
+    QStringList gone, added;
+    for (QString change : changes) {
+        static const QRegularExpression keys("\\w+InternalNo [^,]+(, )?"), numbers("^(InsuranceTransaction|LastTranNo)|^\\S+InternalNo = ");
+        if (change.contains(numbers)) continue;
+        change.remove(keys);
+        (change.contains(" row gone = ") ? gone : added) << change.replace(" row gone = ", " row added = ");
+    }
+    return Differences(gone, added);
+}
+
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
 QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, const SavedChanges& saved, QStringList& story)
 {
@@ -262,6 +291,18 @@ BOTH_ENGINES(StoredRecords);
 
 TEST_P(StoredRecords, KeepNoTraceOfASlip) { TryFields(300, TracesOf); }
 TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfSaved); }
+
+TEST_P(StoredRecords, CanBeDeletedAndEnteredAgain)
+{
+    std::erase_if(dialogs, [](const Dialog& dialog) {
+        return !QStringList{"Claim", "Conversion", "Loan", "InterestPayment", "AgencyLoan"}.contains(dialog.entity->name);
+    });
+    if (dialogs.empty()) return;
+    TryEach(20, [&](int seed, QStringList& story) {
+        const Dialog& dialog = dialogs[size_t(seed) % dialogs.size()];
+        return std::pair(dialog.document.name, TracesOfDeletion(dialog, unsigned(seed), saved, story));
+    });
+}
 
 TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 {

@@ -5,6 +5,7 @@
 #include "platform/system/Today.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
+#include <random>
 
 // An agent enters a record from a paper. Typed at once it must be the same as after any number of slips that he has put right.
 namespace corrections {
@@ -199,6 +200,23 @@ inline QStringList DifferencesAfterSlips(const Document& document, unsigned seed
     }
     CompareWithPaper(corrected, right);
     return Differences(right, corrected);
+}
+
+// Enters one record twice, from top to bottom and in any order.
+inline QStringList DifferencesInAnotherOrder(const Document& document, unsigned seed, QStringList& story)
+{
+    sample::Dice dice(seed);
+    story << document.name + ", from top to bottom:";
+    Entry right(document, story);
+    right.TypeAll(dice);
+
+    story << "in another order:";
+    Entry other(document, story);
+    std::vector<size_t> order(right.typed.begin(), right.typed.end());
+    std::ranges::shuffle(order, std::mt19937(seed));
+    for (const size_t field : order) other.Type(field, right.Read(document.inputs[field]));
+    CompareWithPaper(other, right);
+    return Differences(right, other);
 }
 
 // The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.

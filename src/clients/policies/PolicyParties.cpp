@@ -62,8 +62,7 @@ void CheckFirstUnpaid(Row p, QDate commencement)
            "LastUnPaidPremium");
 }
 
-const Ask::Objection bornLater{"Born after the Comm. Date",
-                               "A life of this policy was born after its Comm. Date. Please check name and dates."};
+const Ask::Objection bornLater{"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."};
 
 void AskOfDayAhead(QDate day)
 {

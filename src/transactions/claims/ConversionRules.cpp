@@ -229,7 +229,9 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, 
 std::vector<Rule> Rules()
 {
     return {{{"Term", "PremiumPayingTerm", "AgeOfNominee"},
-             [](Row c) { lines::CheckTypedNumbers(c, {"Term", "PremiumPayingTerm", "AgeOfNominee"}, {}); }},
+             [](Row c) {
+                 lines::CheckTypedNumbers(c, {"Term", "PremiumPayingTerm", "AgeOfNominee"}, {});
+             }},
             {{policyKey}, FollowPolicy},
             {{"Nominee", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}, FollowChange},
             {{"ApplicableFrom", date}, FollowDate},
