@@ -44,7 +44,7 @@ inline QString Shown(const QVariant& value)
                                                     : '"' + value.toString() + '"';
 }
 
-// All that the dialog shows. An amount of 0 and none look alike.
+// All that the dialog shows, but for what stands in hidden boxes. An amount of 0 and none look alike.
 inline QStringList ShownBy(EntityModule& module)
 {
     QStringList shown;
@@ -54,6 +54,7 @@ inline QStringList ShownBy(EntityModule& module)
             if (!field.fields.empty()) add(field.fields, field.column.isEmpty() ? grid : field.column);
             if (column.isEmpty() || !field.fields.empty() || field.Is(entity::Hidden) || column == "QuotationNo") continue;
             for (const Row& row : grid.isEmpty() ? std::vector{RowOf(module, field.column)} : module.Set(grid).Rows()) {
+                if (field.only && field.only->hide && !field.only->holds(row)) continue;
                 const bool isOwnKey = row.Value(column).typeId() == QMetaType::Int && row.Int(column) < 0;
                 const QString value = isOwnKey ? "own" : Shown(row.Value(column));
                 shown << grid + '.' + column + " = " + (value == "0" || value == "\"\"" ? "empty" : value);

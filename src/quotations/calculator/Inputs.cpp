@@ -85,7 +85,7 @@ void OfferTerms(Row page)
         const bool newAge = !isLoaded && lines::WokeAny(page, {"BirthDate", "CommencementDate"});
         Offer(page, "Term", terms, (newPlan || newAge) && !terms.empty());
         const Codes paying = page.Value("Term").isNull() ? Codes() : numbers(lines::AllowedPayingTerms);
-        Offer(page, "PremiumPayiTerm", paying, (newPlan || page.Woke("Term")) && !paying.empty(), page.Value("Term"));
+        Offer(page, "PremiumPayiTerm", paying, (newPlan || newAge || page.Woke("Term")) && !paying.empty(), page.Value("Term"));
     }
     // Until the premium-paying term is known, all modes of the plan are offered.
     Codes modes = codes::longModes;
