@@ -52,6 +52,7 @@ protected:
             return QDate(Today().year(), Today().month(), (isMistake ? 1 : 5) + Below(4)).addMonths(-Below(months));
         };
         const QDate day = anyDay(20), recently = anyDay(2);
+        const Values changes{{"Mode", "H"}, {"Mode", "P"}, {"SumAssured", 2'00'000}, {"Term", 18}};
         const std::pair<Entity, Values> documents[]{
             {PremiumDeposit(), {{"Date", day}, {"PolicyPropInternalNo", policy}, {"NoOfInstallment", count}}},
             {PremiumDeposit(), {{"Date", recently}, {"PolicyPropInternalNo", policy}}},
@@ -62,7 +63,7 @@ protected:
               {"PolicyPropInternalNo", policy},
               {"MaturityType", QStringList{"DT", "SU", "SB", "SB"}[count - 1]},
               {"Amount", 1'000}}},
-            {Conversion(), {{"PolicyPropInternalNo", policy}, {"Mode", count % 2 ? "H" : "Y"}, {"Premium", 1'000 * count}}}};
+            {Conversion(), {{"PolicyPropInternalNo", policy}, changes[count - 1]}}};
         const auto& [document, values] = documents[Below(6)];
         const QString refusal = RefusalOf([&] {
             const auto module = MakeModule(Db(), document);
