@@ -97,7 +97,11 @@ QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 // The runs that were made cover the days up to the next one. A new rule begins by then, whatever its own days are, so that it leaves none out.
 void AdjustRuns(Row row)
 {
-    if (row.IsNew() || !row.Has("NextExecOn") || !row.Has("StartOn")) return;
+    if (row.IsNew() || !row.Has("StartOn")) return;
+    if (!row.Has("NextExecOn")) {    // Switched on for the first time, it makes up for none of the days before.
+        if (row.Changed("IsActive") && row.Bit("IsActive") && row.Date("StartOn") < Today()) row["NextExecOn"] = RunDayFrom(row, Today());
+        return;
+    }
     const auto changed = [row](const QString& column) { return row.Changed(column); };
     if (std::ranges::none_of(RuleColumns() + QStringList{"IsActive", "EndMode", "EndOn"}, changed)) return;
     const QDate planned = row.Date("NextExecOn"), uncovered = std::max(planned, Today()), from = Today().addDays(planned > Today());

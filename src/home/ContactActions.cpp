@@ -39,18 +39,22 @@ HomeAction SmsAction(const QString& list)
             }};
 }
 
+static void RefuseOtherInsurer(Row row) { Refuse(IsOfOtherInsurer(row), "Premium reminders cover LIC policies only"); }
+
 HomeAction MailAction(const QString& dateColumn)
 {
     return {"Send E-mail", "mail", [=](Row row, Screens& screens, const QVariant&) {
-                Refuse(IsOfOtherInsurer(row), "Premium reminders cover LIC policies only");
+                RefuseOtherInsurer(row);
                 contact::MailPremiumReminder(row.Int("MemberInternalNo"), row.Date(dateColumn), screens);
             }};
 }
 
-HomeAction FaxReminderAction()
+HomeAction FaxReminderAction(const QString& dateColumn)
 {
-    return {"Fax", "fax", [](Row row, Screens& screens, const QVariant&) {
-                screens.Hand(contact::Fax, QVariant::fromValue(reports::MemberReminder(row.Int("MemberInternalNo"))));
+    return {"Fax", "fax", [=](Row row, Screens& screens, const QVariant&) {
+                RefuseOtherInsurer(row);
+                const print::Report reminder = reports::MemberReminder(row.Int("MemberInternalNo"), row.Date(dateColumn));
+                screens.Hand(contact::Fax, QVariant::fromValue(reminder));
             }};
 }
 
@@ -68,7 +72,9 @@ HomeAction ReminderAction()
 {
     return {"Reminder", "bell", [](Row row, Screens& screens, const QVariant&) {
                 const NamedValues values(row);
-                appointments::CreateForContact(screens, values.Int("MemberInternalNo"), sms::MobileOf(values));
+                const QString mobile = sms::MobileOf(values);
+                appointments::CreateForContact(screens, values.Int("MemberInternalNo"), values.Text("Name"),
+                                               mobile.isEmpty() ? values.Text("Phone1") : mobile);
             }};
 }
 

@@ -76,8 +76,9 @@ bool IsOfOtherInsurer(Row row) { return row.In().ColumnIndex("CompanyShortName")
 
 std::vector<HomeAction> HomeActions(const QString& list)
 {
-    const HomeAction dialMember = DialAction(PhonesOfMember), sms = SmsAction(list), reminder = ReminderAction(), fax = FaxReminderAction();
-    const HomeAction mail = MailAction(list == "Claim" ? "FUP" : "DueDate");
+    const HomeAction dialMember = DialAction(PhonesOfMember), sms = SmsAction(list), reminder = ReminderAction();
+    const QString date = list == "Claim" ? "FUP" : "DueDate";
+    const HomeAction mail = MailAction(date), fax = FaxReminderAction(date);
     if (list == "Due") return {dialMember, mail, fax, sms, line, reminder, line, family, premiumDeposit, calculator};
     if (list == "Loan") return {dialMember, mail, sms, line, reminder, line, family, loanDeposit, calculator};    // No letter is about interest.
     if (list == "Wishing") return {dialMember, FaxLetterAction(), sms, line, reminder, line, family};

@@ -36,7 +36,7 @@ join Member m on m.MemberInternalNo = d.MemberInternalNo
 order by d.Date, f.Name, m.Name)";
 
 const QString appointments = R"(
-select a.AppointmentInternalNo, coalesce(m.Name, a.Name) as Name, a.AppointmentDate, a.Place, a.Objective, a.Phone1, a.Phone2
+select a.AppointmentInternalNo, a.MemberInternalNo, coalesce(m.Name, a.Name) as Name, a.AppointmentDate, a.Place, a.Objective, a.Phone1, a.Phone2
 from Appointment a left join Member m on m.MemberInternalNo = a.MemberInternalNo
 where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
     select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
@@ -123,6 +123,7 @@ HomeList AppointmentList()
         "select " + subAgentName + ", s.SubAgencyInternalNo from SubAgency as s where s.Name <> 'Others' order by s.Name, s.SubAgencyInternalNo";
     HomeList list{.name = "Appointment", .caption = "Appointment", .icon = "date"};
     list.choices = {HomeWindow("Appointment", windows), HomeNames("AppointmentSelAgent", "Sub Agency", 0, subAgents)};
+    list.choices.back().leavesOut = true;
     list.title = [](const HomeChosen& chosen) {
         const int days = chosen["Appointment"].toInt();
         return days ? "Appointment of Next " + QString::number(days) + " Days" : QString("Today's Appointments");

@@ -17,7 +17,8 @@ using namespace entity;
 
 namespace {
 const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"Next 30 days", 30}, {"Next 45 days", 45}};
-const HomeChoice excludeOthers{"ExcludeOthers", "Exclude Other Agency"};
+HomeChoice Without(const QString& kept, const QString& caption) { return {.kept = kept, .caption = caption, .leavesOut = true}; }
+const HomeChoice excludeOthers = Without("ExcludeOthers", "Exclude Other Agency");
 const auto hint = "Red - with expired Grace Period.    Blue - still in Grace Period.     Black - premium is due as on today or in future";
 const QString latestFirst = " order by d.DueDate desc, f.Name, m.Name, d.PolicyNo";
 
@@ -125,8 +126,8 @@ HomeList PremiumDueList()
     HomeList list{.name = "Due", .caption = "Premium Due", .icon = "due", .hint = hint};
     list.choices = {HomeWindow("Due", windows),
                     excludeOthers,
-                    {"ExcludeECS", "Exclude ECS"},
-                    {"ExcludeOtherPolicy", "Exclude Other Policy"},
+                    Without("ExcludeECS", "Exclude ECS"),
+                    Without("ExcludeOtherPolicy", "Exclude Other Policy"),
                     {"CommissionHide", "Hide Commission"},
                     HomeNames("SpecialRemark", "Marked Policy Only", "All",
                               "select distinct SpecialRemark, SpecialRemark from PolicyProposal where SpecialRemark <> '' order by 1")};

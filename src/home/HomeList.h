@@ -15,6 +15,7 @@ struct HomeChoice {
     QVariant start = false;
     std::function<Codes(Database&)> offers{};       // Their texts show as they are.
     std::function<bool(const HomeChosen&)> on{};    // else it has no effect now
+    bool leavesOut = false;                         // It leaves rows out, of which the title says nothing. So a printed list tells it.
 };
 
 // A view whose columns depend on what is chosen, with a line of text below it.
@@ -40,7 +41,7 @@ bool IsOfOtherInsurer(Row row);    // Its policy lies in OtherPolicy.
 // Those that reach the client.
 HomeAction DialAction(const std::function<Codes(Row)>& numbers);    // Without a number, the user types one.
 HomeAction MailAction(const QString& dateColumn);                   // Mails the reminder of the premiums due on that day.
-HomeAction FaxReminderAction();
+HomeAction FaxReminderAction(const QString& dateColumn);            // Prints that of all that is unpaid up to that day.
 HomeAction FaxLetterAction();
 HomeAction SmsAction(const QString& list);
 HomeAction ReminderAction();

@@ -1,4 +1,5 @@
 #include "home/HomeView.h"
+#include "core/Codes.h"
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
@@ -257,9 +258,23 @@ void HomeView::FormSearch(bool again)
     if (grid->isVisible()) again ? find.Next() : find.First();
 }
 
+// Whoever reads the paper doesn't see what is chosen above the list.
+QString HomeView::Restrictions() const
+{
+    QStringList parts{footer->text()};
+    for (const HomeChoice& choice : list.choices) {
+        if (!choice.leavesOut || chosen[choice.kept] == choice.start) continue;
+        parts << Tr(choice.caption);
+        for (const auto& [of, offers] : offered)
+            if (of == &choice) parts.back() += " : " + codes::Text(offers, chosen[choice.kept]);
+    }
+    parts.removeAll("");
+    return parts.join("   ·   ");
+}
+
 void HomeView::FormPrint()
 {
-    if (ShownGrid().isVisible()) return void(Try([&] { PrintGrid(ShownGrid(), title->text(), screens, footer->text()); }));
+    if (ShownGrid().isVisible()) return void(Try([&] { PrintGrid(ShownGrid(), title->text(), screens, Restrictions()); }));
     const print::Report report{.name = title->text(),
                                .page = print::A4(QPageLayout::Landscape),
                                .body = {{.text = title->text(), .role = print::Role::Title}, {.height = 4}, print::ChartBlock(chart->Shown(), 160)}};

@@ -51,6 +51,7 @@ private:
     bool CanRun(const HomeAction& action) const;
     void FillOffers(QMenu& menu, const HomeAction& action);
     void Search();
+    QString Restrictions() const;
 
     bool isRunning = false;
     Database& db;

@@ -248,6 +248,15 @@ TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
     EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(7));
 }
 
+TEST_P(Schedules, OneThatIsSwitchedOnLaterMakesUpForNothing)
+{
+    Save({{"DeliveryField", "Date"}, {"IsActive", false}, {"ExecuteOnMiss", true}, {"MaxMissDays", 10}});
+    const ClockAt nextWeek(QDateTime(today.addDays(7), QTime(12, 0)));
+    Change({{"IsActive", true}});
+    CreateDueRuns(*db);
+    EXPECT_EQ(Runs(), "6:1");
+}
+
 TEST_P(Schedules, OneSmsForSeveralPremiumsComesBeforeTheFirstOfThem)
 {
     const int summarised = db->Int("select SummarySMSOfSMSID from SMS where Message like '%{DueDateActualPremium}%' and SummarySMSOfSMSID > 0");

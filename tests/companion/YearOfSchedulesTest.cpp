@@ -328,7 +328,7 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
         if (Random(2)) HappensInTheBook();
-        if (Random(6) == 0) HappensToASchedule();
+        if (Random(6) == 0 && today > start) HappensToASchedule();    // Another rule before the first run may leave days out.
         if (away > 0)
             --away;
         else if (standsStill && Random(15) == 0)
@@ -344,7 +344,9 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
                     db->Int("select count(*) from SMSQueue where Remark like 'It should not go any more%'"));
         const ClockAt delivery(QDateTime(today, QTime(10, 0)));
         for (const KeepingGateway::Sms& sms : gateway.Deliver(QDateTime(today, QTime(10, 0)))) Arrives(sms);
-        if (!std::exchange(gateway.hasFailed, false) && !away) NobodyIsLeftOut();
+        const bool hasFailed = std::exchange(gateway.hasFailed, false);
+        if (!hasFailed && !away) NobodyIsLeftOut();
+        if (hasFailed && !away && screens.fill) unconfirmed.clear();    // What was confirmed goes a day late, and that the user doesn't want.
     }
     EXPECT_GT(told.size(), 30);
     if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));

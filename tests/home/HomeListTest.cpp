@@ -1,5 +1,7 @@
 #include "home/HomeList.h"
 #include "communication/SmsDesk.h"
+#include "communication/appointments/Appointment.h"
+#include "communication/contact/Contact.h"
 #include "communication/sms/Templates.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
@@ -9,6 +11,7 @@
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 
 namespace {
 // What is chosen on a list that nobody touched yet, but for `other`.
@@ -337,6 +340,25 @@ TEST_P(HomeRows, Appointments)
     EXPECT_EQ(shown({}), QStringList("10/6/24 Sunita"));
     EXPECT_EQ(shown({{"Appointment", 7}}), (QStringList{"10/6/24 Sunita", "12/6/24 Bank"}));
     EXPECT_EQ(shown({{"Appointment", 7}, {"AppointmentSelAgent", 1}}), QStringList("10/6/24 Sunita"));
+
+    // The next one is with the same person.
+    struct : FormFiller {
+        bool Edit(const QString&, const QVariant&, const QString&, const Begin& begin) override
+        {
+            EntityModule module(Db(), appointments::Appointment());
+            module.FormRefresh();
+            begin(module);
+            const Row next = module.Set().Current();
+            opened << next.Text("AppWith") + ' ' + next.Text("Name") + ' ' + next.Text("Phone1");
+            return false;
+        }
+    } screens;
+    db->Run("update Appointment set Phone1 = '98220' || AppointmentInternalNo");
+    const HomeList list = AppointmentList();
+    const auto rows = list.MakeSet(*db);
+    list.read(*rows, Chosen(list, {{"Appointment", 7}}));
+    for (const Row& row : rows->Rows()) ReminderAction().run(row, screens, {});
+    EXPECT_EQ(screens.opened, QStringList({"Client Sunita 982202", "Other Bank 982201"}));
 }
 
 TEST_P(HomeRows, Claims)
@@ -472,6 +494,23 @@ TEST_P(HomeSample, AMaturityHasTheAmountOfTheRegister)
         }
     }
     EXPECT_GT(compared, 3);
+}
+
+TEST_P(HomeSample, AFaxAsksForThePremiumOfItsRow)
+{
+    FormFiller screens;
+    print::Report reminder;
+    screens.Add({contact::Fax, {}, [&](Screens&, const QVariant& report) { reminder = report.value<print::Report>(); }});
+    const HomeAction fax = HomeActions("Due").at(2);
+    const HomeList list = PremiumDueList();
+    const auto dues = list.MakeSet(db);
+    list.read(*dues, Chosen(list, {{"Due", 45}}));
+    for (const Row& row : dues->Rows()) {
+        const QString refusal = RefusalOf([&] { fax.run(row, screens, {}); });
+        EXPECT_EQ(refusal, IsOfOtherInsurer(row) ? "Premium reminders cover LIC policies only" : "");
+        if (!refusal.isEmpty()) continue;
+        EXPECT_THAT(Printed(reminder.body.at(0), "PolicyNo"), testing::Contains(row.Text("PolicyNo")));
+    }
 }
 
 // All lists over a whole book, the premiums against a plain look at each policy's dues.

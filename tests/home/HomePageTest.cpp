@@ -3,6 +3,7 @@
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/print/Report.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "support/Keys.h"
@@ -27,7 +28,11 @@ struct Opened : Screens {
         Open(name, key);
         return false;
     }
-    QStringList names;
+    void Preview(const Entity& list) override
+    {
+        for (const print::Block& block : list.report({}).body) printed << block.text;
+    }
+    QStringList names, printed;
 };
 
 // The page over four premiums due: of Patil and Shah, one of them with the post office.
@@ -281,6 +286,14 @@ TEST_F(HomePages, RowsAreActedOn)
     Click("Dial up");
     EXPECT_EQ(numbers,
               (QStringList{"Residence 1 (0253 2)", "", "Office 1    (0253 2)", "", "Permanent 1 (0253 2)", "", "Cellular    (982)", "Others     "}));
+}
+
+TEST_F(HomePages, PaperTellsWhatIsLeftOut)
+{
+    Click("Exclude Other Policy");
+    Click("Hide Commission");
+    page->FormPrint();
+    EXPECT_EQ(screens.printed, QStringList({Title(), "Exclude Other Policy", ""}));
 }
 
 // A premium paid elsewhere leaves the list when one comes back to it; the next row takes the place of the one that went.

@@ -91,11 +91,16 @@ QDateTime AlarmMoment(Row row)
     return type == "H" || type == "M" ? AppointmentMoment(row).addSecs(-before * (type == "H" ? 3600 : 60)) : QDateTime();
 }
 
-void CreateForContact(Screens& screens, int member, const QString& phone)
+void CreateForContact(Screens& screens, int member, const QString& name, const QString& phone)
 {
     screens.Edit("Appointment", {}, {}, [&](EntityModule& module) {
         const Row row = module.Set().Current();
-        member ? row.Set("MemberInternalNo", member) : row.Set("AppWith", "Other");
+        if (member) {
+            row["MemberInternalNo"] = member;
+        } else {
+            row["AppWith"] = "Other";
+            row["Name"] = name;
+        }
         if (!phone.isEmpty()) row["Phone1"] = phone.left(16);
         module.beginAt = member ? "MemberInternalNo" : "Name";
     });

@@ -48,16 +48,27 @@ void ChooseList(Row form)
     form["areFamilies"] = chosen.Current().Text("Name") == allFamilies;    // The lines stay when the box is emptied.
 }
 
-// Where several members bear the name, the user chooses among their numbers.
+// Where several members bear the name, the user chooses among their numbers, and the family tells him whose it is.
 void FindMobile(Row line)
 {
-    if (!line.Woke("Name")) return;
+    if (!line.Woke("Name") && line.Has("MemberInternalNo")) return;    // He is of a list, and only his number was changed.
     Codes numbers;
-    for (QSqlQuery found = Db().Run("select MemberInternalNo from Member where Name = :name", {{"name", line.Value("Name")}}); found.next();)
-        if (const QString number = GetMemberMobileNo(found.value(0).toInt()); !number.isEmpty()) numbers.push_back({number, number});
-    line["Cellular"] = QVariant();
-    line["MemberInternalNo"] = QVariant();
-    line.Offer("Cellular", numbers);
+    QHash<QString, QString> families;
+    QSqlQuery found = Db().Run("select m.MemberInternalNo, " + familyInTree +
+                                   " from Member as m left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo where m.Name = :name",
+                               {{"name", line.Value("Name")}});
+    while (found.next()) {
+        const QString number = GetMemberMobileNo(found.value(0).toInt());
+        if (number.isEmpty()) continue;
+        numbers.push_back({number, number});
+        families[number] = found.value(1).toString();
+    }
+    if (line.Woke("Name")) {
+        line["Cellular"] = QVariant();
+        line["MemberInternalNo"] = QVariant();
+        line.Offer("Cellular", numbers);
+    }
+    line["Family"] = families.value(line.Text("Cellular"));
 }
 
 // Those that a filter hides are not meant.
@@ -77,14 +88,15 @@ void ImportRecipients(Row form, Screens&)
     const QStringList lines = ReadTextLines(file);
     Refuse(!lines.value(0).contains('\t'),
            "File does not contain minimum 2 columns. The First column must be name & second column must be mobile no");
-    QSet<QString> known{""};
+    QSet<QString> known{""}, read;
     for (const Row& line : form.Lines(grid).Rows()) known << line.Text("Name").toLower();
     std::vector<QVariantList> added;
     for (const QString& line : lines) {
-        const QString name = line.section('\t', 0, 0).trimmed();
-        if (known.contains(name.toLower())) continue;
-        known << name.toLower();
-        added.push_back({name, line.section('\t', 1, 1).trimmed()});
+        const QString name = line.section('\t', 0, 0).trimmed(), mobile = line.section('\t', 1, 1).trimmed(),
+                      person = name.toLower() + '\t' + NormaliseMobileNo(mobile);    // A file may name two people alike.
+        if (known.contains(name.toLower()) || read.contains(person)) continue;
+        read << person;
+        added.push_back({name, mobile});
     }
     form.Lines(grid).Append({"Name", "Cellular"}, added);
     CountTicked(form);
@@ -206,7 +218,7 @@ Entity Compose(const QVariantList& dues)
                       {{"message", "signature"}, count},
                       SelectAllRule("all", grid),
                       {{"list"}, [dues](Row form) { dues.isEmpty() ? ChooseList(form) : ShowDues(form, dues); }},
-                      {{grid + ".Name"}, FindMobile},
+                      {{grid + ".Name", grid + ".Cellular"}, FindMobile},
                       {{"list", "all", grid}, CountTicked}},
             .save = [dues](Row form) { Send(form, dues); },
             .button = "S&end",

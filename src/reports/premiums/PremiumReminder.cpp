@@ -136,7 +136,7 @@ Entity PremiumReminder()
             .report = Make};
 }
 
-Report MemberReminder(int member) { return Reminder(member, {}, Today()); }
+Report MemberReminder(int member, QDate upTo) { return Reminder(member, {}, std::max(Today(), upTo)); }
 
 QString ExportMemberReminderPdf(int member, QDate dueDate)
 {

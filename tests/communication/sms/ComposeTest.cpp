@@ -291,4 +291,28 @@ TEST_P(Composing, AFileAddsEachNameOnce)
     import("ASHA\t9800000003\n");
     EXPECT_EQ(form.Text("count"), "2 Person(s) selected");
     EXPECT_EQ(module->Set("Recipients").At(0).Text("Cellular"), "9800000001");
+    import("Anil\t9800000004\nAnil\t9800000005\nAnil\t+91 9800000005\n");
+    EXPECT_EQ(form.Text("count"), "4 Person(s) selected") << "two people of one name";
+}
+
+TEST_P(Composing, TheFamilyTellsWhoseNumberOfNamesakesWasChosen)
+{
+    RecordSet alike(db, "select m.Name, f.Name as Family, a.Cellular, other.Name as OtherFamily from Member m "
+                        "join Family f on f.FamilyInternalNo = m.FamilyInternalNo join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                        "join Address a on a.AddressInternalNo = c.OfficeAddressInternalNo join Member o on o.Name = m.Name "
+                        "and o.MemberInternalNo <> m.MemberInternalNo join Family other on other.FamilyInternalNo = o.FamilyInternalNo "
+                        "where a.Cellular <> '' and other.Name <> f.Name order by m.Name, m.MemberInternalNo");
+    alike.Open();
+    ASSERT_GT(alike.Count(), 1);
+    Open(Compose());
+    const Row line = module->Set("Recipients").Add();
+    line["Name"] = alike.At(0).Value("Name");
+    EXPECT_FALSE(line.Has("Cellular") || line.Has("Family"));
+    for (const Row& one : alike.Rows()) {
+        if (one.Value("Name") != line.Value("Name")) break;
+        line["Cellular"] = one.Value("Cellular");
+        EXPECT_TRUE(line.Text("Family").startsWith(one.Text("Family"))) << qPrintable(line.Text("Family"));
+    }
+    line["Name"] = "Nobody we know";
+    EXPECT_FALSE(line.Has("Cellular") || line.Has("Family"));
 }

@@ -1,4 +1,5 @@
 #include "platform/forms/editors/Editors.h"
+#include "platform/data/Show.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/Calendar.h"
 #include "platform/forms/editors/ListBox.h"
@@ -347,7 +348,8 @@ void TextEditor::EnterPick(const QString& typed)
 void TextEditor::OpenCalendar()
 {
     if (!IsOn()) return;
-    PickDate(box, Value().toDate(), [this](const QDate& date) {
+    const QDate asTyped = ParseDate(box->text());
+    PickDate(box, asTyped.isValid() ? asTyped : Value().toDate(), [this](const QDate& date) {
         box->setText(ShownText(field, date));
         typed = true;
         TakeOver();
