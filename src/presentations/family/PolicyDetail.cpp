@@ -53,7 +53,8 @@ void AddPremiums(PolicyDetail& detail)
 // What a policy pays before its maturity. A claimed benefit counts as it was paid.
 Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
 {
-    if (policy.terms.HaveChanged()) {    // Each is that of the terms of its day.
+    // Each is that of the terms of its day, and may not be known where the holder's age isn't.
+    if (policy.terms.HaveChanged() || !before.HolderBirthDate.isValid()) {
         Figure total = 0;
         for (const int month : policy.plan->FillSurvivalBenefitMonths(policy.args))
             if (const QDate day = before.DOC.addMonths(month); day <= before.AsOnDate) AddUp(total, policy.PaysOn(day));
