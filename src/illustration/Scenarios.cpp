@@ -36,7 +36,11 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     args.AccidentAmount = 0;
     std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
     const bool hasEnded = HasEnded(line, year), hasMatured = !line.plan->IsAnnuity() && line.Term > 0 && year > line.Term;
-    if (!payouts.empty() && !hasMatured && !hasEnded) return payouts;
+    if (!payouts.empty() && !hasMatured && !hasEnded) {
+        for (const plans::Flow& taken : args.Withdrawals)
+            if (const auto row = size_t(WholeYears(line.DOC, taken.Date)); row < payouts.size()) payouts[row] += taken.Amount;
+        return payouts;
+    }
     // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own.
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;

@@ -18,6 +18,7 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 {
     plans::BenefitArgs args = line;
     args.AsOnDate = line.DOC.addYears(year);
+    for (auto* flows : {&args.TopUps, &args.Withdrawals}) std::erase_if(*flows, [&](const plans::Flow& flow) { return flow.Date > args.AsOnDate; });
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
     const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);

@@ -15,22 +15,6 @@ using plans::BenefitArgs, plans::Flow;
 
 constexpr Money leastYearlyAnnuity = 3'000;
 
-std::vector<Flow> UpTo(QDate date, const std::vector<Flow>& flows)
-{
-    std::vector<Flow> until;
-    std::ranges::copy_if(flows, std::back_inserter(until), [&](const Flow& flow) { return flow.Date <= date; });
-    return until;
-}
-
-// What flowed in the year that ends on a date.
-Money OfYear(QDate date, const std::vector<Flow>& flows)
-{
-    Money sum;
-    for (const Flow& flow : flows)
-        if (date.addYears(-1) < flow.Date && flow.Date <= date) sum += flow.Amount;
-    return sum;
-}
-
 // Asks the plan's rules about one line, anniversary by anniversary.
 class Walk {
 public:
@@ -49,8 +33,6 @@ public:
         year = policyYear;
         now = OnAnniversary(line, year);
         if (line.Terms.HaveChanged()) FindValuedPremium(now);
-        now.TopUps = UpTo(now.AsOnDate, line.TopUps);
-        now.Withdrawals = UpTo(now.AsOnDate, line.Withdrawals);
         if (plan.traits.switches.FWithdrawalsReduceSA) ReduceCover();
         if (isSurrendered || HasOutlivedPension()) return false;
         if (plan.traits.unitLinked && !FollowFund()) {
@@ -157,10 +139,19 @@ private:
         row.AccidentRiskCover = CalcAccidentCoverInAll(plan, now);
     }
 
+    // The top-ups or withdrawals since the last anniversary. A fund that is discontinued takes and pays none.
+    Money Planned(const std::vector<Flow>& flows) const
+    {
+        Money sum;
+        for (const Flow& flow : flows)
+            if (line.DOC.addYears(year - 1) < flow.Date && flow.Date <= row.Date && !isDiscontinued) sum += flow.Amount;
+        return sum;
+    }
+
     void FillPremium()
     {
         const YearPremium premium = size_t(year) < premiums.size() ? premiums[size_t(year)] : YearPremium();
-        const Money topUp = OfYear(row.Date, line.TopUps);
+        const Money topUp = Planned(line.TopUps);
         row.ServiceTax = premium.tax;
         row.AnnualPremium = premium.paid + premium.tax + topUp;
         row.ActualAnnualPremium = premium.due + topUp;
@@ -202,7 +193,7 @@ private:
 
     void FillReturn()
     {
-        const Money withdrawal = OfYear(row.Date, line.Withdrawals);
+        const Money withdrawal = Planned(line.Withdrawals);
         const bool isPension = PaysAnnuity(line);
         Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(now)), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)

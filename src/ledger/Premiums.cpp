@@ -337,8 +337,8 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
             TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
             terms.parts = std::move(made.parts);
             KeepPayingTerms(terms.parts);
-            const bool isSingle = terms.parts.back().terms.mode == "P" && !made.dues.empty();
-            if (isSingle && made.dues.back().paid < made.dues.back().amount) terms.owedSingle = made.dues.back().date;
+            const auto owed = std::ranges::find_if(made.dues, [](const Due& due) { return due.paid < due.amount; });
+            if (owed != made.dues.end()) terms.unpaid = owed->date;
         }
     }
     return held;

@@ -41,8 +41,9 @@ const Terms& TermsHeld::On(QDate due) const { return PartOn(due).terms; }
 
 const Part& TermsHeld::InForce(QDate day, const QString& statusToday) const
 {
-    const bool isOwed = owedSingle.isValid() && day >= owedSingle && (day <= Today() || HasStoppedPaying(statusToday));
-    return PartOn(isOwed ? owedSingle.addDays(-1) : day);
+    const bool isOwed = unpaid.isValid() && day >= unpaid && (day <= Today() || HasStoppedPaying(statusToday));
+    if (!isOwed) return PartOn(day);
+    return PartOn(On(unpaid).mode == "P" ? unpaid.addDays(-1) : unpaid);
 }
 
 QDate TermsHeld::ChangeAfter(QDate day) const

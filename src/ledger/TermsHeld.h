@@ -14,8 +14,9 @@ public:
     // On which a premium falls due on that day.
     const Terms& On(QDate due) const;
     Money PremiumOn(QDate due) const { return On(due).PremiumOn(due); }
-    // On which the policy itself stands on that day. A single premium that a conversion made of the rest changes nothing until it is paid; it counts
-    // as paid on a day to come, unless the premiums have stopped by the policy's status today.
+    // On which the policy itself stands on that day. It never comes to terms that begin after a premium that nobody pays, and a single premium that a
+    // conversion made of the rest changes nothing until it is paid itself. On a day to come all count as paid, unless the premiums have stopped by
+    // the policy's status today.
     const Part& InForce(QDate day, const QString& statusToday) const;
     QDate ChangeAfter(QDate day) const;                           // The next day on which other terms begin, if any do.
     QDate LastChange() const { return parts.back().from; }        // Of a converted policy.
@@ -29,7 +30,7 @@ private:
     const Part& PartOn(QDate day) const;
 
     std::vector<Part> parts;
-    QDate owedSingle;    // the day on which an unpaid single premium falls due
+    QDate unpaid;    // the first premium that nobody has paid
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys

@@ -131,8 +131,9 @@ void FitRiders(const LineTable& table, Row row)
     for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
         const plans::TRider& now = line.Riders[i++];
         const plans::TRider most = MostOfRider(line, now.HolderInternalNo, now.RiderInternalNo);
-        // Whoever can't have it doesn't take it over from the life that was entered before him.
-        if (row.IsNew() && row.Woke("HolderInternalNo") && most.RiderTerm <= 0) rider["Term"] = rider["PremiumPayingTerm"] = 0;
+        // Whoever can't have it doesn't take it over from the life or the term that was entered before.
+        const bool isLeftOver = row.Woke("HolderInternalNo") || !entity::IsTyped(rider, "Term");
+        if (row.IsNew() && isLeftOver && most.RiderTerm <= 0) rider["Term"] = rider["PremiumPayingTerm"] = 0;
         // The save tells what the plan has against a rider. Until then it keeps its figures, but no longer than the policy's.
         const auto fit = [&](const char* column, Money is, Money usual, Money highest) {
             if (highest <= 0) return;

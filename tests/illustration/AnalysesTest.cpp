@@ -335,6 +335,22 @@ TEST_F(Analyses, NobodyDiesBeforeThePresentation)
     EXPECT_EQ(figures.EarlyDeath.back().Cases[0].Return, figures.Years[7].NormalRiskCover);
 }
 
+TEST_F(Analyses, NothingIsBorrowedOrInvestedBeforeThePresentation)
+{
+    Line earlier = Priced(Unpriced(820, 25, 20, 15, 10'00'000, "Y", start.addYears(-8)));
+    earlier.IsPrevious = true;
+    const Illustration figures = Illustrate({earlier, Endowment()}, {.ReturnReinvestmentRate = 7,
+                                                                     .LoanReinvestmentRate = 12,
+                                                                     .Survival = true,
+                                                                     .SurvivalInterest = true,
+                                                                     .Loan = true,
+                                                                     .TakeLoanWhenAvailable = true});
+    ASSERT_FALSE(figures.BreakEven.empty());
+    EXPECT_EQ(figures.BreakEven.front().Date, start);
+    EXPECT_EQ(figures.LoanReinvestment.front().Date, start);
+    EXPECT_EQ(figures.ReturnReinvestment.front().Date, start.addYears(2)) << "an earlier benefit has been paid out";
+}
+
 TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)
 {
     Line line = Unpriced(834, 5, 20, 15, 3'00'000);

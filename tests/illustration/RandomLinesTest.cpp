@@ -48,6 +48,12 @@ protected:
         if (Rarely()) line.SurrenderAtAge = line.Age() + 1 + Below(line.Term ? line.Term : 30);
         if (Rarely() && traits.stopPremium && line.PremiumPayingTerm > 1) line.StopPremiumPayment = 1 + Below(line.PremiumPayingTerm);
         if (Rarely() && traits.benefitInstalments >= 2) line.InstallmentPeriod = 2 + Below(traits.benefitInstalments - 1);
+        if (Rarely() && traits.withdrawal && line.Term > 5) {
+            plans::BenefitArgs then = line;
+            then.AsOnDate = then.FUP = line.DOC.addYears(4 + Below(line.Term - 4));
+            const Money most = line.Plan()->GetWithdrawableAmount(then, {line.AnnualReturn, line.DOC, then.AsOnDate}).value_or(0);
+            if (most > 0) line.Withdrawals.push_back({then.AsOnDate, most});
+        }
         if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
     }
 
@@ -100,6 +106,11 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
         EXPECT_NEAR(inCalendar.ToDouble(), figures.TotalReturn.ToDouble(), 1);
         EXPECT_NEAR(inBreakup.ToDouble(), figures.TotalReturn.ToDouble(), 5);
 
+        if (const Figure yield = figures.YieldWithoutTaxBenefit; yield && *yield > -50) {
+            std::vector<Money> flows;
+            for (const YearRow& year : figures.Years) flows.push_back(year.LicReturn - year.AnnualPremium);
+            EXPECT_NEAR(Discounted(flows, *yield), 0, figures.TotalPremiumPaid.ToDouble() / 1'000) << yield->ToDouble();
+        }
         Money reinvested, whileAlive, onDeath;
         for (const ReturnReinvestmentRow& then : figures.ReturnReinvestment) reinvested += then.AmountInvested;
         EXPECT_EQ(reinvested, figures.TotalReturn);
@@ -132,6 +143,12 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
                     EXPECT_NEAR(row.Years[year].SurrenderValue.ToDouble(), row.Fund.Rows[(year + 1) * size_t(perYear) - 1].SurrenderValue.ToDouble(),
                                 1)
                         << "year " << year + 1;
+                }
+            }
+            for (size_t year = 1; year < row.Years.size() && year * size_t(perYear) <= row.Fund.Rows.size() && !plan.IsAnnuity(); ++year) {
+                const Money held = row.Fund.Rows[year * size_t(perYear) - 1].UnitValue, paid = row.Years[year].LicReturn;
+                if (row.InstallmentPeriod == 0 && row.PlanInternalNo != 140) {    // That one adds 5 % of the sum.
+                    EXPECT_LE(paid.ToDouble(), held.ToDouble() * 1.04 + row.Years[year].AnnualPremium.ToDouble()) << "held, year " << year + 1;
                 }
             }
             EXPECT_LE(row.Fund.Rows.back().Date, row.Years.back().Date) << "the fund's statement ends with the line";
@@ -168,6 +185,39 @@ TEST_F(RandomLines, OfAGroupAddUp)
         EXPECT_EQ(named, figures.TotalReturn);
         if (figures.IsGroup) {
             EXPECT_EQ(ofHolders, figures.TotalReturn);
+        }
+    }
+}
+
+// Policies that begin on the last days of a month pay and return the same as those of the 28th.
+TEST_F(RandomLines, DontMindTheEndOfAMonth)
+{
+    for (int i = 0; i < count / 2; ++i) {
+        std::optional<Line> line = AnyLine(QDate(2021, 1, 28));
+        if (!line) continue;
+        Plan(*line);
+        line->TopUps.clear();
+        line->Withdrawals.clear();
+        const Options options{.ReportUpto = QDate(2110, 1, 1), .ExcludeServiceTax = true, .MaturityInstallment = true, .PlanTables = true};
+        const auto from = [&](int day) {
+            Line moved = *line;
+            const int later = day - 28;
+            moved.DOC = moved.AsOnDate = line->DOC.addDays(later);
+            for (QDate Line::*birth : {&Line::HolderBirthDate, &Line::ProposerBirthDate, &Line::JointHolderBirthDate})
+                if ((moved.*birth).isValid()) moved.*birth = (moved.*birth).addDays(later);
+            return Illustrate({moved}, options);
+        };
+        SCOPED_TRACE(Text(*line));
+        const Illustration usual = from(28), last = from(31);
+        EXPECT_EQ(usual.TotalPremiumPaid, last.TotalPremiumPaid);
+        EXPECT_NEAR(usual.TotalReturn.ToDouble() / std::max(1., last.TotalReturn.ToDouble()), usual.TotalReturn > 0, 0.01);
+        EXPECT_EQ(usual.Years.size(), last.Years.size());
+        EXPECT_EQ(usual.Lines[0].Fund.Rows.size(), last.Lines[0].Fund.Rows.size());
+        for (size_t year = 0; year < std::min(usual.Years.size(), last.Years.size()); ++year) {
+            EXPECT_EQ(usual.Years[year].AnnualPremium, last.Years[year].AnnualPremium) << year + 1;
+            const double worth = usual.Years[year].SurrenderValue.ToDouble(), cover = usual.Years[year].NormalRiskCover.ToDouble();
+            EXPECT_NEAR(last.Years[year].SurrenderValue.ToDouble(), worth, 2 + worth / 100) << year + 1;
+            EXPECT_NEAR(last.Years[year].NormalRiskCover.ToDouble(), cover, 2 + cover / 100) << year + 1;
         }
     }
 }

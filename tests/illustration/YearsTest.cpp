@@ -256,6 +256,24 @@ TEST_F(Years, ASurrenderedFundPaysWhatItsStatementEndsWith)
     }
 }
 
+TEST_F(Years, AWithdrawalIsPaidOnceAndLeavesLess)
+{
+    const QDate leapDay(2024, 2, 29);
+    Line fund = Unpriced(835, 30, 15, 15, 5'00'000, "Y", leapDay), reduced = Priced(Unpriced(165, 25, 25, 25, 10'00'000, "Y", leapDay));
+    fund.Premium = 50'000;
+    fund.NAV = 10;
+    fund.AnnualReturn = 8;
+    for (Line line : {Priced(fund, lines::Given::Premium), reduced}) {
+        SCOPED_TRACE(line.PlanInternalNo);
+        const Money whole = Illustrate({line}, {}).Lines[0].FullMaturityAmount;
+        line.Withdrawals = {{leapDay.addYears(8), 50'000}};
+        const Illustration figures = Illustrate({line}, {});
+        EXPECT_EQ(figures.Lines[0].FullMaturityAmount, figures.Years.back().LicReturn);
+        EXPECT_EQ(figures.TotalReturn, figures.Years.back().LicReturn + 50'000);
+        EXPECT_LT(figures.Years.back().LicReturn, whole - 50'000);
+    }
+}
+
 TEST_F(Years, WhatPremiumsThatStopEarlyHaveEarnedIsSplitAsItIsPaid)
 {
     for (Line line : {Priced(Unpriced(845, 30, 70, 20, 5'00'000)), Priced(Unpriced(847, 30, 16, 12, 50'00'000))}) {

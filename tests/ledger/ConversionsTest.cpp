@@ -210,6 +210,23 @@ TEST_P(Conversions, ASinglePremiumForTheRestChangesNothingUntilItIsPaid)
     EXPECT_EQ(modes("F"), "HHPPP P");
 }
 
+TEST_P(Conversions, WhoStopsPayingNeverComesToLaterTerms)
+{
+    const int policy = Policy("Q", D("1.7.2015"), 20, 5'000, D("1.1.2024"));
+    Convert(policy, D("1.7.2024"), {{"Mode", "Y"}, {"Premium", 19'000}});
+    TodayIs(D("10.8.2024"));
+    const auto modes = [&](const char* status) {
+        const ledger::TermsHeld held = ledger::ReadTerms(*db, {policy}).value(policy);
+        QString all;
+        for (const char* day : {"31.12.2023", "1.7.2024", "10.8.2024", "1.7.2034"}) all += held.InForce(D(day), status).terms.mode;
+        return all;
+    };
+    EXPECT_EQ(modes("R"), "QQQQ");
+    EXPECT_EQ(modes("I"), "QQQY") << "who is late will pay";
+    Deposit(policy, D("10.8.2024"), 2);
+    EXPECT_EQ(modes("I"), "QYYY");
+}
+
 TEST_P(Conversions, TheMonthOfAnInstalmentIsChargedOnce)
 {
     // Commenced on the 31st, its dues have come to stand on the 30th; the conversion counts from commencement.

@@ -325,6 +325,8 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     page("tsVestedBonus")["PolicyPropInternalNo"] = key;
     EXPECT_EQ(page("tsPremium").Int("PolicyPropInternalNo"), key);
     EXPECT_GE(page("tsPremium").Amount("Premium"), policy.Premium);
+    EXPECT_GT(policy.NomineeAge, 0);
+    EXPECT_FALSE(page("tsPremium").Has("HandicapChildAge")) << "another plan would take the nominee's for a child's";
     EXPECT_EQ(page("tsVestedBonus").Amount("VestedBonus"), policy.plan->CalcVestedBonus({policy}));
     EXPECT_GT(page("tsVestedBonus").Amount("VestedBonus"), 0);
     EXPECT_GT(page("tsSurrenderValue").Amount("SurrenderValue"), page("tsSurrenderValue").Amount("LoanAvailable"));

@@ -180,6 +180,28 @@ TEST_P(Filters, AnEmptiedDateIsAskedForOrLeavesNothingOut)
     }
 }
 
+// Both ends of a period belong to it.
+TEST_P(Filters, TwoPeriodsBesideEachOtherHaveWhatTheWholeHas)
+{
+    QSet<QDate> days;
+    for (QSqlQuery day =
+             db->Run("select Date from InsuranceTransaction union select DueDate from PremiumDue union select DueDate from LoanInterestDue");
+         day.next();)
+        if (const QDate date = Normal(Type::Date, day.value(0)).toDate(); date >= D("1.1.2023") && date < D("20.6.2024"))
+            days << date << date.addDays(-1);
+    EXPECT_GT(days.size(), 10);
+    for (const Entity& report : {PremiumDue(), PremiumDepositRegister(), PremiumReminder(), LoanReminder(), PolicyRegister(), MaturityRegister(),
+                                 SurvivalBenefitRegister(), CommissionCalendar(), CommissionOutstanding(), ShortCommission(), GapCommission()}) {
+        const QStringList all = Listed(Widest(report, {}));
+        for (const QDate day : days) {
+            QStringList parts = Listed(Widest(report, {{"to", day}})) + Listed(Widest(report, {{"from", day.addDays(1)}}));
+            parts.removeDuplicates();
+            parts.sort();
+            EXPECT_EQ(parts.join(' '), all.join(' ')) << qPrintable(report.name) << " up to " << qPrintable(Shown(day));
+        }
+    }
+}
+
 TEST_P(Filters, WhatLiesBesideTheRowsOfAReportStaysOut)
 {
     const int policy = policies["950001"], other = policies["950002"];

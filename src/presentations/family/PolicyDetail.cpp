@@ -109,8 +109,8 @@ void AddPresentValues(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.Now();
-    today.LoyaltyRate = 0;                                   // What the agent expects of the future is no part of today's values.
-    if (!policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
+    today.LoyaltyRate = 0;                                                  // What the agent expects of the future is no part of today's values.
+    if (!today.Term && !policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     CompleteFund(*policy.plan, today, policy.ownReturn);
 
     const Worth worth(today, policy.fundLacksCharges);

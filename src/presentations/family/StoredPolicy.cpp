@@ -42,6 +42,7 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
                         .args = worth.ForProjection(),
                         .terms = terms,
                         .unpaid = row.Date("FUP"),
+                        .unpaidNow = worth.args.FUP,
                         .loanTaken = row.Amount("LoanAmount"),
                         .ownReturn = row.Amount("AnnualReturn"),
                         .fundLacksCharges = worth.fundLacksCharges};
@@ -142,7 +143,10 @@ QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(a
 BenefitArgs StoredPolicy::Now() const
 {
     BenefitArgs now = args;
-    if (terms.HaveChanged()) ledger::SetTerms(now, terms.InForce(Today(), status));
+    if (!terms.HaveChanged()) return now;
+    now.FUP = unpaidNow;
+    ledger::SetTerms(now, terms.InForce(Today(), status));
+    now.FUP = UnpaidFrom(now);
     return now;
 }
 

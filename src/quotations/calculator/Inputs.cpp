@@ -205,6 +205,7 @@ void FollowAccidentCover(Row page)
 void LoadPolicy(Row page, const TdmPolicy& policy)
 {
     const auto amount = [](Money value) { return QVariant::fromValue(value); };
+    const bool isForChild = policy.plan && NeedsChildAge(*policy.plan);    // Who is then the nominee.
     const Values values{{"PolicyPropInternalNo", policy.PolicyPropInternalNo},
                         {"CommencementDate", policy.DOC},
                         {"Sex", policy.HolderSex},
@@ -217,7 +218,7 @@ void LoadPolicy(Row page, const TdmPolicy& policy)
                         {"Premium", amount(policy.Premium)},
                         {"SurvivalBenefitOption", amount(policy.SurvivalBenefitOption)},
                         {"CancerCoverOption", policy.CancerCoverOption},
-                        {childAge, policy.NomineeAge},
+                        {childAge, isForChild ? policy.NomineeAge : QVariant()},
                         {"AnnuityOptionInternalNo", policy.AnnuityOptionInternalNo ? policy.AnnuityOptionInternalNo : QVariant()},
                         {"AnnuityMode", policy.AnnuityMode},
                         {"FUP", policy.FUP}};

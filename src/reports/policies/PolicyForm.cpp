@@ -154,6 +154,22 @@ Page PolicyPage()
 
 Rule ShowPickedPolicy() { return {{"record", "HolderInternalNo", "JointHolderInternalNo"}, Show}; }
 
+std::unique_ptr<EntityModule> PolicyFormModule(Database& db, const Entity& form)
+{
+    auto module = std::make_unique<EntityModule>(db, form);
+    db.OnSave(module.get(), [&db, &set = module->Set()](const Changes& changes) {
+        const Row shown = set.Current();
+        if (!shown || !changes.Touch("select * from Member, PolicyProposal, PremiumDue, Loan")) return;
+        if (shown.Has("record") &&
+            !db.Int("select count(*) from PolicyProposal where PolicyPropInternalNo = :record", {{"record", shown.Int("record")}}))
+            return;    // OK tells that it was deleted.
+        for (const auto& [person, born] : {std::pair("HolderInternalNo", "BirthDate"), {"JointHolderInternalNo", "JointBirthDate"}})
+            if (shown.Has(person) && changes.keys.value("Member").contains(shown.Value(person))) shown[born] = GetMemberBirthDate(shown.Int(person));
+        set.Quietly([] {});
+    });
+    return module;
+}
+
 FormPolicy::FormPolicy(Row settings)
     : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Typed(settings))
 {

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/entity/EntityModule.h"
 #include "reports/common/Worth.h"
 
 // What the forms for revival and for surrender values share: one policy, picked from the book or typed in by hand, and the letter on it.
@@ -13,6 +14,8 @@ entity::Page PolicyPage();
 entity::Rule ShowPickedPolicy();
 // The fields that the figures depend on.
 extern const QStringList policyInputs;
+// The module of such a form. Its rules run again when the records are saved that its figures rest on.
+std::unique_ptr<EntityModule> PolicyFormModule(Database& db, const Entity& form);
 
 // The policy of such a form, on the form's date.
 class FormPolicy {

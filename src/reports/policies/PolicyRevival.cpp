@@ -60,10 +60,11 @@ void Recalculate(Row form)
     form["lapsed"] = revival ? Tr(MonthsText(revival->monthsLapsed)) : QString();
     form["valid"] = revival ? revival->validUpto : QDate();
     QStringList reasons;
+    const bool isAnother = std::ranges::any_of(policyInputs, [&](const QString& input) { return form.Woke(input); });
     for (size_t i = 0; i < Revival::Schemes; ++i) {
         const auto& [caption, field] = schemes[i];
         const bool possible = revival && revival->objections[i].isEmpty();
-        form[field] = possible;
+        if (isAnother || possible != form.Bit(field + "Possible")) form[field] = possible;    // Else the user's choice among them holds.
         form[field + "Possible"] = possible;
         if (!revival || possible) continue;
         reasons << Tr(caption).trimmed();
@@ -165,7 +166,8 @@ Entity PolicyRevival()
             .newRow = [](Row form) { form["date"] = Today(); },
             .rules = {ShowPickedPolicy(), {policyInputs, CompleteTyped}, {policyInputs, Recalculate}},
             .pages = {{"Main", main}, PolicyPage()},
-            .report = Make};
+            .report = Make,
+            .module = [](Database& db) { return PolicyFormModule(db, PolicyRevival()); }};
 }
 
 }

@@ -105,7 +105,8 @@ Entity SurrenderValueLetter()
                         {"Loan Available :", "loan", ReadOnly}}},
                       PolicyPage(),
                       {"Remark", {{"Remark :", "remark", Memo}}}},
-            .report = Make};
+            .report = Make,
+            .module = [](Database& db) { return PolicyFormModule(db, SurrenderValueLetter()); }};
 }
 
 }

@@ -39,3 +39,21 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
         EXPECT_EQ(calendar, c.calendar);
     }
 }
+
+// Conversions to another term or to fewer premiums, dated ahead.
+TEST_P(ConvertedDues, LeaveTodaysValuesAsTheyAre)
+{
+    const auto values = [](int policy) {
+        const PolicyDetail detail = BuildPolicyDetail(ReadPolicies({Selection::Policy, policy})).at(0);
+        QStringList texts;
+        for (const Figure& figure : {detail.riskCover, detail.vestedBonus, detail.surrenderValue, detail.loanAvailable})
+            texts << (figure ? figure->ToText() : "n/a");
+        return texts.join(' ');
+    };
+    for (const Values& change : {Values{{"Term", 15}, {"PremiumPayingTerm", 15}}, {{"PremiumPayingTerm", 9}}, {{"PremiumPayingTerm", 8}}}) {
+        const int policy = Policy("Y", D("7.8.2016"), 20, 1'000, D("7.8.2024"));
+        const QString before = values(policy);
+        Convert(policy, D("7.8.2024"), change);
+        EXPECT_EQ(values(policy), before) << qPrintable(change.back().second.toString());
+    }
+}

@@ -195,6 +195,28 @@ TEST_P(RevivalForm, SpecialRevivalNeverMakesAPolicyCheaper)
     EXPECT_FALSE(form.Bit("special"));
 }
 
+TEST_P(RevivalForm, FollowsTheRecordsWhileItIsOpen)
+{
+    AddRates();
+    const auto open = MakeModule(*db, PolicyRevival());
+    open->FormRefresh();
+    form = open->Set().Current();
+    form["record"] = Add("1", "Y", "20.1.2019", 20, 4'000, "20.1.2020");
+    form["date"] = D("10.7.2020");
+    EXPECT_EQ(Possible(), "ordinary special");
+    const auto putRight = [&](const char* born) {
+        RecordSet member(*db, "select * from Member where MemberInternalNo = 1", "Member");
+        member.Open();
+        member.At(0)["BirthDate"] = D(born);
+        db->ApplyUpdatesInTransaction({&member});
+    };
+    putRight("1.1.1950");
+    EXPECT_EQ(Possible(), "ordinary") << "the tariff has no rate for that age";
+    form["ordinary"] = false;
+    putRight("1.1.1981");
+    EXPECT_EQ(Possible(), "special") << "the choice among the others holds";
+}
+
 TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)
 {
     form["record"] = Add("1", "Q", "5.3.2004", 20, 1'000, "5.3.2020");

@@ -55,7 +55,7 @@ public:
     QVariant TotalValue(int column) const;
     // The texts as shown.
     QString Text(int row, int column) const;
-    QString GroupText(int row, int column) const;    // Rows whose texts differ in capitals alone are of one group.
+    QString GroupText(int row, int column) const;                            // Rows whose texts differ in capitals alone are of one group.
     QString Naming(int row) const { return Naming(std::vector{row})[0]; }    // What tells the row from others: the texts with which it begins.
     QStringList Naming(const std::vector<int>& rows) const;                  // Also what tells these rows from each other.
     bool Holds(int row, int column, const QStringMatcher& text) const;
