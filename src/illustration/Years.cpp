@@ -125,7 +125,7 @@ private:
 
     void FillCover()
     {
-        const Money accident = AccidentCover();
+        const Money accident = AccidentCover(), insured = now.AccidentAmount;
         now.AccidentAmount = 0;
         row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, now);
         row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
@@ -137,6 +137,7 @@ private:
         }
         now.AccidentAmount = accident;
         row.AccidentRiskCover = CalcAccidentCoverInAll(plan, now);
+        now.AccidentAmount = insured;    // Premiums are paid back for it after the accident cover has ended, too.
     }
 
     // The top-ups or withdrawals since the last anniversary. A fund that is discontinued takes and pays none.

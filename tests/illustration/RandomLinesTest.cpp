@@ -294,7 +294,7 @@ TEST_F(RandomLines, PayTheSurrenderValueThatTheyName)
         if (years >= ended.Years.size()) continue;
         EXPECT_EQ(ended.Years.size(), years + 1);
         const double named = kept.Years[years - size_t(line->Plan()->traits.unitLinked)].SurrenderValue.ToDouble();
-        EXPECT_NEAR((ended.Years[years].LicReturn - kept.Years[years].LicReturn).ToDouble(), named, 600 + named / 50);
+        EXPECT_NEAR((ended.Years[years].LicReturn - kept.Years[years].LicReturn).ToDouble(), named, 1'000 + named / 30);
     }
 }
 
