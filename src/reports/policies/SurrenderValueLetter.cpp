@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -53,6 +54,8 @@ Report Make(Row form)
     const plans::BenefitArgs& args = policy.worth.args;
     const QString planNo = policy.worth.plan->Row().PlanNo;
     const Results values = ValuesOf(policy);
+    Refuse(!values.surrender && args.HolderInternalNo && !args.HolderBirthDate.isValid(),
+           "Birth date of " + GetMemberName(args.HolderInternalNo) + " is not entered in Member record", "record");
     Refuse(!values.surrender,
            "The tariff lacks the surrender factors of plan " + planNo + ". The program Trivenska Upgrade loads the insurer's tables", "record");
 

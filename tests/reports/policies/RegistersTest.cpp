@@ -114,6 +114,8 @@ TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
     EXPECT_TRUE(Refused([&] {
                     Print(SurrenderValueLetter(), {{"record", policy}});
                 }).startsWith("The tariff lacks the surrender factors of plan 14."));
+    db->Run("update Member set BirthDate = null");    // No tariff would help.
+    EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), {{"record", policy}}); }).startsWith("Birth date of "));
 }
 
 TEST_P(PolicyLists, TheSurrenderLetterAsksForItsDate)
