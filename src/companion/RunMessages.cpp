@@ -61,7 +61,7 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
             const bool isLater = policy && !asked.insert(policy).second;
             // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
             const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
-            sms::AddPremiumFigures(row, isLater);
+            if (!sms::AddPremiumFigures(row, isLater)) continue;
             if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
             if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
             complete.push_back(std::move(row));

@@ -48,8 +48,9 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 
 // Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
 // from front to back, once.
-const QString premiums =
-    WithHolders(R"(
+QString Premiums()
+{
+    return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
         u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
@@ -59,7 +60,7 @@ const QString premiums =
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
     where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
         and p.Mode <> 'S' and )" +
-                    plans::OwesPremiums() + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
+                           plans::OwesPremiums() + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null
@@ -68,8 +69,9 @@ const QString premiums =
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
-                "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
-                ", c.IsServiceTaxApplicable, t.Date as DOC");
+                       "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
+                       ", c.IsServiceTaxApplicable, t.Date as DOC");
+}
 
 // Other insurers give none.
 QDate GraceEnd(Row row, QDate due)
@@ -135,7 +137,7 @@ HomeList PremiumDueList()
         const QString remark = chosen["SpecialRemark"].toString();
         return Title("Premium", chosen["Due"].toInt()) + (remark == "All" ? QString() : " with policies marked as " + remark);
     };
-    list.sql = premiums;
+    list.sql = Premiums();
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         Values values = Dates(chosen["Due"].toInt());
         for (const auto& [name, kept] :

@@ -60,6 +60,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
 
         now.Units = units = row.TotalUnit;
         now.NAV = plan.ProjectPrice(args, {rate, line.DOC, next});
+        now.AsOnDate = SurrenderDay(line, next);
         row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
         if (month > 0 && row.Premium == 0 && row.TotalUnit == 0) break;    // The charges have used it up.

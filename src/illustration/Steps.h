@@ -12,6 +12,8 @@ inline constexpr Money DeductionLimit = 1'50'000;
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
 int FundYears(const LineRow& line);        // The term of a fund. Without one it covers its holder up to the age of 100.
+// The day of a surrender at the end of a period, on which the lock-in may end. A fund that matures then is surrendered on the day before.
+QDate SurrenderDay(const LineRow& line, QDate periodEnd);
 // The client ends it before it matures or vests.
 bool IsSurrendered(const LineRow& line);
 // A pension whose client doesn't take cash, and that isn't paid up for less. The others end in one payment.

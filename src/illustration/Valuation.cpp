@@ -30,6 +30,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
 
+QDate SurrenderDay(const LineRow& line, QDate periodEnd) { return std::min(periodEnd, line.DOC.addYears(FundYears(line)).addDays(-1)); }
+
 bool IsSurrendered(const LineRow& line)
 {
     const bool goesOn = !line.Term || line.plan->traits.surrenderToAge;

@@ -177,8 +177,10 @@ private:
         if (plan.traits.unitLinked) held = RoundAmount(plan.CalcSurrenderValue(saving));
         const bool growsOn = plan.traits.unitLinked && !isDiscontinued && !IsSurrenderedNow() && year < FundYears(line);
         if (growsOn) {
+            saving.AsOnDate = SurrenderDay(line, yearEnd);
             saving.FUP = std::min(yearEnd, PremiumsEnd(line));
             ValueFund(line, saving, yearEnd, false);
+            rates.lacks = false;    // A fund is shown without the charges that the tariff lacks, and a note says so.
         }
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
         row.SurrenderValue = plan.traits.unitLinked && !growsOn ? held : RoundAmount(plan.CalcSurrenderValue(saving));

@@ -24,5 +24,8 @@ void EditOptions(const LineTable& table, Row row, Screens& screens);
 void ShowPremiumWorking(const LineTable& table, Row row);
 // Prices a line anew, after something outside its row has changed. It wakes no rule.
 void Reprice(const LineTable& table, Row row);
+// The record of one of its people was put right. The line becomes what it would be for him now, but what the user has typed stays as far as it
+// can. Another age may mean other terms.
+void FollowRecords(const LineTable& table, Row row);
 
 }

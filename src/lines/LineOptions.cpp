@@ -1,7 +1,11 @@
+#include "core/People.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
+#include "lines/Offers.h"
+#include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/entity/FillIn.h"
 
 // What the option dialog changes of an offered line.
 namespace lines {
@@ -73,6 +77,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
     if (line.Plan()->traits.unitLinked) line.Funds = FundsIn(funds, line);
     const PlanLine before = line;
     if (!EditPlanOptions(line, screens)) return;
+    if (HaveSameFigures(line, before) && line.Funds == before.Funds) return;    // He has only looked at them, and a typed premium stays.
     funds.Quietly([&] { NoteFunds(funds, line, before.Funds); });
     for (const PlanLine::Fund& fund : line.Funds)
         for (const FundFigure& figure : fundFigures)
@@ -87,6 +92,24 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
 void Reprice(const LineTable& table, Row row)
 {
     if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HasRates(*line.Plan()));
+}
+
+void FollowRecords(const LineTable& table, Row row)
+{
+    row.In().Quietly([&] {
+        if (table.NamesLives()) entity::FillIn(row, "ProposerInternalNo", OwnProposer(row.Int("HolderInternalNo"), row.Date("CommencementDate")));
+        PlanLine line = table.Read(row);
+        if (!line.Plan()) return;
+        const PlanLine before = line;
+        SetSum(line, line.SumAssured);
+        if (entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
+        if (entity::IsTyped(row, "Bonus")) line.BonusRate = before.BonusRate;
+        table.isQuotation ? RaiseRiders(line) : CutRiders(line);
+        PriceAndStore(table, row, line, HasRates(*line.Plan()));
+    });
+    const PlanLine line = table.Read(row);
+    if (const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed(); terms && !std::ranges::count(*terms, row.Int("Term")))
+        row["Term"] = terms->size() == 1 ? QVariant(terms->front()) : QVariant();
 }
 
 }

@@ -71,7 +71,9 @@ void OfferTerms(const LineTable& table, Row row)
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
-    if (refused || (table.Woke(row, {"HolderInternalNo"}) && terms->size() > 1)) {
+    // An offer that is one line, such as a keyman's, keeps the terms that another life may have, too.
+    const bool isStale = table.quoted && table.key.isEmpty() ? !IsOffered(Numbers(*terms), row.Value("Term")) : terms->size() > 1;
+    if (refused || (table.Woke(row, {"HolderInternalNo"}) && isStale)) {
         row["Term"] = QVariant();
         row[table.Column("PremiumPayiTerm")] = QVariant();
     }

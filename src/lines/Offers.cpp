@@ -1,5 +1,6 @@
 #include "lines/Offers.h"
 #include "core/Codes.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 
 namespace lines {
@@ -38,6 +39,8 @@ Codes Numbers(const std::vector<int>& list)
     for (const int number : list) choices.push_back({QString::number(number), number});
     return choices;
 }
+
+QString PeopleToInsure() { return PeopleWho("m.InUse = 1 and m.MemberInternalNo not in " + peopleWhoDied); }
 
 Codes PlansWhere(const QString& condition, const Values& values, int own)
 {

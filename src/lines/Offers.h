@@ -18,6 +18,9 @@ Codes AllowedAnnuityModes(const PlanLine& line);                 // Of the optio
 Codes Numbers(const std::vector<int>& list);
 bool IsOffered(const Codes& choices, const QVariant& value);
 
+// What a box offers that chooses a life for a plan: all people in use who live.
+QString PeopleToInsure();
+
 // The insurer's plans that meet a condition, as "814   New Endowment" and key. `own` is among them in any case.
 Codes PlansWhere(const QString& condition, const Values& values, int own);
 // Those that may be offered for a commencement on this date.

@@ -56,7 +56,9 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
     };
     Money sum = plan.CalcSAFromPremium(line, budget, line.WantsAccident).value;
     if (sum <= 0) return false;
-    const Money further = plans::CutTo(sum * 1.5, step), above = plan.Row().MaxSA > 0 ? std::min(further, plan.Row().MaxSA) : further;
+    const Money largest = plan.Row().MaxSA;
+    if (largest > 0) sum = std::min(sum, largest);
+    const Money further = plans::CutTo(sum * 1.5, step), above = largest > 0 ? std::min(further, largest) : further;
     std::optional<PlanLine> found = above > sum ? at(above) : std::nullopt;
     if (found)
         sum = above;

@@ -57,7 +57,10 @@ void PriceKeyman(Row k)
 void FollowMemberRecord(Row k, const QVariantList& people)
 {
     if (!people.contains(k.Value("HolderInternalNo"))) return;
-    const PlanLine line = keymanLine.Read(k);
+    PlanLine line = keymanLine.Read(k);
+    const Allowed years = line.Plan() && line.Term ? AllowedPayingTerms(line) : Allowed();
+    if (!k.Has("PremiumPayiTerm") && years && std::ranges::count(*years, line.Term))
+        k["PremiumPayiTerm"] = line.PremiumPayingTerm = line.Term;    // The former age had none.
     k.In().Quietly([&] {
         if (line.Plan() && HasRates(*line.Plan())) k["Premium"] = PremiumOf(line);
     });

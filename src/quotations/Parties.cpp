@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
 #include "core/People.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
@@ -13,7 +14,7 @@ Field LifeField(const QString& caption, const QString& column, const QString& qu
 {
     const Press open{
         [column](Row row, Screens& screens) { screens.Open(IsClient(row.Int(column)) ? "Member" : "ProspectiveClient", row.Value(column)); }};
-    return {caption, column, Link, open, Pick{"ProspectiveClient", question, peopleInUse}};
+    return {caption, column, Link, open, Pick{"ProspectiveClient", question, lines::PeopleToInsure()}};
 }
 
 QVariant ShownAge(int member, QDate date, int adultFrom)

@@ -99,15 +99,10 @@ void FollowPeople(Row q, const QVariantList&)
 {
     if (q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));
-    q.In().Quietly([&] {
-        for (const Row& row : LinesWithPlan(q)) {
-            RenewWaivers(row);
-            Reprice(quotationLines, row);
-        }
+    q.In().Quietly([&] {    // It shows the ages anew.
+        for (const Row& row : LinesWithPlan(q)) RenewWaivers(row);
     });
-    for (const Row& row : LinesWithPlan(q))    // Another age may mean other terms.
-        if (const Allowed terms = AllowedTerms(quotationLines.Read(row)); terms && !std::ranges::count(*terms, row.Int("Term")))
-            row["Term"] = terms->size() == 1 ? QVariant(terms->front()) : QVariant();
+    for (const Row& row : LinesWithPlan(q)) lines::FollowRecords(quotationLines, row);
 }
 
 // Premiums are taxed at the rate of the quotation's date.

@@ -334,20 +334,37 @@ BenefitArgs Worth::Saving() const
     return saving;
 }
 
-Figure Worth::Ask(const std::function<Money()>& rule) const
+// Of a life whose age nobody knows, only what is the same at any age can be told.
+Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
+{
+    std::optional<Figure> common;
+    for (int age = 0; age < 70; age += 5) {
+        Worth born = *this;
+        born.args.HolderBirthDate = args.DOC.addYears(-age);
+        RunForLife(born.args);
+        FindMaturityAge(born.args);
+        const Figure own = figure(born);
+        if (own != common.value_or(own)) return {};
+        common = own;
+    }
+    return *common;
+}
+
+Figure Worth::Ask(const Rule& rule) const
 {
     if (!plan || PriceIsUnknown()) return {};
-    const Figure value = Rated(rule);
+    if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
+    const Figure value = Rated([&] { return rule(*this); });
     if (fundLacksCharges && value.value_or(0) > 0) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
     return value;
 }
 
-Figure Worth::Left(const std::function<Money()>& rule) const { return isClosed ? Money() : Ask(rule); }
+Figure Worth::Left(const Rule& rule) const { return isClosed ? Money() : Ask(rule); }
 
 // clang-format off
-Figure Worth::VestedBonus() const     { return Left([&] { return CalcEarned(*plan, args); }); }
-Figure Worth::InterimBonus() const    { return Left([&] { return plan->CalcInterimBonus(args); }); }
-Figure Worth::PaidUpValue() const     { return Left([&] { return plan->CalcPaidUpValue(args); }); }
+Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
+Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return w.plan->CalcInterimBonus(w.args); }); }
+Figure Worth::PaidUpValue() const     { return Left([](const Worth& w) { return w.plan->CalcPaidUpValue(w.args); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
@@ -356,6 +373,7 @@ Figure Worth::RiskCover() const
 {
     if (isClosed) return 0;
     if (!plan || PriceIsUnknown()) return {};
+    if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
     BenefitArgs covered = args;
     covered.AccidentAmount = 0;
     return CoverOf(CalcCoverInAll, *plan, covered, fundLacksCharges);
@@ -364,48 +382,52 @@ Figure Worth::RiskCover() const
 // Some plans pay their premiums back, but not those of riders.
 Figure Worth::Payout() const
 {
-    if (const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt; locked && locked->paidOn == args.AsOnDate)
-        return Ask([&] { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
+    if (!plan) return {};
+    if (AgeIsUnknown()) return AtAnyAge(&Worth::Payout);
+    if (const auto locked = FindLockedFund(*plan, args); locked && locked->paidOn == args.AsOnDate)
+        return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = args;
-    if (plan && plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
-    if (!plan || !plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&] { return plan->CalcMaturityValue(paid); });
+    if (plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
+    if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
         if (args.Annuity > 0) return args.Annuity;
         paid.NCO = args.SumAssured;    // the purchase price, where it is on record
-        return Ask([&] { return plan->CalcAnnuityWithWorking(paid); });
+        return Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
     }
     const bool isLast = plan->traits.payingYears && HasMatured();
-    return Ask([&] { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
+    return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
 }
 
 // The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.
 Figure Worth::Loan() const
 {
-    return Left([&] {
-        const BenefitArgs saving = Saving();
-        const bool hasValue = plan->traits.loan.of == plans::Loan::SumAssured || plan->CalcSurrenderValue(saving) > 0;
-        return hasValue ? plan->CalcLoanAmount(saving) : Money();
+    return Left([](const Worth& w) {
+        const BenefitArgs saving = w.Saving();
+        const bool hasValue = w.plan->traits.loan.of == plans::Loan::SumAssured || w.plan->CalcSurrenderValue(saving) > 0;
+        return hasValue ? w.plan->CalcLoanAmount(saving) : Money();
     });
 }
 
 Figure Worth::SurrenderValue(Working& working) const
 {
-    return Left([&] { return plan->CalcSurrenderValue(Saving(), working); });
+    return Left([&](const Worth& w) { return w.plan->CalcSurrenderValue(w.Saving(), working); });
 }
 
 Figure Worth::FinalBonus(int years) const
 {
-    BenefitArgs after = args;
-    after.Years = years;
-    const Figure bonus = Ask([&] { return plan->CalcFinalAdditionalBonus(after); });
+    const Figure bonus = Ask([&](const Worth& w) {
+        BenefitArgs after = w.args;
+        after.Years = years;
+        return w.plan->CalcFinalAdditionalBonus(after);
+    });
     return bonus.isTooLow ? Figure() : bonus;
 }
 
 // The formulas give parts also while the policy has no value yet.
 Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
 {
-    return Left([&] {
-        const BenefitArgs saving = Saving();
+    return Left([&](const Worth& w) {
+        const BenefitArgs saving = w.Saving();
         {
             RateWatch ofWhole;
             if (plan->CalcSurrenderValue(saving) <= 0 && !ofWhole.lacks) return Money();

@@ -76,8 +76,11 @@ private:
     bool PriceIsUnknown() const { return plan->traits.unitLinked && args.Units > 0 && args.NAV == 0; }    // that of the fund
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
-    Figure Ask(const std::function<Money()>& rule) const;
-    Figure Left(const std::function<Money()>& rule) const;    // 0 for a closed policy
+    using Rule = std::function<Money(const Worth&)>;
+    Figure Ask(const Rule& rule) const;
+    Figure Left(const Rule& rule) const;    // 0 for a closed policy
+    bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
+    Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 
     Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
     bool runsForLife = false;     // It has no term of its own.

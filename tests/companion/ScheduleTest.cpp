@@ -1,5 +1,6 @@
 #include "companion/Schedule.h"
 #include "communication/SmsDesk.h"
+#include "communication/sms/SmsScreens.h"
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "core/LookUps.h"
@@ -246,6 +247,24 @@ TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
         EXPECT_EQ(db->Int("select IsActive from SMSSchedule"), isActive);
     }
     EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(7));
+}
+
+TEST_P(Schedules, OneThatSendsATemplateFollowsItsChanges)
+{
+    Put(*db, "SMS", {{"SMSInternalNo", 900}, {"Name", "Mine"}, {"SMSGroupInternalNo", 2}, {"Message", "Hi {Name}"}});
+    Save({{"SMSInternalNo", 900}, {"DeliveryField", "Date"}});
+    const auto edit = [&](const QString& message) {
+        EntityModule text(*db, sms::SMS());
+        text.FormShowRecord(900);
+        text.Set().Current()["Message"] = message;
+        text.FormSave();
+        return db->Value("select SMSMessage from SMSSchedule").toString();
+    };
+    EXPECT_EQ(edit("Dear {Name}"), "Dear {Name}");
+    EXPECT_EQ(edit("Dear {Name} of {Age}"), "Dear {Name}") << "its list may not tell the age";
+    edit("Dear {Name}");
+    Change({{"SMSMessage", "My own text"}});
+    EXPECT_EQ(edit("Hello {Name}"), "My own text");
 }
 
 TEST_P(Schedules, OneThatIsSwitchedOnLaterMakesUpForNothing)

@@ -114,4 +114,17 @@ inline Document RecordOf(const Entity& entity, const Screens& screens)
     return document;
 }
 
+// All that are entered from their fields alone. Plans, families and bills are entered line by line, as Documents.h tells. A letterhead remembers the
+// fonts of the styles that were tried.
+inline std::vector<Document> OtherRecords(const Screens& screens)
+{
+    const QStringList others{"Quotation", "Planner", "GroupPresentation", "BestCombination", "Goal", "CommissionReceipt", "PlanMix", "LetterHead"};
+    std::vector<Document> documents;
+    for (const Entity* entity : screens.Entities())
+        if (entity->HasRecord() && !entity->pages.empty() &&
+            std::ranges::none_of(others, [&](const QString& name) { return entity->name.startsWith(name); }))
+            documents.push_back(RecordOf(*entity, screens));
+    return documents;
+}
+
 }

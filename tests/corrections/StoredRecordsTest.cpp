@@ -73,7 +73,7 @@ void ChooseLines(EntityModule& module, unsigned seed)
 QStringList Traces(const QStringList& right, const std::function<QStringList()>& saveCorrected)
 {
     if (!right.filter(QRegularExpression("^refused")).isEmpty()) return {};    // Nobody could save it without the slip either.
-    return Unlike(right, saveCorrected());
+    return Differences(right, saveCorrected());
 }
 
 QStringList KeyOfLine(Entry& entry, const Input& input)

@@ -43,6 +43,26 @@ inline QString Shown(const QVariant& value)
                                                     : '"' + value.toString() + '"';
 }
 
+// All that the dialog shows. An amount of 0 and none look alike.
+inline QStringList ShownBy(EntityModule& module)
+{
+    QStringList shown;
+    const std::function<void(const Fields&, const QString&)> add = [&](const Fields& fields, const QString& grid) {
+        for (const Field& field : fields) {
+            const QString column = EntityModule::ColumnOf(field.column);
+            if (!field.fields.empty()) add(field.fields, field.column.isEmpty() ? grid : field.column);
+            if (column.isEmpty() || !field.fields.empty() || field.Is(entity::Hidden) || column == "QuotationNo") continue;
+            for (const Row& row : grid.isEmpty() ? std::vector{RowOf(module, field.column)} : module.Set(grid).Rows()) {
+                const bool isOwnKey = row.Value(column).typeId() == QMetaType::Int && row.Int(column) < 0;
+                const QString value = isOwnKey ? "own" : Shown(row.Value(column));
+                shown << grid + '.' + column + " = " + (value == "0" || value == "\"\"" ? "empty" : value);
+            }
+        }
+    };
+    for (const entity::Page& page : module.entity.pages) add(page.fields, {});
+    return shown;
+}
+
 // The record in edit, and which fields the agent has typed into it.
 struct Entry {
     // Without a key it is a new record.
@@ -120,19 +140,46 @@ struct Entry {
     std::set<size_t> typed;
 };
 
-// The values that only one of two records has.
-inline QStringList Unlike(const QStringList& one, const QStringList& other)
+// At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
+inline void CompareWithPaper(Entry& corrected, Entry& right)
+{
+    const std::vector<Input>& inputs = right.of.inputs;
+    for (int round = 0; round < 3; ++round)
+        for (size_t field = 0; field < inputs.size(); ++field) {
+            if (!right.typed.contains(field) && !corrected.typed.contains(field)) continue;
+            const QVariant wanted = right.Read(inputs[field]);
+            if (const QVariant is = corrected.Read(inputs[field]); is != wanted || is.isNull() != wanted.isNull()) corrected.Type(field, wanted);
+        }
+}
+
+// What only one of two lists has.
+inline QStringList Differences(const QStringList& right, const QStringList& corrected)
 {
     QStringList differences;
-    for (const QString& value : one)
-        if (!other.contains(value)) differences << "lost     " + value;
-    for (const QString& value : other)
-        if (!one.contains(value)) differences << "stayed   " + value;
+    for (const QString& value : right)
+        if (!corrected.contains(value)) differences << "lost     " + value;
+    for (const QString& value : corrected)
+        if (!right.contains(value)) differences << "stayed   " + value;
     return differences;
 }
 
-// Enters one record twice, and tells what the second one has that the first one lacks, and the other way round. `story` gets all that was typed.
-inline QStringList Differences(const Document& document, unsigned seed, QStringList& story)
+// The same of what two records would store.
+inline QStringList Differences(Entry& right, Entry& corrected)
+{
+    if (const auto& finish = right.of.finish) {
+        const QString refusal = RefusalOf([&] { finish(*right.module); });
+        const QString ofCorrected = RefusalOf([&] { finish(*corrected.module); });
+        if (refusal != ofCorrected) return {"refused  = " + refusal, "refused when corrected  = " + ofCorrected};
+        if (!refusal.isEmpty()) {
+            right.story << "the save: " + refusal;
+            return {};
+        }
+    }
+    return Differences(right.Stored(), corrected.Stored());
+}
+
+// Enters one record twice, at once and with slips. `story` gets all that was typed.
+inline QStringList DifferencesAfterSlips(const Document& document, unsigned seed, QStringList& story)
 {
     sample::Dice dice(seed);
     story << document.name + ", typed at once:";
@@ -150,25 +197,8 @@ inline QStringList Differences(const Document& document, unsigned seed, QStringL
         const size_t field = size_t(dice.Roll(0, int(document.inputs.size()) - 1));
         dice.Chance(25) ? corrected.Type(field, QVariant()) : corrected.TypeAny(field, dice);
     }
-    // At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.
-    for (int round = 0; round < 3; ++round)
-        for (size_t field = 0; field < document.inputs.size(); ++field) {
-            if (!right.typed.contains(field) && !corrected.typed.contains(field)) continue;
-            const QVariant wanted = right.Read(document.inputs[field]);
-            if (const QVariant is = corrected.Read(document.inputs[field]); is != wanted || is.isNull() != wanted.isNull())
-                corrected.Type(field, wanted);
-        }
-
-    if (document.finish) {
-        const QString refusal = RefusalOf([&] { document.finish(*right.module); });
-        const QString ofCorrected = RefusalOf([&] { document.finish(*corrected.module); });
-        if (refusal != ofCorrected) return {"refused  " + refusal, "refused when corrected  " + ofCorrected};
-        if (!refusal.isEmpty()) {
-            story << "the save: " + refusal;
-            return {};
-        }
-    }
-    return Unlike(right.Stored(), corrected.Stored());
+    CompareWithPaper(corrected, right);
+    return Differences(right, corrected);
 }
 
 // The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.
@@ -197,11 +227,15 @@ inline void TryEach(int records, const Trial& trial)
     ADD_FAILURE() << kinds.size() << " kinds of differences\n" << qPrintable(told.join('\n'));
 }
 
-inline void Try(const std::vector<Document>& documents, int records)
+// What one document has or lacks.
+using Question = std::function<QStringList(const Document& document, unsigned seed, QStringList& story)>;
+
+// Asks it of each document in turn.
+inline void Try(const std::vector<Document>& documents, int records, const Question& question = DifferencesAfterSlips)
 {
     TryEach(records, [&](int seed, QStringList& story) {
         const Document& document = documents[size_t(seed) % documents.size()];
-        return std::pair(document.name, Differences(document, unsigned(seed), story));
+        return std::pair(document.name, question(document, unsigned(seed), story));
     });
 }
 

@@ -107,7 +107,7 @@ protected:
         OwedByPolicy owed;
         for (const Row& row : list.Rows()) {
             NamedValues due(row);
-            sms::AddPremiumFigures(due);
+            if (!sms::AddPremiumFigures(due)) continue;
             owed[due.Text("PolicyNo")] = {due.Amount("NetPremium"), due.Amount("LateFee"), due.Date("FUP"), due.Date("DueDate")};
         }
         return owed;
@@ -172,7 +172,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
                                               {"owing a single premium", "I1"},
                                               {"reduced", "R3"},
                                               {"unpaid for six years", "[LR]7"},
-                                              {"unpaid since its third year", "[LR]6"},
+                                              {"unpaid for four years", "[LR]5"},
                                               {"claimed", "C1"},
                                               {"surrendered", "S3"},
                                               {"matured", "M0"},
@@ -231,7 +231,7 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
             const Owed deposit = InDeposit(policy.key);
             Owed right;
             // Some funds are paid out after five years.
-            const bool isPaidOut = policy.state == "unpaid since its third year" && policy.sale->plan->traits.unit.frozenGrowth > 0;
+            const bool isPaidOut = policy.state == "unpaid for four years" && policy.sale->plan->traits.unit.frozenGrowth > 0;
             if (!oweNothing.contains(policy.state) && !isPaidOut) {
                 right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, Normal(Type::Date, stored.value(3)).toDate(),
                          Normal(Type::Date, stored.value(4)).toDate()};
@@ -291,7 +291,7 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                                           {"to be reduced to a third later", 96},
                                           {"reduced to a third, and paid since", 96},
                                           {"owing a single premium", 84},
-                                          {"unpaid since its third year", 24},
+                                          {"unpaid for four years", 36},
                                           {"reduced", 60}};
     const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
     FormFiller screens;

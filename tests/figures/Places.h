@@ -241,12 +241,12 @@ inline std::optional<Figures> AskPlanReturns(Sale& sale)
 // ---- What a stored policy is worth
 
 // Types a policy as an agent does who takes over one that has been running for some years.
-inline Row BeginPolicy(EntityModule& policy, const Sale& sale, const QString& number)
+inline Row BeginPolicy(EntityModule& policy, const Sale& sale, const QString& number, QDate begun = firstDay)
 {
     policy.FormRefresh();
     const Row p = policy.Set().Current();
     p["PolicyNo"] = number;
-    p.In("InsuranceTransaction")["Date"] = firstDay;
+    p.In("InsuranceTransaction")["Date"] = begun;
     TypeLives(p, sale);
     TypePlan(p, sale);
     if (!sale.plan->traits.options.empty())

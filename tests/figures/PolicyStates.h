@@ -134,7 +134,7 @@ protected:
             {"owing a single premium", "Y", 84, {}, [=](int policy) { Convert(policy, 84, "P", premium(policy) * 5); }},
             {"reduced", "Y", 60},
             {"unpaid for six years", "Y", 12},
-            {"unpaid since its third year", "Y", 24},
+            {"unpaid for four years", "Y", 36},
             {"claimed", "Y", 84, {}, [](int policy) { Claim(policy, "DT", day.addDays(-5)); }},
             {"surrendered", "Y", 60, {}, [](int policy) { Claim(policy, "SU", day.addDays(-5)); }},
             {.name = "matured", .mode = "Y", .paidMonths = 1200, .hasMatured = true},

@@ -100,6 +100,22 @@ TEST_F(EveryPlan, NamesTheLoyaltyRateOnlyIfItCounts)
         }
 }
 
+// The tariff of a new database has no mortality rates.
+TEST_F(EveryPlan, ThatIsAFundHasASurrenderValueWithoutThem)
+{
+    const Line fund = UnitLinked();
+    TestDatabase own(Engine::BuiltIn);
+    plans::ForgetTariff();
+    const Illustration figures = Illustrate({fund}, {.PlanTables = true});
+    plans::ForgetTariff();
+    EXPECT_EQ(figures.PlanNotes.filter("no mortality rates").size(), 1);
+    for (size_t year = 0; year < 15; ++year) {
+        EXPECT_FALSE(figures.Years[year].LacksValues);
+        EXPECT_EQ(figures.Years[year].SurrenderValue > 0, year >= 4) << "it is locked in for five years";
+        EXPECT_EQ(figures.Years[year].SurrenderValue, figures.Lines[0].Fund.Rows[year].SurrenderValue) << year;
+    }
+}
+
 // Without the rates of a part, a plan pays less by just that part.
 TEST_F(EveryPlan, PaysEachPartOfItsBreakup)
 {

@@ -67,6 +67,9 @@ protected:
     }
 };
 
+constexpr Money YearRow::*mainFigures[] = {&YearRow::LicReturn,         &YearRow::AnnualPremium,  &YearRow::NormalRiskCover,
+                                           &YearRow::AccidentRiskCover, &YearRow::SurrenderValue, &YearRow::TotalLoanAvailable};
+
 Money SumOf(const std::vector<LineYear>& years, Money YearRow::*figure)
 {
     Money sum;
@@ -246,6 +249,114 @@ TEST_F(RandomLines, AreWorthAsMuchByTheMonthAsByTheYear)
             EXPECT_GE(by.Years[year].LicReturn.ToDouble(), whole.Years[year].LicReturn.ToDouble() * share - 2) << year + 1;
             if (isFund) continue;    // On the first day of the year its cover is the fund of one instalment.
             EXPECT_GE(by.Years[year].NormalRiskCover.ToDouble(), whole.Years[year].NormalRiskCover.ToDouble() * share - 2) << year + 1;
+        }
+    }
+}
+
+// Two clients of one age have the same figures, whenever their birthdays are. Annuities go by the last one, and so does the cover of a child.
+TEST_F(RandomLines, GoByTheAgeNotByTheBirthday)
+{
+    for (int i = 0; i < count / 2; ++i) {
+        std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2025, 8, 31)}));
+        if (!line || line->Plan()->IsAnnuity() || line->Age() < 18) continue;
+        Plan(*line);
+        Line other = *line;
+        do other.HolderBirthDate = line->HolderBirthDate.addDays(Below(600) - 300);
+        while (other.Age() != line->Age());
+        SCOPED_TRACE(Text(*line) + " born " + other.HolderBirthDate.toString(Qt::ISODate).toStdString());
+        const Options options{.ReportUpto = QDate(2110, 1, 1), .MaturityInstallment = true};
+        const Illustration one = Illustrate({*line}, options), two = Illustrate({other}, options);
+        ASSERT_EQ(one.Years.size(), two.Years.size());
+        for (size_t year = 0; year < one.Years.size(); ++year) {
+            EXPECT_EQ(two.Years[year].Age, line->Age() + int(year));
+            for (const auto figure : mainFigures) EXPECT_EQ(one.Years[year].*figure, two.Years[year].*figure) << year + 1;
+        }
+    }
+}
+
+// Who surrenders gets what the table names for the end of that year, but for the charges of its last days.
+TEST_F(RandomLines, PayTheSurrenderValueThatTheyName)
+{
+    for (int i = 0; i < count; ++i) {
+        std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2024, 2, 29)}));
+        if (!line) continue;
+        const size_t years = size_t(1 + Below(line->Term > 1 ? line->Term - 1 : 30));
+        Line sold = *line;
+        sold.SurrenderAtAge = line->Age() + int(years);
+        SCOPED_TRACE(Text(sold));
+        const Options options{.ReportUpto = QDate(2110, 1, 1)};
+        const LineRow kept = Illustrate({*line}, options).Lines[0], ended = Illustrate({sold}, options).Lines[0];
+        for (size_t year = 0; year < std::min(kept.Years.size(), years); ++year)
+            for (const auto figure : {&YearRow::LicReturn, &YearRow::AnnualPremium, &YearRow::NormalRiskCover})
+                EXPECT_EQ(kept.Years[year].*figure, ended.Years[year].*figure) << year + 1;
+        if (years >= ended.Years.size()) continue;
+        EXPECT_EQ(ended.Years.size(), years + 1);
+        const double named = kept.Years[years - size_t(line->Plan()->traits.unitLinked)].SurrenderValue.ToDouble();
+        EXPECT_NEAR((ended.Years[years].LicReturn - kept.Years[years].LicReturn).ToDouble(), named, 600 + named / 50);
+    }
+}
+
+// A line has the same years alone and in company, wherever it stands and whatever else is worked out.
+TEST_F(RandomLines, AreTheSameInCompany)
+{
+    const Options plain{.MaturityInstallment = true}, all{.IncludeTaxBenefit = true,
+                                                          .MaturityInstallment = true,
+                                                          .ReturnReinvestmentRate = 7,
+                                                          .LoanReinvestmentRate = 12,
+                                                          .Survival = true,
+                                                          .Loan = true,
+                                                          .EarlyDeathYears = {5},
+                                                          .DisabilityPeriod = 5,
+                                                          .EarlyDeath = true,
+                                                          .Disability = true,
+                                                          .YieldOnDeath = true,
+                                                          .OtherPremiums = true,
+                                                          .CommissionDetail = true,
+                                                          .BackDating = true,
+                                                          .BenefitIllustration = true,
+                                                          .PlanTables = true};
+    for (int i = 0; i < count / 8; ++i) {
+        std::vector<Line> lines;
+        while (lines.size() < 2)
+            if (std::optional<Line> line = AnyLine(AnyOf(std::vector{start, start.addMonths(2), start.addYears(1), QDate(2024, 2, 29)}))) {
+                Plan(*line);
+                lines.push_back(*line);
+            }
+        SCOPED_TRACE(Text(lines[0]) + " and " + Text(lines[1]));
+        const Illustration both = Illustrate(lines, plain), turned = Illustrate({lines[1], lines[0]}, all);
+        EXPECT_EQ(both.TotalPremiumPaid, turned.TotalPremiumPaid);
+        EXPECT_EQ(both.TotalReturn, turned.TotalReturn);
+        EXPECT_EQ(both.YieldWithoutTaxBenefit, turned.YieldWithoutTaxBenefit);
+        for (const size_t n : {0, 1}) {
+            const std::vector<LineYear> alone = Illustrate({lines[n]}, plain).Lines[0].Years;
+            for (const std::vector<LineYear>& years : {both.Lines[n].Years, turned.Lines[1 - n].Years}) {
+                ASSERT_GE(years.size(), alone.size());
+                for (size_t year = 0; year < alone.size(); ++year)
+                    for (const auto figure : mainFigures) EXPECT_EQ(alone[year].*figure, years[year].*figure) << year + 1;
+            }
+        }
+    }
+}
+
+// The premium that is named for another mode is the one that a line in that mode pays.
+TEST_F(RandomLines, CostInOtherModesWhatTheyName)
+{
+    for (int i = 0; i < count / 2; ++i) {
+        std::optional<Line> line = AnyLine(start);
+        if (!line) continue;
+        SCOPED_TRACE(Text(*line));
+        const bool isFund = line->Plan()->traits.unitLinked;
+        const LineRow row = Illustrate({*line}, {.OtherPremiums = true}).Lines[0];
+        for (const auto& [mode, premium] : row.OtherModes) {
+            Line other = *line;
+            other.Mode = mode;
+            if (mode == "P") other.PremiumPayingTerm = 1;
+            const int perYear = mode == "P" ? 1 : GetInstalmentsInYears(mode, 1);
+            if (isFund) other.Premium = RoundAmount(GetAnnualisedAmount(line->Mode, line->Premium) / perYear);
+            const auto priced = lines::Price(other, isFund ? lines::Given::Premium : lines::Given::Sum);
+            if (!priced || priced->SumAssured != line->SumAssured) continue;
+            static_cast<lines::PlanLine&>(other) = *priced;
+            EXPECT_NEAR(premium.FirstYear->ToDouble(), Illustrate({other}, {}).Years[0].AnnualPremium.ToDouble() / perYear, 2) << mode.toStdString();
         }
     }
 }

@@ -185,7 +185,8 @@ inline QString Loan(const Policy& policy, QDate matures)
     if (!owed) return "none";
     QStringList dues;
     for (int i = 0; due.addMonths(6 * i) <= matures; ++i)
-        if (const QDate day = due.addMonths(6 * i); !std::ranges::count(paid, day)) dues << day.toString("d.M.yyyy");
+        if (const QDate day = due.addMonths(6 * i); std::ranges::none_of(paid, [&](QDate one) { return IsOneMonth(one, day); }))
+            dues << day.toString("d.M.yyyy");
     return QString::number(owed) + ", interest due " + dues.join(' ');
 }
 

@@ -402,6 +402,12 @@ TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)
     row["Phone2"] = "9800000002 / 9800000003";
     EXPECT_EQ(send(), "");
     EXPECT_THAT(server.Delivered().filter("919800000002 "), testing::SizeIs(1));
+    const Row other = rows.At(1);    // who has a mobile, and a telephone at home with as many digits
+    other["Mobile"] = "9800000004";
+    other["Phone2"] = "0253 2314276";
+    const auto button = std::ranges::find(entity.list.buttons, "Promotional SMS...", &entity::Button::caption);
+    EXPECT_EQ(RefusalOf([&] { button->pressAll({{row, other}}, screens); }), "");
+    EXPECT_THAT(server.Delivered().filter("919800000004 "), testing::SizeIs(1));
     db.Run("update SMS set InUse = 0");
     EXPECT_TRUE(send().startsWith("Presentation SMS not defined"));
 }

@@ -185,6 +185,11 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
         years.At(20)["ReturnValue"] = back;
         EXPECT_EQ(page.Amount("Yield"), Money(yield)) << back;
     }
+    const Money yield = page.Amount("Yield");
+    page["Term"] = 10;
+    page["Term"] = 20;    // It was a slip.
+    years.At(20)["ReturnValue"] = 8'00'000;
+    EXPECT_EQ(page.Amount("Yield"), yield);
     years.At(0)["AnnualPremium"] = 0;
     calculator::FillDownYieldColumn(years.At(0));
     EXPECT_TRUE(page.Value("Yield").isNull());

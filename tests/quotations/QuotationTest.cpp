@@ -163,6 +163,10 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
     EXPECT_LE(line.Amount("Premium"), 50'000);
     EXPECT_EQ(Riders().At(0).Amount("SumAssured"), line.Amount("SumAssured"));
     EXPECT_TRUE(RefusalOf([&] { line["Premium"] = Money(100); }).startsWith("The least sum assured of this plan, 1,00,000, costs"));
+    Start();
+    const Row small = Type(843, 15, 0);
+    small["Premium"] = Money(1'00'00'000);
+    EXPECT_EQ(small.Amount("SumAssured"), 3'00'000) << "no larger one is sold";
 
     const Row cover = Type(905, 20, 10'00'000);
     const Money price = cover.Amount("Premium");

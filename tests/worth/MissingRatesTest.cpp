@@ -108,3 +108,22 @@ TEST(MissingRates, AreNeverTakenForNone)
     }
     ForgetTariff();
 }
+
+// Imports bring people of whom neither the birth date nor the age is known. They are no newborns: what goes by the age is n/a.
+TEST(MissingRates, AreThoseOfAnUnknownAge)
+{
+    const ClockAt clock{today};
+    TestDatabase db(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*db);
+    std::map<std::string, int> told;
+    for (Held held : PoliciesOfEveryPlan()) {
+        const std::map<std::string, Figure> right = FiguresOf(held);
+        std::tie(held.policy.HolderBirthDate, held.policy.MaturityAge) = std::pair(QDate(), 0);
+        for (const auto& [question, figure] : FiguresOf(held)) {
+            if (!figure) continue;
+            ++told[question];
+            EXPECT_EQ(figure, right.at(question)) << question << " of plan " << held.plan->traits.planNo << ", " << held.state;
+        }
+    }
+    for (const auto& [question, count] : told) EXPECT_GT(count, 100) << question << " is hardly ever told";
+}

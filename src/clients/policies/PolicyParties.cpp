@@ -62,6 +62,9 @@ void CheckFirstUnpaid(Row p, QDate commencement)
            "LastUnPaidPremium");
 }
 
+const Ask::Objection bornLater{"Born after the Comm. Date",
+                               "A life of this policy was born after its Comm. Date. Please check name and dates."};
+
 void AskOfDayAhead(QDate day)
 {
     if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/entity/Entity.h"
+#include "platform/system/Ask.h"
 
 // The rules about the people and the agency of a policy, whichever insurer has issued it.
 
@@ -8,6 +9,7 @@ void CheckJointLife(Row policy);
 void CheckLifeAssured(Row policy);
 void CheckFirstUnpaid(Row policy, QDate commencement);    // No premium is unpaid from before the policy began.
 void AskOfDayAhead(QDate day);                            // Whether a document shall bear a date that may be a slip.
+extern const Ask::Objection bornLater;
 void DropOwnNominee(Row policy);                          // Nobody is the nominee of his own life.
 void FollowNominee(Row policy);                           // Takes the age of a nominee who is a client. An adult needs no appointee.
 // The records of these people were saved while the policy is open.

@@ -70,14 +70,15 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
     loan.SetAmount("NetDueAmount", pending + lateFee + principal);
 }
 
-void AddPremiumFigures(NamedValues& row, bool alone)
+bool AddPremiumFigures(NamedValues& row, bool alone)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
     if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
         row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), due));
-    if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return;
+    if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return true;
     const plans::UnpaidPolicy policy = PolicyOf(row);
+    if (!policy.Status.isEmpty() && policy.IsOver(Today())) return false;
     const plans::Arrears all = plans::GetArrears(policy, std::max(due, firstUnpaid)),
                          owed = alone ? Without(all, plans::GetArrears(policy, due.addDays(-1))) : all;
     if (alone) row.Set("FUP", due);
@@ -91,10 +92,11 @@ void AddPremiumFigures(NamedValues& row, bool alone)
         row.SetAmount("LateFeeGST", owed.LateFeeServiceTax);
         row.Set("NoOfPremiumPending", owed.Count);
     }
-    if (!lacks("NetPremium")) return;
+    if (!lacks("NetPremium")) return true;
     row.SetAmount("TotalPremiumWithoutTax", owed.Premiums);
     row.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
     row.SetAmount("NetPremium", owed.Total());
+    return true;
 }
 
 void AddLoanFigures(NamedValues& row, bool alone)

@@ -17,7 +17,8 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns. What is owed counts up to the row's
 // DueDate; alone, it is only what falls due on that day.
-void AddPremiumFigures(NamedValues& row, bool alone = false);    // Tax, late fee, net premium and ECS date, where they are empty.
+// Tax, late fee, net premium and ECS date, where they are empty. False: nothing is owed on the policy any more.
+bool AddPremiumFigures(NamedValues& row, bool alone = false);
 void AddLoanFigures(NamedValues& row, bool alone = false);
 // What the policy pays on its MaturityDate. False: there is nothing to tell of it.
 bool AddMaturityAmount(NamedValues& row);

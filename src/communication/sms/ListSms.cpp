@@ -171,19 +171,23 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
     Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.notes = QStringList{chosen.HowMany()} + leftOut}, screens);
 }
 
+// The first of a client's numbers that is a mobile.
+static QString AnyMobileOf(const Row& row)
+{
+    for (const char* column : {"Mobile", "Phone1", "Phone2"})
+        if (const QString number = row.Text(column).trimmed(); IsValidMobileNo(number)) return number;
+    return {};
+}
+
 void SendPromotion(const SmsRequest& request, Screens& screens)
 {
     const int templateKey = ChooseTemplate(TemplatesOf(request.group, true), request, screens);
     if (!templateKey) return;
     ChosenRows chosen = request.chosen;
     const QString leftOut = LeaveOutTheDead(chosen);
-    const std::vector<Row>& rows = chosen.rows;
-    const QStringList columns{"Mobile", "Phone1", "Phone2"};
-    const auto column = std::ranges::find_if(columns, [&](const QString& name) { return IsValidMobileNo(rows[0].Text(name)); });
-    Refuse(column == columns.end(), "SMS cannot be send. Mobile no not found.");
-    std::vector<Message> messages = MessagesTo(rows, templateKey);
-    for (size_t i = 0; i < rows.size(); ++i) messages[i].mobile = rows[i].Text(*column).trimmed();
-    Send(messages, rows, {.notes = {chosen.HowMany(), leftOut}}, screens);
+    std::vector<Message> messages = MessagesTo(chosen.rows, templateKey);
+    for (size_t i = 0; i < messages.size(); ++i) messages[i].mobile = AnyMobileOf(chosen.rows[i]);
+    Send(messages, chosen.rows, {.noNumber = "SMS cannot be send. Mobile no not found.", .notes = {chosen.HowMany(), leftOut}}, screens);
 }
 
 void SendTemplate(ChosenRows chosen, int templateKey, Screens& screens)

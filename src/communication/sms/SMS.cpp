@@ -22,17 +22,33 @@ Codes FieldsOf(int group)
 }
 
 QString FullText(Row row) { return Signed(row.Text("Message"), row.Bit("AddSignature")); }
+
+// A schedule that sends this text as it stands goes on doing so. One whose list may lack a new field keeps the former text.
+void ChangeSchedules(Row row)
+{
+    static const QRegularExpression field("\\{([^{}]+)\\}");
+    const QString before = row.Before("Message").toString().trimmed();
+    NamedValues known;
+    for (auto all = field.globalMatch(before); all.hasNext();) {
+        const QString name = all.next().captured(1);
+        known.Set(name, name);
+    }
+    if (!row.Has("Message") || !FieldWithoutValue(row.Text("Message"), known).isEmpty()) return;
+    for (const Row& schedule : row.Lines("SMSSchedule").Rows())
+        if (schedule.Text("SMSMessage").trimmed() == before) schedule["SMSMessage"] = row.Value("Message");
+}
 }
 
 Entity SMS()
 {
     return {.name = "SMS",
             .caption = "SMS",
-            .tables = {{.name = "SMS", .figures = {{"Counter", Type::Text}}}},
+            .tables = {{.name = "SMS", .figures = {{"Counter", Type::Text}}}, {"SMSSchedule"}},
             .check =
                 [](Row row) {
                     RefuseTooLong(FullText(row), "Message");
                     ConfirmLength(FullText(row));
+                    ChangeSchedules(row);
                 },
             .rules = {{{"SMSGroupInternalNo"}, [](Row row) { row.Suggest("Message", FieldsOf(row.Int("SMSGroupInternalNo"))); }},
                       {{"Message", "AddSignature"}, [](Row row) { row["Counter"] = LengthText(FullText(row), "Message"); }}},

@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
 
 using namespace entity;
@@ -62,7 +63,8 @@ std::optional<Grid> MemberGrid(PlanLine& line)
     if (!has.FMultiMember) return {};
     Codes relationships = codes::insuredLives;
     if (!has.FMemberDailyBenefit) relationships.resize(2);    // principal and spouse
-    Fields columns{{"Holder Name", "HolderInternalNo", Pick{line.IsQuoted ? "ProspectiveClient" : "Member", "The Record of ", peopleInUse}},
+    Fields columns{{"Holder Name", "HolderInternalNo",
+                    line.IsQuoted ? Pick{"ProspectiveClient", "The Record of ", PeopleToInsure()} : Pick{"Member", "The Record of ", peopleInUse}},
                    {"RelationShip", "Relationship", relationships}};
     if (has.FMemberDailyBenefit) columns.push_back({"Daily Benefit", "IDB", Start{QVariant::fromValue(Money())}});
     columns.push_back({has.FMemberDailyBenefit ? "Surgical Benefit" : "S.A.", "SumAssured"});

@@ -82,7 +82,7 @@ Arrears GetPrice(const UnpaidPolicy& policy, int count)
     const bool isTaxed = plan && policy.IsTaxed && plan->IsServiceTaxApplicable(policy.AsOnDate);
     for (size_t i = 0; i < size_t(owed.Count); ++i) {
         const auto& [date, premium] = policy.Dues[i];
-        const int year = WholeYears(policy.DOC, date) + 1;
+        const int year = PolicyYearOf(policy.DOC, date);
         const Money tax = isTaxed ? Percent(premium, plan->GetPlanTaxPercent(year, policy.PremiumPayingTerm, policy.AsOnDate)) : Money();
         owed.Dues.push_back({date, premium, fees[i], tax});
         owed.Premiums += premium;

@@ -38,6 +38,7 @@ Money UnitLinkedPlan::FundCharge(const BenefitArgs& args) const { return Answer(
 
 int UnitLinkedPlan::ChargedAge(const BenefitArgs& args, int year) const
 {
+    if (!args.HolderBirthDate.isValid()) RateWatch::Miss();    // Nobody knows what is charged.
     return GetAgeOnDate(true, args.HolderBirthDate, traits.unit.atEntryAge ? args.DOC : args.DOC.addYears(year));
 }
 

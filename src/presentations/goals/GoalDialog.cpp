@@ -89,7 +89,7 @@ void EditPlanDetails(Row entry, Screens& screens)
     if (!EditLines(screens, wish.Date, his, entry.Lines(lines::planFunds.name))) return;
     std::erase_if(proposal, isHis);
     proposal.insert(proposal.begin() + place, his.begin(), his.end());
-    SetProposal(goal, entry, proposal);
+    SetChangedProposal(goal, entry, proposal);
 }
 
 Fields MainPage(const Goal& goal)

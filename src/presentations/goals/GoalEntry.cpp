@@ -196,6 +196,16 @@ void SetProposal(const Goal& goal, Row entry, const Proposal& proposal)
     });
 }
 
+void SetChangedProposal(const Goal& goal, Row entry, const Proposal& proposal)
+{
+    SetProposal(goal, entry, proposal);
+    Wish wish = ReadWish(goal, entry);
+    goal.Restore(goal.Keep(wish), proposal, wish);
+    entry.In().Quietly([&] {
+        for (const auto& [column, member] : numbers) entry[column] = OrEmpty(wish.*member);
+    });
+}
+
 void StoreEntry(const Goal& goal, Row entry)
 {
     Calculate(goal, entry);

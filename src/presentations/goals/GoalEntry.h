@@ -20,6 +20,8 @@ void FillEntry(const Goal& goal, Row entry);
 void Calculate(const Goal& goal, Row entry);
 // Takes these lines in place of the combination's, and shows what they bring and cost.
 void SetProposal(const Goal& goal, Row entry, const Proposal& proposal);
+// The same for lines that the user has changed. They may have other years than he has entered.
+void SetChangedProposal(const Goal& goal, Row entry, const Proposal& proposal);
 // Before the save: calculates, and keeps the inputs in header, members and needs.
 void StoreEntry(const Goal& goal, Row entry);
 

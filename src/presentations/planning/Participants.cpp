@@ -5,6 +5,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "lines/LineGrid.h"
+#include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -42,12 +43,11 @@ void DropRecords(const Participants& of, Row row)
     for (const QString& name : of.ownedSets)
         for (const Row& owned : row.Lines(name).Rows())
             if (owned.Int("MemberInternalNo") == member) owned.In().Remove(owned);
-    const bool areHeld = bool(of.joined);    // The policies that a member has brought stay as they are.
-    for (const Row& line : row.Lines(of.lines->name).Rows())
-        if (line.Int("HolderInternalNo") == member || (!areHeld && line.Int("JointHolderInternalNo") == member))
-            of.lines->Remove(line);
-        else if (!areHeld && line.Int("ProposerInternalNo") == member)
-            DropProposer(of, line);
+    for (const Row& line : row.Lines(of.lines->name).Rows()) {
+        const bool isHolder = line.Int("HolderInternalNo") == member, isJoint = line.Int("JointHolderInternalNo") == member;
+        if (!isHolder && ((!isJoint && line.Int("ProposerInternalNo") != member) || of.isHeld(of.lines->Read(line)))) continue;
+        isHolder || isJoint ? of.lines->Remove(line) : DropProposer(of, line);
+    }
     row["Known"] = QVariant();
 }
 
@@ -153,7 +153,7 @@ std::vector<Rule> Participants::Rules() const
 
 Field Participants::Grid(const Fields& more) const
 {
-    Fields columns{{"Name", "MemberInternalNo", Pick{"ProspectiveClient", "The Record of ", peopleInUse}},
+    Fields columns{{"Name", "MemberInternalNo", Pick{"ProspectiveClient", "The Record of ", lines::PeopleToInsure()}},
                    {"Relationship", "Relationship", codes::familyRelations},
                    {"Birth", "DOB", ReadOnly},
                    {"Age", "Age", ReadOnly},
@@ -168,17 +168,17 @@ void Participants::FollowRecords(Row document) const
     for (const Row& row : document.Lines(table).Rows())
         if (const int member = row.Int("MemberInternalNo"); row.Text("Life") != LifeOf(member)) corrected.insert(member);
     if (corrected.empty()) return;
-    document.In().Quietly([&] {    // The ages are shown anew after it.
-        if (joined) return;
-        for (const Row& line : document.Lines(lines->name).Rows())
-            if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
-                                    [&](const char* life) { return corrected.contains(line.Int(life)); }))
-                lines::Reprice(*lines, line);
-    });
+    document.In().Quietly([] {});    // It shows the ages anew.
+    for (const Row& line : document.Lines(lines->name).Rows())
+        if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
+                                [&](const char* life) { return corrected.contains(line.Int(life)); }) &&
+            !isHeld(lines->Read(line)))
+            lines::FollowRecords(*lines, line);
 }
 
 void Participants::Check(Row document) const
 {
+    Refuse(!document.In("InsuranceTransaction").Has("Date"), "Date must have a value", "InsuranceTransaction.Date");
     for (const Row& row : document.Lines(table).Rows()) Refuse(!row.IsUntouched() && !row.Has("Relationship"), "Relationship must be entered", table);
     Refuse(!Head(document), "One member must be selected as Family Head", table);
 }

@@ -13,12 +13,14 @@ struct Participants {
     QString loses;              // Ends the question before a member goes: "... will delete all the member related " + "policies."
     QStringList ownedSets{};    // Further sets whose rows belong to a member by their MemberInternalNo.
     std::function<void(Row member)> joined{};
+    // Tells policies that a member has brought from offers. They stay as they are, whatever becomes of the other people in them.
+    std::function<bool(const lines::PlanLine&)> isHeld = [](const lines::PlanLine&) { return false; };
 
     entity::Table Set() const;
     // Choosing a family brings its members and drops all others. These rules stand before those of the lines.
     std::vector<entity::Rule> Rules() const;
     Field Grid(const Fields& more = {}) const;
-    // When a birth date or sex was put right, the lines of that person are priced anew. Policies that a member has brought stay as they are.
+    // When a birth date or sex was put right, the lines of that person are priced anew.
     void FollowRecords(Row document) const;
     void Check(Row document) const;    // Everybody has a relationship, and one is the head.
 

@@ -51,8 +51,16 @@ void ImportPolicies(Row member)
     }
 }
 
-const Participants members{
-    "PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"}, ImportPolicies};
+// The others are offers that were typed by hand.
+bool IsHeld(const PlanLine& line)
+{
+    return Db().Int("select count(*) from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                    "where p.HolderInternalNo = :holder and p.PlanInternalNo = :plan and t.Date = :commencement",
+                    {{"holder", line.HolderInternalNo}, {"plan", line.PlanInternalNo}, {"commencement", line.DOC}}) > 0;
+}
+
+const Participants members{"PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"},
+                           ImportPolicies,  IsHeld};
 
 // The age today of the member whom an income or a need belongs to.
 int AgeOf(Row row)
@@ -85,8 +93,8 @@ void FollowNeeds(Row planner)
     planner.Suggest("RetirementNeedInternalNo", goals);
     const Row retirement = needs.Find({{"PlannerNeedInternalNo", planner.Value("RetirementNeedInternalNo")}});
     if (!retirement) planner["RetirementNeedInternalNo"] = QVariant();
-    if (retirement.Has("RequiredAtAge") && (planner.Woke("RetirementNeedInternalNo") || planner.Has("PremiumPaymentUpto")))
-        FillIn(planner, "PremiumPaymentUpto", retirement.Int("RequiredAtAge") - 1);
+    if (planner.Woke("RetirementNeedInternalNo") || planner.Has("PremiumPaymentUpto"))
+        FillIn(planner, "PremiumPaymentUpto", retirement.Has("RequiredAtAge") ? retirement.Int("RequiredAtAge") - 1 : QVariant());
 }
 
 void OfferPaymentAges(Row planner)

@@ -1,7 +1,7 @@
 #include "presentations/reckoners/Common.h"
 #include "core/Amounts.h"
-#include "core/People.h"
 #include "illustration/Illustration.h"
+#include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
 #include "platform/system/InScreenLanguage.h"
@@ -60,7 +60,7 @@ const TDMPlan& ChosenPlan(Row settings)
 
 Field HolderField(const QString& caption, bool mayCreate)
 {
-    return {caption, "holder", Start{0}, Pick{"ProspectiveClient", mayCreate ? "The Record of " : "", peopleInUse}};
+    return {caption, "holder", Start{0}, Pick{"ProspectiveClient", mayCreate ? "The Record of " : "", lines::PeopleToInsure()}};
 }
 
 Money UsualOption(const TDMPlan& plan) { return std::max(plan.traits.defaultOption, Money(1)); }

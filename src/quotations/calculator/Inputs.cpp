@@ -80,7 +80,10 @@ void OfferTerms(Row page)
             return lines::Numbers(plan && !LacksChildAge(page) ? allowed(LineOf(page)).value_or(std::vector<int>()) : std::vector<int>());
         };
         const Codes terms = numbers(lines::AllowedTerms);
-        Offer(page, "Term", terms, newPlan && !terms.empty());
+        // Another age may mean other terms. A policy on record keeps its own.
+        const bool isLoaded = HasColumn(page, "PolicyPropInternalNo") && page.Woke("PolicyPropInternalNo");
+        const bool newAge = !isLoaded && lines::WokeAny(page, {"BirthDate", "CommencementDate"});
+        Offer(page, "Term", terms, (newPlan || newAge) && !terms.empty());
         const Codes paying = page.Value("Term").isNull() ? Codes() : numbers(lines::AllowedPayingTerms);
         Offer(page, "PremiumPayiTerm", paying, (newPlan || page.Woke("Term")) && !paying.empty(), page.Value("Term"));
     }

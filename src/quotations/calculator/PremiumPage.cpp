@@ -7,6 +7,7 @@
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -151,7 +152,11 @@ void FollowAmounts(Row page)
 void ShowFigures(Row page)
 {
     const bool complete = HasAll(page, terms);
-    const PlanLine line = complete ? InputOf(page) : PlanLine();
+    PlanLine line = complete ? InputOf(page) : PlanLine();
+    // The least sum for the former terms may be more than the least one for these.
+    const bool isUsualSum = !page.Has("PolicyPropInternalNo") && !IsTyped(page, "SumAssured");
+    if (complete && line.Plan()->traits.unitLinked && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
+        line.SumAssured = 0;
     const bool asked = complete && HasAmount(page, line);
     const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
     QStringList others;

@@ -9,15 +9,22 @@ namespace calculator {
 namespace {
 constexpr int longestTerm = 100, wholeLife = 99;
 
-// There is a row for each year and one for the year of maturity, in which no premium is paid.
+// There is a row for each year and one for the year of maturity, in which no premium is paid. The premiums of years that a shorter term has cut
+// off come back with them.
 void MakeYears(Row page)
 {
     RecordSet& years = page.Lines("Year");
     const int count = page.Value("Term").isNull() ? 0 : page.Int("Term") + 1;
+    QStringList premiums = page.Text("Premiums").split(' ', Qt::SkipEmptyParts);
+    for (int i = 0; i + 1 < years.Count(); ++i) {
+        if (i == premiums.size()) premiums << QString();
+        premiums[i] = years.At(i).Amount("AnnualPremium").ToText();
+    }
+    page["Premiums"] = premiums.join(' ');
     while (years.Count() > count) years.Remove(years.At(years.Count() - 1));
     while (years.Count() < count) years.Add({{"YearNo", years.Count() + 1}});
     for (const Row& year : years.Rows()) year["ReturnValue"] = Money();
-    if (count) years.At(count - 1)["AnnualPremium"] = Money();
+    for (int i = 0; i < count; ++i) years.At(i)["AnnualPremium"] = i + 1 < count ? Money::FromText(premiums.value(i)) : Money();
 }
 
 void FollowTerm(Row page)
@@ -54,6 +61,7 @@ void Load(Row page, const TdmPolicy& policy)
     for (const Row& year : page.Lines("Year").Rows())
         year["AnnualPremium"] =
             year.Int("YearNo") <= std::min(policy.PremiumPayingTerm, page.Int("Term")) ? GetAnnualisedAmount(policy.Mode, policy.Premium) : Money();
+    page["Premiums"] = QString();    // Those of another policy are no longer wanted.
 }
 }
 
@@ -71,6 +79,7 @@ Page YieldPage()
              .pages = {{"General",
                         {{"Term :", "Term", NoNumber()},
                          Result("Yield :", "Yield"),
+                         {"", "Premiums", Hidden, Start{""}},
                          {"", "Year", Ticks,
                           Fields{{"Year No", "YearNo", ReadOnly, NoNumber()},
                                  {"Annual Premium", "AnnualPremium", zero, Sum, Dots{160}},

@@ -27,10 +27,11 @@ struct Expected : Row {
     }
 };
 
-// Policy years are counted in years of 365 days.
+// Policy years are counted in years of 365 days, up to the full day of a premium whose own day a February has cut.
 std::optional<Expected> Valued(Row policy, const Instalment& premium)
 {
-    const int year = int(policy.Date("DOC").daysTo(premium.date) / 365) + 1;
+    const QDate begun = policy.Date("DOC");
+    const int year = int(begun.daysTo(plans::OnFullDay(begun, premium.date)) / 365) + 1;
     const auto earning = EarningOn(premium.terms, year, premium.premium);
     if (!earning) return {};
     Expected line{policy, premium.date, year, premium.premium};

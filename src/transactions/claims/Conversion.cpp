@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "platform/entity/Screens.h"
@@ -85,6 +86,7 @@ Entity Conversion()
             .caption = "Conversion",
             .tables = {{.name = "Conversion",
                         .figures = WithPolicySummary({{"ProposedDate", Type::Date},
+                                                      {"Lives", Type::Text},
                                                       {"JointHolderInternalNo", Type::Int},
                                                       {"HolderAge", Type::Int},
                                                       {"JointHolderAge", Type::Int},
@@ -102,5 +104,6 @@ Entity Conversion()
             .rules = conversion::Rules(),
             .remove = conversion::Delete,
             .pages = {{"Main", MainFields()}, RemarkPage()},
-            .list = ConversionRegister()};
+            .list = ConversionRegister(),
+            .module = [](Database& db) { return ListeningModule(db, Conversion(), conversion::FollowPeople); }};
 }

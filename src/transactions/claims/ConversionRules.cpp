@@ -1,4 +1,5 @@
 #include "transactions/claims/ConversionRules.h"
+#include "clients/people/Lives.h"
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
@@ -52,10 +53,13 @@ void FollowChange(Row c)
     if (c.IsNew() && c.Has(policyKey) && !c.Woke(policyKey) && DateOf(c) == c.Date("ProposedDate")) ProposeDate(c, TdmPolicy(c.Int(policyKey)));
 }
 
+QString LivesIn(const TdmPolicy& policy) { return LifeOf(policy.HolderInternalNo) + LifeOf(policy.JointHolderInternalNo); }
+
 // If a conversion is stored for the day proposed, it opens.
 void FollowPolicy(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
+    c["Lives"] = LivesIn(policy);
     RecordSet stored(Db(), "select Nominee, AgeOfNominee, Appointee, RelationWithNominee from PolicyProposal where PolicyPropInternalNo = :policy");
     stored.Open({{"policy", policy.PolicyPropInternalNo}});
     ShowPolicy(c, policy);
@@ -94,13 +98,14 @@ void OfferTerms(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
+    const bool isForOthers = c.Woke(policyKey) || c.Woke("Lives");
     // What was the only choice for the policy, plan or term before may be none for this one.
     for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}}) {
-        if ((c.Woke(policyKey) || c.Woke(after)) && c.IsSettled(field)) c[field] = QVariant();
+        if ((isForOthers || c.Woke(after)) && c.IsSettled(field)) c[field] = QVariant();
         if (c.Woke(after) && !c.Has(after)) FillIn(c, field, {});
     }
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
-        (c.Woke(after) || c.Woke(policyKey)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
+        (isForOthers || c.Woke(after)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };
     const int age = plan ? plan->GetAge(policy.HolderBirthDate, policy.DOC) : 0;
     offer("Term", plan ? Numbers(plan->GetTermList(age, policy.DOC)) : Codes(), "PlanInternalNo");
@@ -161,9 +166,10 @@ void FollowTerms(Row c)
 {
     const auto line = ChangesPrice(c) ? Converted(c) : std::nullopt;
     const TdmPolicy policy(c.Int(policyKey));
-    const Money before = policy.AccidentAmount, price = line ? PriceOf(*line, c) : Money();
+    const Money before = policy.AccidentAmount;
     FillIn(c, "AccidentAmount", line && line->AccidentAmount < before ? QVariant::fromValue(line->AccidentAmount) : QVariant());
     if (IsOfFormerMode(c, policy)) c["Premium"] = QVariant();
+    const Money price = line ? PriceOf(*line, c) : Money();    // It goes by the accident cover above.
     FillIn(c, "Premium", price > 0 ? QVariant::fromValue(price) : QVariant());
 }
 
@@ -222,13 +228,21 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, 
 
 std::vector<Rule> Rules()
 {
-    return {{{policyKey}, FollowPolicy},
+    return {{{"Term", "PremiumPayingTerm", "AgeOfNominee"},
+             [](Row c) { lines::CheckTypedNumbers(c, {"Term", "PremiumPayingTerm", "AgeOfNominee"}, {}); }},
+            {{policyKey}, FollowPolicy},
             {{"Nominee", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}, FollowChange},
             {{"ApplicableFrom", date}, FollowDate},
-            {{policyKey, date}, ShowAges},
-            {{policyKey, "PlanInternalNo", "Term"}, OfferTerms},
-            {{policyKey, "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}, FollowTerms},
+            {{policyKey, "Lives", date}, ShowAges},
+            {{policyKey, "Lives", "PlanInternalNo", "Term"}, OfferTerms},
+            {{policyKey, "Lives", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}, FollowTerms},
             {{"Nominee", "AgeOfNominee"}, FollowNominee}};
+}
+
+// The birth date by which the new terms are priced is put right.
+void FollowPeople(Row c, const QVariantList&)
+{
+    if (c.IsNew()) c["Lives"] = LivesIn(TdmPolicy(c.Int(policyKey)));
 }
 
 void Check(Row c)
@@ -239,6 +253,8 @@ void Check(Row c)
     const TdmPolicy policy(c.Int(policyKey));
     for (const char* years : {"Term", "PremiumPayingTerm"})
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
+    Refuse(c.Changed("SumAssured") && !c.Value("SumAssured").isNull() && c.Amount("SumAssured") == 0,
+           c.In().captionOf("SumAssured") + " must be greater than 0", "SumAssured");
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
     // One that changes nothing would still keep the policy's own terms from being corrected.

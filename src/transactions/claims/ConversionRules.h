@@ -9,6 +9,7 @@ inline const QString bringsTerms =
     "(Mode <> '' or coalesce(PlanInternalNo, Term, PremiumPayingTerm, SumAssured, AccidentAmount, Premium) is not null)";
 
 std::vector<entity::Rule> Rules();
+void FollowPeople(Row conversion, const QVariantList& people);
 void Check(Row conversion);
 void Recheck(Row conversion);
 void Delete(Database& db, const QVariant& key);

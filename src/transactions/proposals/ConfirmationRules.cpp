@@ -1,10 +1,14 @@
 #include "transactions/proposals/ConfirmationRules.h"
 #include "clients/policies/Policy.h"
+#include "clients/policies/PolicyParties.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "ledger/Schedule.h"
+#include "lines/Checks.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 
@@ -188,10 +192,16 @@ void Check(Row policy)
     Refuse(!policy.Has("PolicyNo"), "Policy No must have a value", "PolicyNo");
     Refuse(!policy.Has(first), "Atleast one Proposal must be selected for confirmation", first);
     Refuse(!DateOf(policy).isValid(), "Comm. Date must have a value", date);
-    if (!policy.Has(second)) return;
-    Refuse(!policy.Has("JointHolderInternalNo"), "Atleast two Proposal must be selected to confirm a Join Live Policy", second);
-    Refuse(policy.Int("JointHolderInternalNo") == policy.Int("HolderInternalNo"), "Live Assured and Joint Live Assured cannot be same member",
-           second);
+    if (policy.Has(second)) {
+        Refuse(!policy.Has("JointHolderInternalNo"), "Atleast two Proposal must be selected to confirm a Join Live Policy", second);
+        Refuse(policy.Int("JointHolderInternalNo") == policy.Int("HolderInternalNo"), "Live Assured and Joint Live Assured cannot be same member",
+               second);
+    }
+    if (!policy.In("InsuranceTransaction").Changed("Date")) return;
+    if (DateOf(policy) > Today()) AskOfDayAhead(DateOf(policy));
+    if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo"},
+                            [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
+        lines::WarnOfUnderwriting({}, {bornLater});
 }
 
 void Recheck(Row policy)

@@ -458,6 +458,14 @@ TEST_P(PolicyEntry, DepositsHoldTheirOwnPolicyOnly)
         module.Set().Current()["LastUnPaidPremium"] = QDate(2025, 12, 26);
         EXPECT_EQ(RefusalOf([&] { module.FormSave(); }).isEmpty(), policy == policies[0]);
     }
+    module.FormShowRecord(policies[1]);
+    db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 900", {{"day", QDate(2018, 12, 20)}});
+    for (const int year : {2017, 2019}) {
+        answers.said.clear();
+        module.Set("InsuranceTransaction").Current()["Date"] = QDate(year, 12, 26);
+        module.FormSave();
+        EXPECT_EQ(answers.said.join(' ').contains("Documents before the Comm. Date"), year == 2019);
+    }
     // Those of a single premium are no reason to ask.
     db->Run("update PolicyProposal set Mode = 'P' where PolicyNo = '958999002'");
     answers.said.clear();

@@ -456,6 +456,20 @@ TEST_P(GoalDialogs, LinesChangedByHandAreStoredAndNotWorkedOutAgain)
     EXPECT_NEAR(module->Set().Current().Amount("ComputedPremium").ToDouble(), (pair[0].Premium + 2 * pair[1].Premium).ToDouble() * 1.045, 2);
 }
 
+TEST_P(GoalDialogs, YearsFollowLinesThatAreChangedByHand)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(17, 28, "Amount", 2'00'000);
+    const Row entry = module->Set().Current();
+    ASSERT_EQ(entry.Int("BenefitStartTerm"), 15);
+    Proposal lines = ReadProposal(entry);
+    lines[0].PremiumPayingTerm = 20;
+    SetChangedProposal(*FindGoal(17), entry, lines);
+    EXPECT_EQ(entry.Int("BenefitStartTerm"), 20);
+    module->FormSave();
+    EXPECT_EQ(module->Set("BestCombinationNeed").At(0).Int("RequiredAtAge"), 48) << "the paper tells it";
+}
+
 TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)
 {
     sample::LoadTariff(*db);

@@ -235,9 +235,26 @@ TEST_P(Planning, OffersFollowABirthDateThatIsPutRightWhileTheyAreOpenAndPolicies
     }
     Add({});
     const auto planner = open(planning::Planner());
+    const Row offer = AddLine(planner->Set("PlannerPolicy"), client);
+    const Money former = offer.Amount("Premium");
     save(young);
     EXPECT_EQ(planner->Set("PlannerMember").At(0).Date("DOB"), young);
     EXPECT_EQ(planner->Set("PlannerPolicy").At(0).Amount("Premium"), 5'000);
+    EXPECT_LT(offer.Amount("Premium"), former);
+}
+
+TEST_P(Planning, DocumentsOfAFamilyAskForTheirDate)
+{
+    for (const Entity& document : {planning::GroupPresentation(), goals::Optara(), planning::Planner()}) {
+        const auto module = MakeModule(*db, document);
+        module->FormRefresh();
+        const Row row = module->Set().Current();
+        row["FamilyInternalNo"] = 1;
+        if (document.name == "BestCombination") row["PlanMixInternalNo"] = db->Value("select min(PlanMixInternalNo) from PlanMix");
+        module->Set("InsuranceTransaction").Current()["Date"] = QVariant();
+        answers.yes = false;    // No retirement goal
+        EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "Date must have a value") << qPrintable(document.name);
+    }
 }
 
 TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)

@@ -29,6 +29,14 @@ TEST_P(CommissionReports, TheCalendarValuesEachPremiumByItsYear)
         << "of both policies";
 }
 
+TEST_P(CommissionReports, ADayThatFebruaryHasCutBelongsToTheNextYearAllTheSame)
+{
+    Add("1", "M", "31.5.2021", 4, 1'000, "31.7.2021");
+    const print::Report report = Print(CommissionCalendar(), "1.5.2022", "31.5.2022", {{"statuses", "I,L,R,F"}});
+    EXPECT_EQ(Column(report, "Due Date"), "28/05/2022");
+    EXPECT_THAT(Printed(report.body[0], "Commission|2nd Year"), ElementsAre("75", "75"));
+}
+
 TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
 {
     const int policy = Add("1", "Q", "1.1.2021", 10, 2'000, "1.4.2023");

@@ -225,7 +225,7 @@ TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
     db->Run("update PolicyProposal set PlanInternalNo = 836 where PolicyPropInternalNo = :policy", {{"policy", endowment}});
     c[policyKey] = endowment;
     EXPECT_FALSE(c.Has("PremiumPayingTerm"));
-    for (const auto& [years, caption] : {std::pair{"Term", "Term"}, {"PremiumPayingTerm", "PP Term"}})
+    for (const auto& [years, caption] : {std::pair{"Term", "Term"}, {"PremiumPayingTerm", "PP Term"}, {"SumAssured", "S.A."}})
         EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
 }
 

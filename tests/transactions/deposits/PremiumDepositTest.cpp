@@ -69,6 +69,7 @@ TEST_P(Deposits, CostWhatTheInsurerAsks)
         QDate doc, fup;
         int typed;
         const char* amounts;
+        const char* mode = "Y";
     };
     const QDate doc(2016, 12, 26);
     const Case cases[] = {
@@ -77,10 +78,11 @@ TEST_P(Deposits, CostWhatTheInsurerAsks)
         {"four months late: 10,000 x 9.5 % x 4/12", {2016, 8, 26}, {2026, 8, 26}, 0, "1 10000 317 225 0 10542"},
         {"three years: 10,000 x (3.30123 - 3)", doc, {2024, 12, 26}, 0, "3 30000 3012 675 0 33687"},
         {"the first of them: less 10,000 x (2.09726 - 2)", doc, {2024, 12, 26}, 1, "1 10000 2039 225 0 12264"},
+        {"the first of the second year, whose day February has cut", {2025, 11, 30}, {2026, 11, 28}, 0, "1 10000 0 225 0 10225", "Q"},
     };
     EntityModule deposit(*db, PremiumDeposit());
     for (const Case& c : cases) {
-        const Row d = Begin(deposit, AddPolicy(c.fup, "Y", c.doc));
+        const Row d = Begin(deposit, AddPolicy(c.fup, c.mode, c.doc));
         if (c.typed) d["NoOfInstallment"] = c.typed;
         EXPECT_EQ(Amounts(d), c.amounts) << c.what;
     }

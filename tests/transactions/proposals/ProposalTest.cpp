@@ -709,6 +709,13 @@ TEST_P(Proposals, ConfirmationsAreChecked)
     Fill(confirmation, {{"SecondProposal", QVariant()}});
     confirmation.FormSave();
     EXPECT_EQ(confirmed(), QStringList("3"));
+    answers.yes = false;
+    confirmation.FormShowRecord(confirmation.Key());
+    for (const auto& [day, question] : {std::pair{QDate(1926, 12, 26), "Born after the Comm. Date"}, {QDate(2062, 12, 26), "lies ahead"}}) {
+        confirmation.Set("InsuranceTransaction").Current()["Date"] = day;
+        EXPECT_EQ(RefusalOf([&] { confirmation.FormSave(); }), "stopped");
+        EXPECT_TRUE(answers.said.join(' ').contains(question)) << question;
+    }
 }
 
 // Both desks have the dialog filled in before either saves.

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
@@ -127,6 +128,7 @@ private:
     {
         Money charge = Percent(args.AccidentAmount, args.Mode == "H" ? 0.025 : 0.05);
         for (const auto& row : Rows<tariff::Expense>(140, args.Mode, args.SumAssured)) charge += row.TotalCharge;
+        if (!args.HolderBirthDate.isValid()) RateWatch::Miss();
         for (const auto& row : Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(args.HolderBirthDate, args.DOC)))
             charge += IsYearly(args) ? row.YlyPremium : row.HlyPremium;
         return charge;

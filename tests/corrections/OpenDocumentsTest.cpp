@@ -1,0 +1,156 @@
+#include "corrections/Dialogs.h"
+#include "corrections/Documents.h"
+#include "corrections/SavedChanges.h"
+#include "corrections/WrongRecords.h"
+#include "fixtures/SampleTest.h"
+#include "ledger/Ledger.h"
+#include "platform/forms/ScreenWindows.h"
+#include "programs/MainScreens.h"
+
+// What happens to an open document beside the typing.
+
+using namespace corrections;
+
+namespace {
+// Presses each button of the dialog and of its lines, but for the one that copies a line.
+QStringList ChangedByLooking(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    if (document.finish && !RefusalOf([&] { document.finish(*entry.module); }).isEmpty()) return {};
+    const QStringList before = ShownBy(*entry.module) + entry.Stored();
+    const std::function<void(const Fields&, const QString&)> press = [&](const Fields& fields, const QString& grid) {
+        for (const Field& field : fields) {
+            if (!field.fields.empty()) press(field.fields, field.column.isEmpty() ? grid : field.column);
+            const Row row = entry.module->Set(grid).Current();
+            if (!field.press || !row || field.caption.startsWith("Copy")) continue;
+            Looker looker;
+            story << "    " + field.caption + ' ' + RefusalOf([&] { field.press->run(row, looker); });
+        }
+    };
+    for (const entity::Page& page : entry.module->entity.pages) press(page.fields, {});
+    QStringList differences = Differences(before, ShownBy(*entry.module) + entry.Stored());
+    differences.removeIf([](const QString& one) { return one.contains("CancerCoverOption"); });    // Plan 905 needs one, and OK takes the first.
+    return differences;
+}
+
+// Types the same from a paper while the records of its people are wrong and once they are right.
+QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    std::map<size_t, QVariant> paper;
+    {
+        Entry chosen(document, story);
+        chosen.TypeAll(dice);
+        for (const size_t field : chosen.typed) paper[field] = chosen.Read(document.inputs[field]);
+    }
+    const auto typeAll = [&](Entry& entry) {
+        for (const auto& [field, value] : paper) entry.Type(field, value);
+    };
+    story = {document.name + ", with wrong records:"};
+    Entry corrected(document, story);
+    {
+        const WrongRecords wrong(Db(), dice);
+        typeAll(corrected);
+    }
+    story << "with the right ones:";
+    Entry right(document, story);
+    typeAll(right);
+    story << "and once they are right:";
+    CompareWithPaper(corrected, right);
+    return Differences(right, corrected);
+}
+
+// What the save may still ask for, and what the agent answers.
+const std::map<QString, QVariant> answers{
+    {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},       {"SumAssured", 5'00'000},
+    {"Premium", 50'000}, {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000}, {"FundInternalNo", 1},
+    {"ServiceLength", 5}};
+
+using Tell = std::function<QStringList(Entry&)>;
+
+// Gives what `tell` says of the document that was saved.
+QStringList Save(Entry& entry, const Tell& tell)
+{
+    for (int asked = 0;; ++asked) {
+        const QStringList told = tell(entry);
+        const QString refusal = RefusalWithField([&] { entry.module->FormSave(); }), field = refusal.section('@', -1).section('.', -1);
+        if (refusal == " @") return told;
+        const Row row = entry.module->Set().Current();
+        Refuse(asked == 10 || !answers.contains(field) || row.In().ColumnIndex(field) < 0, refusal);
+        entry.story << "    " + refusal;
+        row[field] = answers.at(field);
+    }
+}
+
+// Opened again, a document is as it was when it was saved. Saved once more, it changes nothing.
+QStringList ChangedBySaving(const Document& document, unsigned seed, const SavedChanges& saved, const Tell& tell, QStringList& story)
+{
+    QStringList before, after;
+    const auto enter = [&] {
+        Dice dice(seed);
+        Entry entry(document, story);
+        entry.TypeAll(dice);
+        if (document.finish) document.finish(*entry.module);    // A goal works out its plans.
+        before = Save(entry, tell);
+        return entry.module->Key();
+    };
+    story << document.name + ':';
+    const QStringList once = saved.By([&] { enter(); });
+    if (!once.filter(QRegularExpression("^refused")).isEmpty()) return {};
+    const QStringList twice = saved.By([&] {
+        Entry again(document, story, enter());
+        after = tell(again);
+        again.module->FormSave();
+    });
+    return Differences(before, after) + Differences(once, twice);
+}
+}
+
+class OpenDocuments : public sample::SampleTest {
+protected:
+    OpenDocuments()
+    {
+        if (db.inSave.empty()) ledger::Attach(db);
+        AddMainScreens(screens);
+        others = OtherRecords(screens);
+        for (std::vector<Document>* documents : {&ofPlans, &others})
+            std::erase_if(*documents, [](const Document& document) { return !document.name.contains(qEnvironmentVariable("RECORD")); });
+    }
+
+    static void TryAll(const std::vector<Document>& documents, const Question& question)
+    {
+        if (!documents.empty()) Try(documents, int(documents.size()), question);
+    }
+
+    ScreenWindows screens;
+    std::vector<Document> ofPlans = DocumentsOfPlans(), others;
+};
+BOTH_ENGINES(OpenDocuments);
+
+TEST_P(OpenDocuments, FollowTheRecordsOfTheirPeople)
+{
+    TryAll(ofPlans, DifferencesAfterWrongRecords);
+    TryAll(others, DifferencesAfterWrongRecords);
+}
+
+TEST_P(OpenDocuments, StayAsTheyAreWhenTheirWindowsAreLookedAt)
+{
+    std::erase_if(others, [](const Document& document) { return document.name == "EmailSMSMember"; });    // A button ticks all members.
+    TryAll(ofPlans, ChangedByLooking);
+    TryAll(others, ChangedByLooking);
+}
+
+TEST_P(OpenDocuments, OpenAsTheyWereSaved)
+{
+    const SavedChanges saved(db);
+    const auto compare = [&](const std::vector<Document>& documents, const Tell& tell) {
+        TryAll(documents,
+               [&](const Document& document, unsigned seed, QStringList& story) { return ChangedBySaving(document, seed, saved, tell, story); });
+    };
+    compare(ofPlans, [](Entry& entry) { return ShownBy(*entry.module); });
+    // A deposit or a claim also shows the policy, which its save changes. Its status and its units follow by themselves.
+    compare(others, [](Entry& entry) { return entry.Stored().filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit))")); });
+}
