@@ -274,6 +274,16 @@ TEST_F(Years, AWithdrawalIsPaidOnceAndLeavesLess)
     }
 }
 
+TEST_F(Years, PremiumsComeBackAsQuotedAfterTheAccidentCoverHasEnded)
+{
+    Line line = Unpriced(94, 50, 25, 25, 2'00'000, "M");
+    line.WantsAccident = true;
+    lines::SetSum(line, line.SumAssured);
+    line = Priced(line);
+    ASSERT_GT(line.AccidentAmount, 0);
+    EXPECT_EQ(Illustrate({line}, {}).Years[25].LicReturn, line.MaturityAmount);
+}
+
 TEST_F(Years, WhatPremiumsThatStopEarlyHaveEarnedIsSplitAsItIsPaid)
 {
     for (Line line : {Priced(Unpriced(845, 30, 70, 20, 5'00'000)), Priced(Unpriced(847, 30, 16, 12, 50'00'000))}) {
