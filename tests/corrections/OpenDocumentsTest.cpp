@@ -116,6 +116,8 @@ protected:
         if (db.inSave.empty()) ledger::Attach(db);
         AddMainScreens(screens);
         others = OtherRecords(screens);
+        // Its check runs the user's query in a transaction of its own, which would end the one that is taken back after the save.
+        std::erase_if(others, [](const Document& document) { return document.name == "EmailSMSMember"; });
         for (std::vector<Document>* documents : {&ofPlans, &others})
             std::erase_if(*documents, [](const Document& document) { return !document.name.contains(qEnvironmentVariable("RECORD")); });
     }
@@ -138,7 +140,6 @@ TEST_P(OpenDocuments, FollowTheRecordsOfTheirPeople)
 
 TEST_P(OpenDocuments, StayAsTheyAreWhenTheirWindowsAreLookedAt)
 {
-    std::erase_if(others, [](const Document& document) { return document.name == "EmailSMSMember"; });    // A button ticks all members.
     TryAll(ofPlans, ChangedByLooking);
     TryAll(others, ChangedByLooking);
 }
