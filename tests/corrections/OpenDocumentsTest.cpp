@@ -65,9 +65,9 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
 
 // What the save may still ask for, and what the agent answers.
 const std::map<QString, QVariant> answers{
-    {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},       {"SumAssured", 5'00'000},
-    {"Premium", 50'000}, {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000}, {"FundInternalNo", 1},
-    {"ServiceLength", 5}};
+    {"PolicyNo", "998877665"}, {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},
+    {"SumAssured", 5'00'000},  {"Premium", 50'000}, {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000},
+    {"FundInternalNo", 1},     {"ServiceLength", 5}};
 
 using Tell = std::function<QStringList(Entry&)>;
 
