@@ -65,9 +65,9 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
 
 // What the save may still ask for, and what the agent answers.
 const std::map<QString, QVariant> answers{
-    {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},       {"SumAssured", 5'00'000},
-    {"Premium", 50'000}, {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000}, {"FundInternalNo", 1},
-    {"ServiceLength", 5}};
+    {"PolicyNo", "998877665"}, {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},
+    {"SumAssured", 5'00'000},  {"Premium", 50'000}, {"AnnuityOptionInternalNo", 1}, {"AnnuityMode", "Y"},      {"Annuity", 50'000},
+    {"FundInternalNo", 1},     {"ServiceLength", 5}};
 
 using Tell = std::function<QStringList(Entry&)>;
 
@@ -116,6 +116,8 @@ protected:
         if (db.inSave.empty()) ledger::Attach(db);
         AddMainScreens(screens);
         others = OtherRecords(screens);
+        // Its check runs the user's query in a transaction of its own, which would end the one that is taken back after the save.
+        std::erase_if(others, [](const Document& document) { return document.name == "EmailSMSMember"; });
         for (std::vector<Document>* documents : {&ofPlans, &others})
             std::erase_if(*documents, [](const Document& document) { return !document.name.contains(qEnvironmentVariable("RECORD")); });
     }
@@ -138,7 +140,6 @@ TEST_P(OpenDocuments, FollowTheRecordsOfTheirPeople)
 
 TEST_P(OpenDocuments, StayAsTheyAreWhenTheirWindowsAreLookedAt)
 {
-    std::erase_if(others, [](const Document& document) { return document.name == "EmailSMSMember"; });    // A button ticks all members.
     TryAll(ofPlans, ChangedByLooking);
     TryAll(others, ChangedByLooking);
 }
