@@ -1,5 +1,5 @@
 #include "core/Modes.h"
-#include "core/RiderSums.h"
+#include "core/SumsAssured.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
 #include "platform/data/Database.h"

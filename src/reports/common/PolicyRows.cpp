@@ -3,7 +3,7 @@
 #include "core/Modes.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
-#include "core/RiderSums.h"
+#include "core/SumsAssured.h"
 #include "reports/common/Address.h"
 
 namespace reports {

@@ -1,3 +1,4 @@
+#include "core/SumsAssured.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -32,7 +33,7 @@ std::vector<Business> BusinessOf(const std::vector<Row>& policies, int latestYea
         const Business empty{policy, monthly ? doc.toString("MMM") : QString()};
         Business& line = all.try_emplace({policy.Text("AgencyName").toLower(), policy.Int("AgencyInternalNo"), fromApril}, empty).first->second;
         Written& year = line.years[size_t(latestYear - GetFinancialYear(doc).StartDate.year())];
-        year.sumAssured += policy.Amount("SumAssured");
+        year.sumAssured += policy.Amount("SumSold");
         year.premium += premiums.Of(policy);
         year.lives.insert(policy.Int("HolderInternalNo"));
         ++year.policies;
@@ -66,7 +67,8 @@ Report Make(Row settings)
         add("Lives", [](const Written& year) { return int(year.lives.size()); });
         add("Policy", &Written::policies);
     }
-    const auto lines = BusinessOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}"), latest, monthly);
+    const auto lines =
+        BusinessOf(query.Rows("select " + PolicyColumns() + ", " + sumSold + " as SumSold" + FromPolicy() + "{where}"), latest, monthly);
     return ListReport("Agency Performance", Landscape,
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }

@@ -1,5 +1,6 @@
 #include "reports/sales/AgencyYears.h"
 #include "core/PaidPremiums.h"
+#include "core/SumsAssured.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -76,15 +77,16 @@ private:
     void AddPolicies()
     {
         const FirstPremiums premiums;
-        Each("select p.PolicyPropInternalNo, p.AgencyInternalNo, t.Date as DOC, p.HolderInternalNo, p.SumAssured, p.Premium from PolicyProposal p "
-             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
+        Each("select p.PolicyPropInternalNo, p.AgencyInternalNo, t.Date as DOC, p.HolderInternalNo, p.Premium, " + sumSold +
+                 " as SumSold from PolicyProposal p "
+                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
              [&](Record& record, Row policy) {
                  AgencyYear* const year = Year(record, policy.Date("DOC"));
                  if (!year) return;
                  year->Lives.insert(policy.Int("HolderInternalNo"));
                  year->NoOfLives = int(year->Lives.size());
                  ++year->NoOfPolicy;
-                 year->TotalSumAssured += policy.Amount("SumAssured");
+                 year->TotalSumAssured += policy.Amount("SumSold");
                  year->FPI += premiums.Of(policy);
              });
     }

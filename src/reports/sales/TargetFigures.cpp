@@ -1,6 +1,7 @@
 #include "reports/sales/TargetFigures.h"
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
+#include "core/SumsAssured.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
@@ -27,8 +28,9 @@ Money PercentageOf(const TargetPeriod& period, const QString& code, Row policy)
 TargetFigures::TargetFigures(int agency) : agency(agency)
 {
     policies = query.Rows(
-        R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.SumAssured, p.Premium,
-        p.PremiumPayiTerm, t.Date as DOC, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
+        R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.Premium,
+        p.PremiumPayiTerm, t.Date as DOC, )" +
+            sumSold + R"( as SumSold, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
             and MaturityType in )" +
             closingClaims + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
@@ -101,7 +103,7 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
         const QDate doc = policy.Date("DOC");
         if (Within(doc, period.start, period.end)) shares["FPI"].push_back({policy, premiums.Of(policy)});
         if (Within(doc, std::min(period.start, Today()), last) && IsPaidSince(policy, last.addMonths(-6))) {
-            shares["SAS"].push_back({policy, policy.Amount("SumAssured")});
+            shares["SAS"].push_back({policy, policy.Amount("SumSold")});
             shares["POL"].push_back({policy, 1});
         }
         // A premium counts on the day of its deposit, and without one on the day it fell due.

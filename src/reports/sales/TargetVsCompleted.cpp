@@ -1,4 +1,5 @@
 #include "core/PaidPremiums.h"
+#include "core/SumsAssured.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
@@ -27,8 +28,10 @@ const QString sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, go
             sum(FirstYearCommission) as FirstYearCommission, sum(RenewalCommission) as RenewalCommission
         from TargetDetail as d join Target as t on t.TargetInternalNo = d.TargetInternalNo
         where t.StartDate between :from and :to group by d.AgencyInternalNo) as goal on goal.AgencyInternalNo = g.AgencyInternalNo
-    left join (select AgencyInternalNo, sum(SumAssured) as SumAssured, count(PolicyNo) as NoOfPolicy, count(distinct HolderInternalNo) as NoOfLives
-        from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
+    left join (select AgencyInternalNo, sum()" +
+                    sumSold +
+                    R"() as SumAssured, count(PolicyNo) as NoOfPolicy, count(distinct HolderInternalNo) as NoOfLives
+        from PolicyProposal as p join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
         where Date between :from and :to group by AgencyInternalNo) as sold on sold.AgencyInternalNo = g.AgencyInternalNo
     left join (select p.AgencyInternalNo, sum(d.PremiumAmount) as PremiumAmount
         from )" + Payments() +

@@ -41,6 +41,21 @@ TEST_P(SalesReports, PerformanceGoesByFinancialYears)
     EXPECT_EQ(Refused([] { Print(AgencyPerformance(), {{"agencies", ""}}); }), "Select Agency ");
 }
 
+TEST_P(SalesReports, AConversionLeavesTheSumThatWasSold)
+{
+    const int policy = Add("1", "Y", "10.6.2023", 10, 12'000, "10.6.2024", {{"SumAssured", 300'000}});
+    const auto sums = [&] {
+        return QStringList{Column(Print(AgencyPerformance(), {{"order", "Y"}, {"latest", 2023}}), "01/04/2023-31/03/2024|SA"),
+                           Column(Print(TargetVsCompleted(), {{"year", 2023}}), "Sum Assured|Completed"),
+                           spAgencyPerformance(*db, 1, true)[5].TotalSumAssured.ToText()};
+    };
+    const QStringList sold = sums();
+    EXPECT_EQ(sold[0], "3,00,000");
+    Convert(policy, D("10.6.2024"), {{"SumAssured", 100'000}, {"Premium", 4'000}});
+    EXPECT_EQ(db->Amount("select SumAssured from PolicyProposal"), 100'000);
+    EXPECT_EQ(sums().join('|'), sold.join('|'));
+}
+
 TEST_P(SalesReports, AChangeOfModeLeavesTheFirstPremiumAsItWas)
 {
     Convert(Add("1", "Y", "10.6.2023", 10, 12'000, "10.6.2024"), D("10.6.2024"), {{"Mode", "M"}, {"Premium", 1'100}});

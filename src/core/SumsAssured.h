@@ -5,3 +5,7 @@
 // policy.
 inline const QString riderSum = "case when r.SumAssured > p.SumAssured and exists (select 1 from ConversionHistory as c "
                                 "where c.PolicyPropInternalNo = p.PolicyPropInternalNo) then p.SumAssured else r.SumAssured end";
+
+// For a query on policies p: the sum for which a policy was sold, whatever conversions have made of it since.
+inline const QString sumSold = "coalesce((select c.SumAssured from ConversionHistory as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                               "order by c.ConversionInternalNo limit 1), p.SumAssured)";
