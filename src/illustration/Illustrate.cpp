@@ -176,7 +176,7 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;
     if (traits.extraTable == ListTraits::DiseaseYears) FillDiseaseYears(line, result);
-    if (traits.extraTable == ListTraits::OptionsCompared) FillJeevanTarunScenarios(line, options, result);
+    if (traits.extraTable == ListTraits::OptionsCompared && !line.IsPrevious) FillJeevanTarunScenarios(line, options, result);
     if (traits.extraTable == ListTraits::IllnessStages && !options.EarlyDeathYears.empty()) FillCancerCoverStages(line, options, result);
 }
 

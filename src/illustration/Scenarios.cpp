@@ -22,6 +22,9 @@ BenefitArgs InYear(const LineRow& line, int year)
 // The client has surrendered the line by then.
 bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
 
+// What happens in a year of the presentation happens so much later in a policy that is held already.
+int YearsBefore(const LineRow& line, const Illustration& result) { return line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0; }
+
 // Its accident cover ends at an age, and with premiums that stop early.
 bool CoversAccidentIn(const LineRow& line, int year)
 {
@@ -95,7 +98,7 @@ void FillDisability(Illustration& result, const Options& options)
     };
     bool pays = false;
     for (const LineRow& line : result.Lines) {
-        const int own = options.DisabilityPeriod + (line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0);
+        const int own = options.DisabilityPeriod + YearsBefore(line, result);
         std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         if (HasEnded(line, own) || !CoversAccidentIn(line, own)) schedule.clear();
         pays |= !schedule.empty();
@@ -115,7 +118,7 @@ void FillDisability(Illustration& result, const Options& options)
 
 void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result)
 {
-    const QDate found = line.DOC.addYears(options.EarlyDeathYears.front());
+    const QDate found = line.DOC.addYears(options.EarlyDeathYears.front() + YearsBefore(line, result));
     for (const int stage : {1, 2})
         for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, found)) {
             ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];
@@ -131,11 +134,14 @@ void FillDiseaseYears(const LineRow& line, Illustration& result)
     for (int year = 0; year <= line.Term && year < int(line.Years.size()); ++year) {
         const LineYear& healthy = line.Years[size_t(year)];
         ScenarioRow& row = RowAt(result.DiseaseYears, line.FirstRow + year, result);
-        for (int disease = 4; ScenarioRow::Case & figures : row.Cases) {
-            const bool matures = year == line.Term;
+        for (int disease = 4 + YearsBefore(line, result); ScenarioRow::Case & figures : row.Cases) {
+            const bool matures = year == line.Term, hasPaid = disease < year;
             if (year <= disease && !matures) figures.Premium += premium;
             if (!matures) figures.RiskCover += healthy.NormalRiskCover - (year >= disease ? half : 0);
-            figures.Return += matures ? healthy.BenefitDue - half : year == disease ? half : year > disease ? line.SumAssured / 10 : 0;
+            figures.Return += matures           ? healthy.BenefitDue - (hasPaid ? half : 0)
+                              : year == disease ? half
+                              : year > disease  ? line.SumAssured / 10
+                                                : 0;
             disease += 5;
         }
     }

@@ -87,6 +87,12 @@ void CheckAccidentForSum(const plans::TPolicyDetail& policy)
            "AccidentAmount");
 }
 
+bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    return plan && policy.AccidentAmount > 0 && plan->traits.accident.ceiling == 0 && !plan->Row().InBuiltAccident;
+}
+
 void CheckPensionAge(const PlanLine& line)
 {
     QStringList messages;

@@ -21,6 +21,8 @@ void CheckAccidentOfMinor(const PlanLine& line);
 void CheckAccident(const PlanLine& line);
 // Of a policy in hand. What its life has besides doesn't matter, since the insurer has accepted it; but no plan gives more for its sum.
 void CheckAccidentForSum(const plans::TPolicyDetail& policy);
+bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy);    // one that its plan doesn't know
+inline const QString noAccidentCover = "This plan has no accident cover";
 void CheckPensionAge(const PlanLine& line);
 void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder, and its sum those of all.
 void CheckProposer(const PlanLine& line);        // Where each line names its own: a minor has none until the user chooses him.

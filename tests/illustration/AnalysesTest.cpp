@@ -326,6 +326,37 @@ TEST_F(Analyses, TablesOfMisfortuneHaveThePremiumsOfTheQuotation)
         }
 }
 
+TEST_F(Analyses, ACancerIsFoundDuringThePresentationAndPaysDuringTheTerm)
+{
+    const auto cover = [](QDate doc) {
+        Line line = Unpriced(905, 40, 10, 10, 10'00'000, "Y", doc);
+        line.HolderSex = "M";
+        line.CancerCoverOption = 1;
+        line.IsPrevious = doc < start;
+        return Priced(line);
+    };
+    const struct {
+        QDate begun;
+        int foundIn;
+        bool pays;
+    } cases[]{{start, 6, true}, {start, 16, false}, {start.addYears(-3), 6, true}, {start.addYears(-5), 6, false}};
+    for (const auto& [begun, foundIn, pays] : cases) {
+        const Line line = cover(begun);
+        const Illustration figures = Illustrate({line, Endowment()}, {.EarlyDeathYears = {foundIn}, .PlanTables = true});
+        SCOPED_TRACE(testing::Message() << foundIn << " of " << begun.year());
+        for (const size_t stage : {0, 1}) {
+            Money premiums, returns;
+            for (const ScenarioRow& row : figures.IllnessStages) {
+                premiums += row.Cases[stage].Premium;
+                returns += row.Cases[stage].Return;
+                if (row.Cases[stage].Return > 0) EXPECT_GT(row.Date, start.addYears(foundIn - 1));
+            }
+            EXPECT_EQ(returns > 0, pays) << stage;
+            EXPECT_EQ(premiums < line.Premium * 10, pays) << stage;
+        }
+    }
+}
+
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
 {
     Line earlier = Priced(Unpriced(814, 25, 20, 20, 2'00'000, "Y", start.addYears(-5)));

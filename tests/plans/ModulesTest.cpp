@@ -203,6 +203,28 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
     }
 }
 
+// Pensions may borrow the options of another plan with its rates.
+TEST_F(ModulesTest, HeirsGetWhatTheAnnuityOptionIsCalled)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    static const QRegularExpression sure("sure for (\\d+) years");
+    int options = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (!plan->IsAnnuity() || plan->traits.unitLinked) continue;
+        std::map<int, QString> names;
+        for (int age = 30; age <= 85; ++age)
+            for (const auto& [option, name] : plan->FillAnnuityOptionList(age)) names[option] = name;
+        for (const auto& [option, name] : names) {
+            const int years = Answer(plan->traits.guaranteedYears, {.annuityOption = option});
+            EXPECT_EQ(years, sure.match(name).captured(1).toInt()) << plan->traits.planNo << ' ' << qPrintable(name);
+            EXPECT_EQ(std::ranges::count(plan->traits.priceBack, option) > 0, name.contains("price back"))
+                << plan->traits.planNo << ' ' << qPrintable(name);
+            ++options;
+        }
+    }
+    EXPECT_GT(options, 100);
+}
+
 // A term rider that the plan row doesn't allow could be chosen, but would cost nothing.
 TEST_F(ModulesTest, TermRidersAreThoseOfThePlanRows)
 {

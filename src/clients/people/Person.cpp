@@ -39,6 +39,9 @@ void ConfirmRelated(Database& db, const QVariant& member, const QString& kind)
     if (db.Int("select count(*) from Appointment where MemberInternalNo = :member", key)) related << Tr("Appointment");
     if (db.Int("select count(*) from Quotation where :member in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", key))
         related << Tr("Presentation");
+    for (const auto& [caption, table] :
+         {std::pair("Group Presentation", "GroupPresentation"), {"Life Planner", "Planner"}, {"Quorvane", "BestCombination"}})
+        if (db.Int(QString("select count(*) from %1Member where MemberInternalNo = :member").arg(table), key)) related << Tr(caption);
     // Several may be deleted together.
     if (!related.isEmpty() &&
         !ask->MayLose(Tr(related.join(", ") + ",\ndetails for this " + kind +

@@ -112,6 +112,8 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC))
         objections.push_back({"Documents before the Comm. Date",
                               "A deposit, loan, claim or conversion of this policy has an earlier date. Please check the Comm. Date."});
+    if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy))
+        objections.push_back({lines::noAccidentCover, "Please compare the accident amount with the policy."});
     // All units are valued at the price of the policy's fund.
     Money ofOtherFunds;
     for (const Row& unit : p.Lines("PolicyProposalUnit").Rows())

@@ -280,8 +280,9 @@ void Recheck(Row c)
         CheckDate(c);
     }
     // New terms begin with the next premium, and a nominee named since then doesn't contradict them.
-    const QString among = c.Has("Nominee") ? "1 = 1" : bringsTerms;
-    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c), among), later + "edited");
+    const bool isOfNominee = std::ranges::any_of(nominee, [&](const char* column) { return c.Has(column) || c.Changed(column); });
+    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c), isOfNominee ? "1 = 1" : bringsTerms),
+           later + "edited");
     if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)));
 }
 

@@ -55,7 +55,10 @@ void CheckPrice(Row p, const PlanLine& line)
     document::RefuseNegative(p, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Annuity", "AmountDeposited", "AnnualIncome",
                                  "ProposerAnnualIncome", "ServiceLength", "Height", "Weight"});
     if (p.Changed("AccidentAmount") || p.Changed("SumAssured")) lines::CheckAccidentForSum(line);
-    if (p.Changed("AccidentAmount")) lines::CheckAccidentOfMinor(line);
+    if (p.Changed("AccidentAmount")) {
+        Refuse(lines::HasUnknownAccidentCover(line), lines::noAccidentCover, "AccidentAmount");
+        lines::CheckAccidentOfMinor(line);
+    }
     const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p) && !line.Plan()->traits.unitLinked;
     Refuse(line.Premium <= 0, lacksRate ? Tr("Invalid Premium Amount") + '\n' + Tr(lines::NoRate(line)) : "Invalid Premium Amount", "Premium");
     Refuse(IsPension(p) && !(p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode")), "Annuity details should be entered ",

@@ -116,6 +116,17 @@ TEST_P(Proposals, APensionDoesNotKeepThePremiumOfThePlanThatWasProposedFirst)
     EXPECT_EQ(p.Value("Premium"), former);
 }
 
+TEST_P(Proposals, HaveNoAccidentCoverThatThePlanDoesNotKnow)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 823}, {"FatherName", "Namdev Patil"}});
+    Fill(proposal, {{"Term", 20}, {"SumAssured", 25'00'000}, {"Mode", "Y"}, {"DepositDate", Today()}});
+    const Row p = Fill(proposal, {{"AccidentAmount", 25'00'000}});
+    EXPECT_EQ(Save(proposal), "This plan has no accident cover");
+    p["AccidentAmount"] = 0;
+    EXPECT_EQ(Save(proposal), "");
+}
+
 TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
 {
     const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 834}});

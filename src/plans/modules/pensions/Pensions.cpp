@@ -195,8 +195,7 @@ PlanTraits Plan136()
     t.annuityModes = M;
     t.borrowedIncentive = AnnuityIncentive();
     t.rateAge = AnnuityTraits::VestingAge;
-    t.guaranteedYears = SureFrom(142, 3);
-    t.priceBack = {};
+    t.guaranteedYears = SureFrom(142);
     t.commutation = 20;
     return t;
 }
@@ -213,6 +212,8 @@ PlanTraits Plan145()
     t.pensionAge.push_back({ppt, Of::Deferment, Is::Above, {25}, {.modes = Regular}});
     t.annuityPlan = 189;
     t.guaranteedYears = SureFrom(2);
+    const Table<int> borrowed = SureFrom(142);
+    t.guaranteedYears.insert(t.guaranteedYears.end(), borrowed.begin(), borrowed.end());
     t.lastAge = INT_MAX;
     t.priceAt100 = {};
     t.gsv.form = GuaranteedValue::PremiumsOnly;

@@ -67,6 +67,7 @@ public:
 
     std::vector<TCashFlow> FillBenefitTable(const TPolicyDetail& policy, int stage, QDate eventDate) const override
     {
+        if (eventDate > policy.DOC.addYears(policy.Term)) return WithoutBenefit(policy);
         return stage == 1 ? AfterEarlyStage(policy, eventDate) : AfterLateStage(policy, eventDate);
     }
 
@@ -89,6 +90,14 @@ private:
         return GetAnnualisedAmount(policy.Mode, policy.Premium != 0 ? policy.Premium : CalcPremiumWithWorking(policy, 0, NoWorking));
     }
 
+    // Nothing is paid for a cancer that is found after the term.
+    std::vector<TCashFlow> WithoutBenefit(const TPolicyDetail& policy) const
+    {
+        std::vector<TCashFlow> rows;
+        for (int year = 0; year < policy.PremiumPayingTerm; ++year) rows.push_back({year, policy.DOC.addYears(year), YearlyPremium(policy), {}});
+        return rows;
+    }
+
     // A quarter at once, and no premiums for three years.
     std::vector<TCashFlow> AfterEarlyStage(const TPolicyDetail& policy, QDate eventDate) const
     {
@@ -96,7 +105,7 @@ private:
         const int eventYear = BegunYears(policy.DOC, eventDate);
         std::vector<TCashFlow> rows;
         for (int year = 0; year <= policy.Term; ++year) {
-            const bool waived = year >= eventYear && year < eventYear + 3, paying = year < eventYear || year < policy.PremiumPayingTerm;
+            const bool waived = year >= eventYear && year < eventYear + 3, paying = year < policy.PremiumPayingTerm;
             rows.push_back({year, policy.DOC.addYears(year), waived || !paying ? Money() : premium,
                             year == eventYear ? RoundAmount(SumInsured(policy, eventDate) / 4) : Money()});
         }

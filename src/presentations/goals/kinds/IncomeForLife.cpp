@@ -85,7 +85,7 @@ public:
         CheckDate(wish);
         CheckHolder(wish);
         CheckAges(wish, row.entryAges);
-        Refuse(wish.Date < wish.holder.born.addDays(90), "Age of Policy Holder must be >= 90 days", "HolderInternalNo");
+        Refuse(wish.Date < wish.holder.born.addDays(90), "Age of Policy Holder must be >=  90 days", "HolderInternalNo");
         Refuse(wish.Amount <= 0, "Required Amount must be entered", "Amount");
         Refuse(wish.BenefitStartTerm <= 0, "After Years must be entered", "BenefitStartTerm");
         Refuse(wish.PPT < 1, "Pay Premium for years must be entered", "PPT");
