@@ -14,8 +14,9 @@ public:
     ~RateWatch();
     RateWatch(const RateWatch&) = delete;
 
-    static void Miss();            // A rate is looked up that the tariff doesn't have.
-    static void MissAddition();    // No rates of a final bonus or loyalty addition are loaded: the rest of the figure holds without it.
+    static void Miss();    // A rate is looked up that the tariff doesn't have.
+    // No rates of a final bonus or loyalty addition are loaded, or of what the bonus is worth today: the rest of the figure holds without it.
+    static void MissAddition();
 
     bool lacks = false, lacksAddition = false;
 

@@ -7,7 +7,7 @@
 struct Figure : std::optional<Money> {
     using optional::optional;
     bool operator==(const Figure&) const = default;
-    bool isTooLow = false;    // It leaves out a final bonus or loyalty addition, since no rates of these are loaded for the plan.
+    bool isTooLow = false;    // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.

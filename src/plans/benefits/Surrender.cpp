@@ -33,6 +33,8 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
         return {};
     }
     if (traits.surrender == ValueTraits::PurchasePrice) return args.Premium;
+    // What was paid out to a reduced policy may have been all that it had.
+    if ((t.status == "L" || t.status == "R") && !PayoutsReceived(args).empty() && CalcPaidUpValue(args) == 0) return {};
     BenefitArgs full = args;
     full.NoInterimBonus = false;
     if (traits.surrender == ValueTraits::SpecialOnly) return std::max(CalcSpecialSurrenderValue(full, working), Money());
@@ -151,6 +153,8 @@ Money TDMPlan::CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, 
         working.Add("Interim Bonus : ", Fixed{interim});
         working.Add("Total Bonus : ", Fixed{total});
     }
+    // The starter tariff has no factor for the first years of long terms, though their premiums are worth something.
+    if (total > 0 && factor == 0 && HasGSVRates() && GetGSVRate(args) > 0) RateWatch::MissAddition();
     const Money value = Percent(total, factor);
     working.Add(full ? "Cash Value of Bonus/GA : " : "Cash Value of Bonus : ", Fixed{total}, "*", Fixed{factor}, "/100");
     if (full) working.More(" = ", value);

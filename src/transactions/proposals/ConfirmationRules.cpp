@@ -163,10 +163,11 @@ void FollowProposals(Row policy)
     LinkProposals(policy);
 }
 
-// The first premium went with the proposal.
+// The first premium went with the proposal. What a stored policy has paid since moves along with its commencement when that is saved.
 void FollowCommencement(Row policy)
 {
     policy["CompletionDate"] = DateOf(policy);
+    if (!policy.IsNew() && !policy.Woke("Mode")) return;
     policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
@@ -207,7 +208,8 @@ void Check(Row policy)
 void Recheck(Row policy)
 {
     // The dues would stay where the deposit has found them.
-    Refuse(!policy.IsNew() && policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
+    const bool moves = policy.Changed("LastUnPaidPremium") || policy.In("InsuranceTransaction").Changed("Date");
+    Refuse(!policy.IsNew() && moves && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     for (const QString& field : {first, second}) {
         if (!policy.Has(field)) continue;

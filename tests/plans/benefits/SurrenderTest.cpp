@@ -166,5 +166,19 @@ TEST_F(SurrenderTest, PayoutsAreTakenOff)
     EXPECT_EQ(TDMPlan(traits).CalcGuaranteedSurrenderValue(Paid(12, 12), working), 33'000 - 40'000);
 }
 
+TEST_F(SurrenderTest, NothingIsLeftOnceAReducedPolicyHasPaidOutAll)
+{
+    for (const auto& [plan, term, years] : {std::tuple(73, 12, 4), {128, 20, 5}}) {
+        const auto value = [&, plan = plan, term = term](int gone) {
+            BenefitArgs args = Paid(3, gone);
+            args.Term = args.PremiumPayingTerm = term;
+            args.Premium = 7'500;
+            return FindPlan(plan)->CalcSurrenderValue(args);
+        };
+        EXPECT_GT(value(years - 1), 0) << plan;
+        EXPECT_EQ(value(years + 1), 0) << plan;
+    }
+}
+
 }
 }

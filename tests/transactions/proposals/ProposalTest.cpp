@@ -675,6 +675,23 @@ TEST_P(Proposals, APremiumThatChangesLaterDoesSoInThePolicy)
     EXPECT_EQ(db->Amount("select min(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
 }
 
+TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
+{
+    const int paid = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2019, 6, 1)}})}}),
+              converted = Add(PolicyConfirmation(), {{"PolicyNo", "2"}, {"FirstProposal", Propose({{"Date", QDate(2026, 6, 1)}})}});
+    db->Run("update PolicyProposal set LastUnPaidPremium = :day where PolicyPropInternalNo = :policy",
+            {{"day", QDate(2027, 6, 1)}, {"policy", paid}});
+    ledger::spPostPremiumDue(*db, {paid});
+    Add(Conversion(), {{policyKey, converted}, {"Mode", "H"}, {"Premium", 4'850}});
+    for (const auto& [policy, day] : {std::pair(paid, QDate(2019, 6, 2)), {converted, QDate(2026, 6, 2)}}) {
+        confirmation.FormShowRecord(policy);
+        Fill(confirmation, {{"Date", day}});
+        EXPECT_EQ(Save(confirmation), "");
+        EXPECT_EQ(Stored("select LastUnPaidPremium, PolicyStatus from PolicyProposal where PolicyPropInternalNo = " + QString::number(policy)),
+                  QStringList("02/06/2027 I"));
+    }
+}
+
 TEST_P(Proposals, TheDuesOfAConfirmedPolicyDontMoveUnderItsDeposits)
 {
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
