@@ -134,6 +134,13 @@ void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amo
     for (const QString& column : amounts) refuse(column, row.Amount(column) < 0, " can't be less than 0");
 }
 
+void CheckTaxSlabs(Row row, const QStringList& columns)
+{
+    for (const QString& column : columns)
+        Refuse(row.Woke(column) && (row.Amount(column) < 0 || row.Amount(column) >= 100), row.In().captionOf(column) + " must be between 0 and 100",
+               column);
+}
+
 void CheckPayingTerm(Row row, const char* payingTerm, int termKept, int payingKept)
 {
     const int term = row.Has("Term") ? row.Int("Term") : termKept, paying = row.Has(payingTerm) ? row.Int(payingTerm) : payingKept;

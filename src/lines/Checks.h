@@ -32,6 +32,7 @@ void CheckUnderwriting(const PlanLine& line);    // Asks whether to pass over wh
 // For the rules of a record with terms: refuses years outside 0 to 120 and amounts below 0, in the columns that have just been typed. A sum
 // typed into the box of the term is a slip that comes easily, and must not be reckoned with.
 void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amounts);
+void CheckTaxSlabs(Row row, const QStringList& columns);    // The same for percentages of income tax.
 // Before a record with terms is saved: refuses a premium-paying term beyond the term, as its dues would run on after the maturity. The term 0
 // lasts for life. What is stored so stays until either is changed. A conversion that leaves one empty keeps the policy's.
 void CheckPayingTerm(Row row, const char* payingTerm, int termKept = 0, int payingKept = 0);

@@ -27,8 +27,7 @@ void StartKeyman(Row k)
 void CheckNumbers(Row k)
 {
     CheckTypedNumbers(k, {"Term", "PremiumPayiTerm"}, {"SumAssured"});
-    for (const char* slab : {"HolderIncomeTaxSlab", "CorporateIncomeTaxSlab"})
-        Refuse(k.Woke(slab) && (k.Amount(slab) < 0 || k.Amount(slab) >= 100), k.In().captionOf(slab) + " must be between 0 and 100");
+    CheckTaxSlabs(k, {"HolderIncomeTaxSlab", "CorporateIncomeTaxSlab"});
 }
 
 void FollowDate(Row k)

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -62,8 +63,7 @@ void OfferTaxSlabs(Row q)
     Codes slabs;
     for (const auto& slab : codes::taxSlabs) slabs.push_back({slab.second.toString(), slab.second.toString()});
     q.Suggest("HolderIncomeTaxSlab", slabs);
-    const Money slab = q.Amount("HolderIncomeTaxSlab");
-    Refuse(q.Woke("HolderIncomeTaxSlab") && (slab < 0 || slab >= 100), "I. T. Slab must be between 0 and 100", "HolderIncomeTaxSlab");
+    CheckTaxSlabs(q, {"HolderIncomeTaxSlab"});
 }
 
 // A waiver of premiums goes by the age of the proposer, so another one may not get it.

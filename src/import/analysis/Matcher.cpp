@@ -351,19 +351,26 @@ int Matcher::AddStored(const StoredMember& stored, int family)
     return AddMember(member);
 }
 
-// Namesakes with two different birth dates are two members, and so are those in two towns if a birth date is unknown. One in the family that is
-// near goes before all others, who must then live in the same house; and one with this very birth date before those of whom none is known.
-int Matcher::MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near,
+Matcher::Birth Matcher::BirthIn(const TPolicyRecord& r) { return {r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate()}; }
+
+// Namesakes with two different birth dates are two members, and so are those in two towns or of two ages if a birth date is unknown. One in the
+// family that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is
+// known; and of these the one in the same house before the others in town.
+int Matcher::MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect, Home near,
                          Among among)
 {
     const QString bare = BareName(name);
     const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
     const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
-    for (const auto& [isNear, isSure] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
-        const auto isHe = [&](const WorkMember& member, QDate assumed, const Address& home) {
-            if (member.BirthDate.isValid() && birthDate.isValid()) return member.BirthDate == birthDate;
-            if (isSure || !MayBeOfAge(birthDate, assumed)) return false;
-            return isNear || near == nowhere ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
+    const auto about = [](QDate known, QDate assumed) { return known.isValid() ? known : assumed; };
+    enum Proof { SameBirthDate, SameHouse, SameTown };
+    for (const auto& [isNear, proof] :
+         {std::pair(true, SameBirthDate), {true, SameTown}, {false, SameBirthDate}, {false, SameHouse}, {false, SameTown}}) {
+        if (!isNear && proof == SameTown && near != nowhere) break;
+        const auto isHe = [&, proof = proof](const WorkMember& member, QDate assumed, const Address& home) {
+            if (member.BirthDate.isValid() && birth.known.isValid()) return member.BirthDate == birth.known;
+            if (proof == SameBirthDate || !MayBeOfAge(about(birth.known, birth.assumed), about(member.BirthDate, assumed))) return false;
+            return proof == SameTown ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
         };
         for (const int row : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
             const WorkMember& member = book.members[row];
@@ -398,7 +405,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
 {
     if (const int known = memberByCode.value((r.familyCode + '\n' + r.personCode).toUpper(), none); known != none) return known;
     const auto before = std::ssize(book.members);
-    if (const int named = MemberNamed(r.holder, r.DOB, r.address, [&] { return FindOrAddFamily(r); }); named != none) {
+    if (const int named = MemberNamed(r.holder, BirthIn(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
         if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;

@@ -50,8 +50,12 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     void AssumeBirthDate(int member, const TPolicyRecord& record);
     enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
-    int MemberNamed(const QString& name, QDate birthDate, const Address& address, const std::function<int()>& familyOfProspect, Home near = nowhere,
-                    Among among = Everybody);
+    struct Birth {
+        QDate known, assumed{};    // assumed: where only an age is known
+    };
+    static Birth BirthIn(const TPolicyRecord& record);
+    int MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect,
+                    Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
     int SamePersonIn(int family, const TPolicyRecord& record);

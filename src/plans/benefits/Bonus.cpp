@@ -128,6 +128,8 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }
 
+    if (args.AsOnDate < GetBonusCalcDate(args)) return {};    // The risk of a child hasn't begun.
+
     // It begins where the vested bonus ends.
     const Money rate = GetInterimBonusRate(args);
     const QDate vested = BonusVestedTo(args), from = vested.isValid() ? vested : args.DOC.addYears(t.yearsPaidFor);

@@ -2,6 +2,7 @@
 #include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalEntry.h"
@@ -149,6 +150,7 @@ Entity GoalDialog(const Goal& goal)
     dialog.complete = std::bind_front(FillEntry, std::cref(goal));
     dialog.check = std::bind_front(StoreEntry, std::cref(goal));
     dialog.rules.push_back({{"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date"}, std::bind_front(FollowPeople, std::cref(goal))});
+    dialog.rules.push_back({{"IncomeTaxSlab"}, [](Row entry) { lines::CheckTaxSlabs(entry, {"IncomeTaxSlab"}); }});
     dialog.rules.push_back({InputColumns(), std::bind_front(OfferChoices, std::cref(goal))});
     dialog.rules.push_back({InputColumns(), std::bind_front(FollowInputs, std::cref(goal))});
     dialog.module = [&goal, dialog](Database& db) {

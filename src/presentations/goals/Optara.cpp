@@ -1,4 +1,5 @@
 #include "clients/people/Lives.h"
+#include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/planning/Participants.h"
@@ -93,6 +94,7 @@ Entity Optara()
     Entity optara = TdmBestCombination("BestCombination", "Optara", members.Set(), PlanLines());
     for (const auto& more : {members.Rules(), lines::LineRules(optaraLines)}) optara.rules.insert(optara.rules.end(), more.begin(), more.end());
     optara.rules.push_back({{"BestCombinationNeed.GoalName"}, StartNeed});
+    optara.rules.push_back({{"BestCombinationMember.TaxSlab"}, [](Row member) { lines::CheckTaxSlabs(member, {"TaxSlab"}); }});
     optara.check = Complete;
     optara.beginAt = "FamilyInternalNo";
     Fields header = NumberAndDate("PlanMixInternalNo is not null");

@@ -1,5 +1,6 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "lines/Checks.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -179,7 +180,11 @@ Entity BestSuitablePlan()
     return {.name = "Best Suitable Plan",
             .caption = "Best Suitable Plan",
             .newRow = OfferPlans,
-            .rules = {{{"holder"}, ShowAge}, {{"holder"}, OfferPlans}, {{"holder"}, offerSlabs}, {{"sum", "premium"}, ClearOtherAmount}},
+            .rules = {{{"holder"}, ShowAge},
+                      {{"holder"}, OfferPlans},
+                      {{"holder"}, offerSlabs},
+                      {{"slab"}, [](Row settings) { lines::CheckTaxSlabs(settings, {"slab"}); }},
+                      {{"sum", "premium"}, ClearOtherAmount}},
             .pages = {{"Main",
                        {HolderField("Holder :", true),
                         {"Age :", "age", ReadOnly, Start{0}},

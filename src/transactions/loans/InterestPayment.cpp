@@ -47,7 +47,8 @@ List InterestPaymentRegister()
 {
     return {.sql = R"(
                 select d.InterestPaymentInternalNo, d.PolicyPropInternalNo, m.MemberInternalNo, m.Name, t.Date as DepositDate, p.PolicyNo,
-                    d.NoOfInstallment, d.InterestAmount, d.Principal, d.ReceiptNo, d.PaymentType,
+                    d.NoOfInstallment, d.InterestAmount, d.Principal, d.ReceiptNo,
+                    case d.PaymentType when 'B' then 'Both' when 'C' then 'Cash' when 'Q' then 'Cheque' end as PaymentType,
                     )" +
                    MobileOfMember() + R"( as Mobile
                 from InterestPayment d
@@ -62,7 +63,7 @@ List InterestPaymentRegister()
                         {"Instal.", "NoOfInstallment"},
                         {"Interest Amt", "InterestAmount"},
                         {"Principal", "Principal"},
-                        {"Paymen Type", "PaymentType", codes::loanPayments},
+                        {"Paymen Type", "PaymentType", Translated},
                         {"Receipt No", "ReceiptNo"}},
             .buttons = {SmsButton(LoanDepositSms, "Loan Interest Deposit SMS not defined. Please create SMS related to Loan Interest deposit")}};
 }

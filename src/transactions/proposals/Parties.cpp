@@ -114,6 +114,8 @@ void AgeAnswers(Row female, QDate then, QDate now)
     if (wasPregnant) female["WeekPregnant"] = weeks;
     if (wasPregnant && !weeks) female["LastDelivery"] = QVariant();    // There has been another one.
     if (!weeks && then.daysTo(now) > 31) female["LastMenstruation"] = QVariant();
+    for (const char* date : {"LastMenstruation", "LastDelivery"})    // An older proposal may be entered after a newer one.
+        if (female.Date(date) > now) female[date] = QVariant();
 }
 
 // The answers that don't change from one proposal to the next come from the holder's latest one.
@@ -128,7 +130,7 @@ void FollowHolder(Row p)
                        "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
     TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
     const QDate then = earlier["Date"].toDate(), now = DateOf(p);
-    if (p.Has("ServiceLength")) p["ServiceLength"] = p.Amount("ServiceLength") + CompletedYears(then, now);
+    if (p.Has("ServiceLength")) p["ServiceLength"] = std::max(p.Amount("ServiceLength") + WholeYears(then, now), Money());
     const Values itsKey{{"proposal", earlier["ProposalInternalNo"].toInt()}};
     First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
         .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});

@@ -28,6 +28,15 @@ protected:
         }
         return places.join(", ") + book.errors.join(' ');
     }
+    // Anil Rao in a house of his own.
+    void Store(int key, const QString& house, const Values& born)
+    {
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", house}, {"City", "Nashik"}, {"Zip", "422002"}});
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", house}, {"PrintName", house}, {"AddressInternalNo", key}});
+        Values member{{"MemberInternalNo", key}, {"FamilyInternalNo", key}, {"Name", "Anil Rao"}, {"PrintName", "Anil Rao"}, {"Sex", "M"}};
+        member.insert(member.end(), born.begin(), born.end());
+        Put(*db, "Member", member);
+    }
     const QDate older{1950, 1, 1}, child{2010, 1, 1};
     Answers user;
     TestDatabase db{Engine::BuiltIn};
@@ -332,19 +341,12 @@ TEST_F(Matching, AFamilyThatBeganWithAChildGetsTheFathersWholeAddress)
 // One is stored with an age alone, which rules him out.
 TEST_F(Matching, ThePolicyGoesToTheNamesakeWithItsBirthDate)
 {
-    const auto store = [&](int key, const QString& house, const Values& born) {
-        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", house}, {"City", "Nashik"}, {"Zip", "422002"}});
-        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", house}, {"PrintName", house}, {"AddressInternalNo", key}});
-        Values member{{"MemberInternalNo", key}, {"FamilyInternalNo", key}, {"Name", "Anil Rao"}, {"PrintName", "Anil Rao"}, {"Sex", "M"}};
-        member.insert(member.end(), born.begin(), born.end());
-        Put(*db, "Member", member);
-    };
     const DataLine line{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {1995, 3, 6}};
-    store(1, "House No 95", {{"Age", 59}, {"AssumedBirthDate", QDate(1967, 12, 26)}});
+    Store(1, "House No 95", {{"Age", 59}, {"AssumedBirthDate", QDate(1967, 12, 26)}});
     EXPECT_EQ(Read({line}).members[0].stored, 0) << "nobody stored is of his age";
-    store(2, "House No 96", {});
+    Store(2, "House No 96", {});
     EXPECT_EQ(Read({line}).members[0].stored, 2) << "nothing says that it isn't he";
-    store(3, "Flat 129 Shivneri", {{"BirthDate", line.birth}});
+    Store(3, "Flat 129 Shivneri", {{"BirthDate", line.birth}});
     EXPECT_EQ(Read({line}).members[0].stored, 3);
     DataLine his = line;
     his.birth = {1967, 3, 1};
@@ -352,6 +354,26 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeWithItsBirthDate)
     // Each of them is one person in the tree, whatever the file says.
     const WorkBook both = Read({his, {.holder = "ANIL RAO", .add3 = "NASHIK", .pin = "422002", .birth = {1968, 3, 1}}});
     EXPECT_NE(both.members[both.policies[0].holder].stored, both.members[both.policies[1].holder].stored);
+}
+
+TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
+{
+    const DataLine born{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {1993, 3, 6}},
+        aged{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 22};
+    Store(1, "House No 95", {{"BirthDate", QDate(1945, 3, 6)}});
+    EXPECT_EQ(Read({aged}).members[0].stored, 0) << "he was 70 when this policy began";
+    Store(2, "House No 96", {});
+    Store(3, "Flat 129 Shivneri", {});
+    for (const DataLine& line : {born, aged}) EXPECT_EQ(Read({line}).members[0].stored, 3);
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 3", {{"born", born.birth}});
+    EXPECT_EQ(Read({aged}).members[0].stored, 3);
+
+    DataLine father = aged, son = aged;
+    father.holder = son.holder = "SUNIL PATIL";
+    father.age = 60;
+    father.add1 = "7 OM SADAN";
+    const WorkBook book = Read({son, father});
+    EXPECT_NE(book.policies[0].holder, book.policies[1].holder);
 }
 
 // The agent has entered a family by hand, and the other program has another one of that name.
