@@ -349,7 +349,7 @@ TEST_F(Analyses, ACancerIsFoundDuringThePresentationAndPaysDuringTheTerm)
             for (const ScenarioRow& row : figures.IllnessStages) {
                 premiums += row.Cases[stage].Premium;
                 returns += row.Cases[stage].Return;
-                if (row.Cases[stage].Return > 0) EXPECT_GT(row.Date, start.addYears(foundIn - 1));
+                EXPECT_TRUE(row.Cases[stage].Return == 0 || row.Date > start.addYears(foundIn - 1));
             }
             EXPECT_EQ(returns > 0, pays) << stage;
             EXPECT_EQ(premiums < line.Premium * 10, pays) << stage;

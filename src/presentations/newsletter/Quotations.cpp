@@ -86,11 +86,20 @@ Entity MultiPlanPresentation()
 
 Entity GroupPresentationReport()
 {
+    // Lines may be ticked in the list of presentations. Without them, those of one presentation are shown.
+    Field number = QuotationNumber("quotation", true);
+    number.only = If{[](Row settings) { return settings.Has("quotation") || !settings.Has("record"); }, true};
+    const auto takeLines = [](Row settings) {
+        QStringList keys;
+        if (settings.Woke("quotation"))
+            for (const illustration::Line& line : LoadQuotation(settings.Int("quotation")).Lines) keys << QString::number(line.Key);
+        if (!keys.isEmpty()) settings["record"] = keys.join(',');
+    };
     return NewsletterSettings({Kind::Group,
                                "Group Presentation Report",
                                "Group Presentation",
-                               {{"", "record", Hidden}},
-                               {},
+                               {number, {"", "record", Hidden}},
+                               {{{"quotation"}, takeLines}},
                                [](Row settings) { return LoadLines(Ticked(settings, "record")); },
                                "Please select Plans for group presentation"});
 }

@@ -130,7 +130,8 @@ void FollowHolder(Row p)
                        "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
     TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
     const QDate then = earlier["Date"].toDate(), now = DateOf(p);
-    if (p.Has("ServiceLength")) p["ServiceLength"] = std::max(p.Amount("ServiceLength") + WholeYears(then, now), Money());
+    if (p.Has("ServiceLength"))
+        p["ServiceLength"] = std::max(p.Amount("ServiceLength") + CompletedYears(then, now) - CompletedYears(now, then), Money());
     const Values itsKey{{"proposal", earlier["ProposalInternalNo"].toInt()}};
     First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
         .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});

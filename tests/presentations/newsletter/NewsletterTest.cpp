@@ -434,6 +434,8 @@ TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
 
     Put(*db, "Maturity", {{"MaturityInternalNo", 9'001}, {"PolicyPropInternalNo", 9'000}, {"MaturityType", "SU"}});
     EXPECT_EQ(PrintedColumn(open.Make().body, "Holder Name").size(), 3);
+    open.Set({{"quotation", hers}});
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Holder Name").size(), 2) << "all lines of one presentation, chosen by its number";
 }
 
 TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
