@@ -4,6 +4,7 @@
 #include "platform/entity/Declined.h"
 #include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
 
