@@ -53,13 +53,15 @@ QString TDMPlan::FactorTable(const QString& table, const TPolicyDetail& policy) 
 
 Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const
 {
-    // A plan that names no table takes the usual one of its kind: 1 goes by the term, 2 by the age, for whole life.
-    const QString usual = policy.Term ? "1" : "2";
+    // A plan that names no table takes the usual one of its kind: 1 goes by the term, 2 by the age, for whole life. No endowment ends so late.
+    const bool isForLife = !policy.Term || GetAge(policy.HolderBirthDate, policy.DOC) + policy.Term > 80;
+    const QString usual = isForLife ? "2" : "1";
     const QString table = FactorTable(Row().SurrenderTable.isEmpty() ? usual : Row().SurrenderTable, policy);
     const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
     const bool byAge = table.startsWith('2');
     const auto rows = byAge ? Rows<tariff::Surrender>(table, GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)))
                             : Rows<tariff::Surrender>(table, policy.Term, duration);
+    if (rows.empty() && duration >= 3) RateWatch::Miss();    // The tables begin there.
     return rows.empty() ? Money() : rows.front().SurrenderFactor;
 }
 

@@ -138,6 +138,20 @@ TEST_F(SurrenderTest, FactorTables)
     }
 }
 
+// A policy for life is stored with the years up to the age of 100.
+TEST_F(SurrenderTest, WholeLifeTakesTheFactorOfTheAge)
+{
+    Factor("2A", 49, 10, 41);
+    Factor("1A", 73, 22, 6);
+    SetPlan("SurrenderTable = null");
+    for (const int no : {2, 5, 8})
+        for (const int term : {0, 73}) {
+            TPolicyDetail policy = Policy(27, term, 2'00'000, "Y", {2004, 4, 1});
+            policy.AsOnDate = {2026, 4, 1};
+            EXPECT_EQ(FindPlan(no)->GetSpecialSurrenderFactor(policy, {}), 41) << no << ' ' << term;
+        }
+}
+
 TEST_F(SurrenderTest, PremiumsBeforeTheRiskStart)
 {
     PlanTraits traits = Simple(159);
