@@ -253,6 +253,12 @@ PlanLine Priced(const PlanLine& line, Given given)
 
 QString NoRate(const PlanLine& line)
 {
+    for (const plans::THolderDetail& member : line.Members) {
+        plans::TPolicyDetail alone = line;
+        alone.Members = {member};
+        if (line.Plan() && !line.Plan()->traits.unitLinked && member.SumAssured > 0 && line.Plan()->CalcPremiumWithWorking(alone) == 0)
+            return QString("The tariff has no rate of plan %1 for %2").arg(plans::PlanRow(line.PlanInternalNo).PlanNo, member.Name);
+    }
     plans::TPolicyDetail open = line;
     if (!line.IsQuoted) std::erase_if(open.Riders, [](const plans::TRider& rider) { return rider.RiderPremium > 0; });    // They were typed.
     const int rider = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0 ? RiderWithoutRate(*line.Plan(), open) : 0;

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/premium/RiderYears.h"
 #include "platform/data/Dates.h"
@@ -131,7 +132,12 @@ Money HealthPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, 
         std::ranges::copy_if(policy.Riders, std::back_inserter(own.Riders),
                              [&](const TRider& rider) { return rider.HolderInternalNo == member.HolderInternalNo; });
         working.Add("Name : ", member.Name);
-        const Money premium = CalcPremiumBreakup(own, 0, MemberRate(member, policy.DOC), working);
+        const Money rate = MemberRate(member, policy.DOC);
+        if (rate == 0 && member.SumAssured > 0) {    // Nobody is insured for nothing.
+            RateWatch::Miss();
+            return {};
+        }
+        const Money premium = CalcPremiumBreakup(own, 0, rate, working);
         const Money rebate = std::min(RoundAmount(MemberRebate(member) / std::max(GetInstalmentsInYears(policy.Mode, 1), 1)), premium);
         const auto wide = [](Money amount) { return Text(Fixed{amount}).rightJustified(10); };
         working.Add("HCB Rebate: (", wide(premium), "-", wide(rebate), ") = ", wide(premium - rebate));

@@ -63,6 +63,7 @@ TEST_F(HealthTest, Plan903PricesEveryMember)
     EXPECT_EQ(plan->CalcPremiumWithWorking(monthly), 385);
     EXPECT_EQ(plan->CalcPremiumWithWorking(Family({})), 0);
     EXPECT_EQ(plan->CalcPremiumWithWorking(Family({Member("P", 44, 2'00'000)})), 0);    // no rate
+    EXPECT_EQ(plan->CalcPremiumWithWorking(Family({family[0], Member("C", 17, 1'00'000, "M", 3)})), 0) << "nobody is insured for nothing";
     EXPECT_EQ(plan->GetApplicableYearList().size(), 59);
 }
 
