@@ -171,7 +171,8 @@ void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
     const plans::PlanTraits& traits = line.plan->traits;
     // The account of a policy on record is known by its units today, not by how they came about.
     if (traits.unitLinked && !(line.IsPrevious && line.Units > 0)) ProjectUnitLinkedFunds(line);
-    if (PaysAnnuity(line) && !IsSurrendered(line)) FillAnnuityCalendar(line);
+    const bool hasBegun = line.IsPrevious && line.MaturityDate() <= Today();    // with the option that was chosen then
+    if (PaysAnnuity(line) && !IsSurrendered(line) && !hasBegun) FillAnnuityCalendar(line);
     if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;

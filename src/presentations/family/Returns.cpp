@@ -122,11 +122,11 @@ private:
 
         const std::optional<BenefitArgs> held = policy.HeldFund();
         const QDate first = held ? held->AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
-        const QDate end = plan.GetGuaranteedYearsEnd(args);
+        const int payingYears = plan.traits.payingYears;
+        const QDate end = payingYears ? maturity : plan.GetGuaranteedYearsEnd(args);
         returns.annuities.push_back(
             {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
 
-        const int payingYears = plan.traits.payingYears;
         if (!payingYears && !args.HolderBirthDate.isValid()) return;    // Nobody knows for how long it is paid.
         const int count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));

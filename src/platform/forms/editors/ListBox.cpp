@@ -160,8 +160,10 @@ void ListBox::Open(const QString& typed)
     const QString &first = list.texts[shown[0]], whole = typed.trimmed();
     const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
     const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
+    const bool isOtherNumber =
+        !whole.isEmpty() && whole.back().isDigit() && first.startsWith(whole) && first.size() > whole.size() && first[whole.size()].isDigit();
     const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
-    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && isFather);
+    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && (isFather || isOtherNumber));
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Line() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
