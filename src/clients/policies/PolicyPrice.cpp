@@ -167,9 +167,10 @@ void SuggestPrice(Row p)
 }
 }
 
+// The premium of later years isn't on the screen, and follows all that the first one does.
 void FollowPremium(Row p)
 {
-    if (!WokeAny(p, {"PlanInternalNo", "InsuranceTransaction.Date", "Premium"})) return;
+    if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
     if (!changes || p.Woke("PlanInternalNo")) {
@@ -196,7 +197,7 @@ std::vector<Rule> PriceRules()
         {ofBarePremium + QStringList{"PolicyProposalRider.SumAssured", "PolicyProposalRider.Premium"}, FollowRiders},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},
-        {{"PlanInternalNo", "Premium", date}, FollowPremium},
+        {ofPremium + QStringList("Premium"), FollowPremium},
     };
 }
 

@@ -99,7 +99,7 @@ History Loans()
     const auto first = [](Row loan) {
         const QDate doc = loan.Date("DOC"), taken = loan.Date("Date");
         int months = GetMonthsBetween(false, doc, taken) / 6 * 6;
-        while (doc.addMonths(months) < taken) months += 6;
+        while (doc.addMonths(months) <= taken) months += 6;    // None falls due on the day of the loan.
         return RoundAmount(Money::MulDiv(loan.Amount("Amount") * taken.daysTo(doc.addMonths(months)), 9.5, 36'000));
     };
     return {"Loan Taken",

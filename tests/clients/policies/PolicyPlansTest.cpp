@@ -146,6 +146,36 @@ TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
     EXPECT_TRUE(p.Value("Premium2").isNull() && p.Value("Premium2DOC").isNull());
 }
 
+TEST_P(PolicyPlans, TheLaterPremiumIsThatOfTheModeAndSumWhateverWasTypedFirst)
+{
+    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
+                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60"});
+    const auto begin = [&](const char* mode) {
+        const Row p = Begin(95);
+        p["Term"] = 20;
+        p["PremiumPayiTerm"] = 20;
+        p["SumAssured"] = Money(1'00'000);
+        p["Mode"] = mode;
+        return p;
+    };
+    Row p = begin("H");
+    const Money first = p.Amount("Premium"), later = p.Amount("Premium2");
+    p = begin("Y");
+    p["Premium"] = first;    // from the paper, before the mode is put right
+    p["Mode"] = "H";
+    EXPECT_EQ(p.Amount("Premium"), first);
+    EXPECT_EQ(p.Amount("Premium2"), later) << "new";
+
+    p = begin("H");
+    p["AgencyInternalNo"] = agency;
+    ASSERT_EQ(Save(), "");
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    p["Premium"] = first / 2;
+    p["Mode"] = "Q";
+    EXPECT_LT(p.Amount("Premium2"), later * 0.6) << "stored";
+}
+
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
 {
     module.FormRefresh();

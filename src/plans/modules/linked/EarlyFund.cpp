@@ -87,7 +87,7 @@ public:
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        return t.years == args.Term && t.IsInForce() ? RoundAmount(Fund(args) + Percent(args.SumAssured, 5)) : Money();
+        return t.years == args.Term ? RoundAmount(Fund(args) + Percent(args.SumAssured, t.IsInForce() ? 5 : 0)) : Money();
     }
 
     Money CalcDeathClaimValue(const BenefitArgs& args) const override

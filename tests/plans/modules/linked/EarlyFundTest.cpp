@@ -57,6 +57,8 @@ TEST_F(Plan140Test, Pays)
     BenefitArgs args = Args(120, 120);
     args.Units = 1'000;
     EXPECT_EQ(plan->CalcMaturityValue(args), 12'000);
+    args.FUP = args.DOC.addMonths(108);
+    EXPECT_EQ(plan->CalcMaturityValue(args), 9'500) << "the fund alone, once premiums have stopped";
     args.AsOnDate = args.AsOnDate.addDays(-1);
     EXPECT_EQ(plan->CalcMaturityValue(args), 0);
 }
