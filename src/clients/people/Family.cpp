@@ -73,9 +73,15 @@ void TakeAddress(EntityModule& family, int address)
 void Remove(Database& db, const QVariant& key)
 {
     QStringList members;
-    for (QSqlQuery member = db.Run("select Name from Member where FamilyInternalNo = :key order by MemberInternalNo", {{"key", key}}); member.next();)
+    QVariantList keys;
+    QSqlQuery member = db.Run("select Name, MemberInternalNo from Member where FamilyInternalNo = :key order by MemberInternalNo", {{"key", key}});
+    while (member.next()) {
         members << member.value(0).toString();
-    if (!members.isEmpty() && !ask->MayLose("The members of this family will be deleted, too: " + members.join(", ") + ". Do you want to continue ?"))
+        keys << member.value(1);
+    }
+    QString lost = members.join(", ");
+    if (const QStringList documents = DocumentsOf(db, keys); !documents.isEmpty()) lost += " (" + documents.join(", ") + ')';
+    if (!members.isEmpty() && !ask->MayLose("The members of this family will be deleted, too: " + lost + ". Do you want to continue ?"))
         throw Abort{};
     ledger::spdFamily(db, key);
 }

@@ -32,16 +32,26 @@ Pick Person(const QString& question, bool clientsOnly)
             }};
 }
 
+QStringList DocumentsOf(Database& db, const QVariantList& members)
+{
+    static const std::vector<std::tuple<const char*, const char*, QStringList>> documents{
+        {"Appointment", "Appointment", {"MemberInternalNo"}},
+        {"Presentation", "Quotation", {"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo"}},
+        {"Keyman Presentation", "KeymanQuotation", {"HolderInternalNo"}},
+        {"Group Presentation", "GroupPresentationMember", {"MemberInternalNo"}},
+        {"Life Planner", "PlannerMember", {"MemberInternalNo"}},
+        {"Quorvane", "BestCombinationMember", {"MemberInternalNo"}}};
+    QStringList found;
+    for (const auto& [caption, table, columns] : documents)
+        if (db.Int("select count(*) from " + QString(table) + " where " + columns.join(" in (:members) or ") + " in (:members)",
+                   {{"members", members}}))
+            found << Tr(caption);
+    return found;
+}
+
 void ConfirmRelated(Database& db, const QVariant& member, const QString& kind)
 {
-    const Values key{{"member", member}};
-    QStringList related;
-    if (db.Int("select count(*) from Appointment where MemberInternalNo = :member", key)) related << Tr("Appointment");
-    if (db.Int("select count(*) from Quotation where :member in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)", key))
-        related << Tr("Presentation");
-    for (const auto& [caption, table] :
-         {std::pair("Group Presentation", "GroupPresentation"), {"Life Planner", "Planner"}, {"Quorvane", "BestCombination"}})
-        if (db.Int(QString("select count(*) from %1Member where MemberInternalNo = :member").arg(table), key)) related << Tr(caption);
+    const QStringList related = DocumentsOf(db, {member});
     // Several may be deleted together.
     if (!related.isEmpty() &&
         !ask->MayLose(Tr(related.join(", ") + ",\ndetails for this " + kind +

@@ -12,7 +12,8 @@ inline const entity::Start nobody{QVariant(QMetaType::fromType<int>())};
 // The printed name follows the name, until the user has typed another one, and the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
 
-// Asks before the appointments and presentations of a person are deleted with him.
+// The kinds of documents that are deleted with these people, in the user's language; and the question about them.
+QStringList DocumentsOf(Database& db, const QVariantList& members);
 void ConfirmRelated(Database& db, const QVariant& member, const QString& kind);
 
 // These serve the fields of nominees and appointees.

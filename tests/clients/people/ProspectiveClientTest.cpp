@@ -127,9 +127,10 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
     Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", key}, {"ProposerInternalNo", key}});
     Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
+    Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
     answers.yes = false;
     EXPECT_THROW(module.FormDelete(), Abort);
-    EXPECT_EQ(answers.said, QStringList("Appointment, Presentation,\ndetails for this Prospective Client exists.\n"
+    EXPECT_EQ(answers.said, QStringList("Appointment, Presentation, Life Planner,\ndetails for this Prospective Client exists.\n"
                                         "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
                                         "Vijay More"));
     EXPECT_EQ(module.Key().toInt(), key);
