@@ -99,20 +99,17 @@ LineRow Prepare(Line given, const Options& options)
     return line;
 }
 
-// A holder's line stands in the row of the calendar year in which it begins; the holders of a group meet by financial years.
+// A holder's line stands in the row of the calendar year in which it begins; the lines of a group meet by financial years.
 void PlaceLines(Illustration& result)
 {
     std::map<std::pair<int, int>, std::vector<Line>> byPair;
     for (const LineRow& line : result.Lines) byPair[{line.HolderInternalNo, line.ProposerInternalNo}].push_back(line);
     result.IsGroup = byPair.size() > 1;
-    std::map<std::pair<int, int>, QDate> starts;
-    for (const auto& [pair, own] : byPair) starts[pair] = GetPresentationStartDate(own);
-    result.StartDate = std::ranges::min_element(starts, {}, [](const auto& start) { return start.second; })->second;
-    for (LineRow& line : result.Lines) {
-        const QDate start = starts[{line.HolderInternalNo, line.ProposerInternalNo}];
-        line.FirstRow =
-            GetFinancialYear(start).StartDate.year() - GetFinancialYear(result.StartDate).StartDate.year() + line.DOC.year() - start.year();
-    }
+    std::vector<QDate> starts;
+    for (const auto& [pair, own] : byPair) starts.push_back(GetPresentationStartDate(own));
+    result.StartDate = std::ranges::min(starts);
+    const auto yearOf = [&](QDate day) { return result.IsGroup ? GetFinancialYear(day).StartDate.year() : day.year(); };
+    for (LineRow& line : result.Lines) line.FirstRow = yearOf(line.DOC) - yearOf(result.StartDate);
 }
 
 // Sets the end of the report, and gives its last row.

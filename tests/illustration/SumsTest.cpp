@@ -69,6 +69,20 @@ TEST_F(Sums, CashInHandBeginsWithTheBenefits)
 }
 
 // The second holder's years begin later in the financial year, and go on after the first one's.
+TEST_F(Sums, PlansOfOneDayStandInOneYearOfTheGroup)
+{
+    std::vector<Line> lines;
+    for (const auto& [holder, begun] : {std::pair{1, QDate(2010, 3, 14)}, {2, QDate(2009, 10, 24)}}) {
+        Line held = Priced(Unpriced(814, 20, 25, 25, 2'00'000, "Y", begun)), offer = Endowment();
+        held.IsPrevious = true;
+        for (Line* line : {&held, &offer}) line->HolderInternalNo = line->ProposerInternalNo = holder;
+        lines.push_back(held);
+        lines.push_back(offer);
+    }
+    const Illustration group = Illustrate(lines, {});
+    EXPECT_EQ(group.Lines[1].FirstRow, group.Lines[3].FirstRow);
+}
+
 TEST_F(Sums, GroupIsTheSumOfItsHolders)
 {
     const Line father = Of(Priced(Unpriced(814, 40, 15, 15, 3'00'000, "Y", {2020, 6, 1})), 1, 1);
