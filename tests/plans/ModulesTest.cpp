@@ -218,7 +218,8 @@ TEST_F(ModulesTest, HeirsGetWhatTheAnnuityOptionIsCalled)
             const int years = Answer(plan->traits.guaranteedYears, {.annuityOption = option});
             EXPECT_EQ(years, sure.match(name).captured(1).toInt()) << plan->traits.planNo << ' ' << qPrintable(name);
             const bool isImmediate = plan->traits.vesting.form == Vesting::Start;
-            BenefitArgs args{{.PlanInternalNo = plan->traits.planNo, .HolderBirthDate = {1960, 1, 1}, .DOC = {2010, 6, 1}, .Mode = "Y"}};
+            BenefitArgs args{
+                {.PlanInternalNo = plan->traits.planNo, .HolderBirthDate = {1960, 1, 1}, .DOC = {2010, 6, 1}, .Mode = isImmediate ? "P" : "Y"}};
             args.Term = isImmediate ? 0 : 10;
             args.PremiumPayingTerm = isImmediate ? 1 : 10;
             args.SumAssured = args.NCO = 5'00'000;
