@@ -175,6 +175,7 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
     Next(), Next();
     ASSERT_EQ(Next(), "Click the Next");
     const auto* heading = window.findChild<QLabel*>("heading");
+    for (int i = 0; i < 3; ++i) PressButton(Qt::Key_P);    // They are still there when he comes back.
     for (const bool leave : {false, true}) {
         user.yes = leave;
         PressKey(Qt::Key_Home, Qt::AltModifier);
@@ -182,6 +183,37 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
         EXPECT_EQ(window.findChild<QLabel*>("heading") == heading, !leave);
     }
     EXPECT_EQ(user.said.size(), 2);
+}
+
+TEST_F(ImportRoad, ANameThatMustStandCantBeEmptied)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    tree->setCurrentItem(tree->findItems("Usha Rao", Qt::MatchRecursive)[0]);
+    for (QWidget* box : window.findChildren<QWidget*>("PrintName")) box->setFocus();
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    PressKey(Qt::Key_Backspace);
+    EXPECT_EQ(Next(), "Click the Next");
+    EXPECT_EQ(user.said, QStringList("Print Name must have a value"));
+    TypeText("usha r");
+    EXPECT_EQ(Next(), "");
+    EXPECT_EQ(Value("select PrintName from Member where Name = 'Usha Rao'"), "Usha R");
+}
+
+TEST_F(ImportRoad, ComparesAnewWhatWasChangedMeanwhile)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    Db().Run("insert into Member (MemberInternalNo, Name, PrintName) values (9000, 'Usha Rao', 'Usha Rao')");
+    EXPECT_EQ(Next(), "Other Settings");
+    ASSERT_EQ(user.said.size(), 1);
+    EXPECT_TRUE(user.said[0].startsWith("Another user has changed Usha Rao")) << qPrintable(user.said[0]);
+    EXPECT_EQ(Next(), "Click the Next");
+    EXPECT_EQ(Next(), "");
+    EXPECT_EQ(user.said.last(), "Data imported Successfully");
 }
 
 TEST_F(ImportRoad, WithALayoutOfOnesOwn)
