@@ -93,6 +93,10 @@ protected:
                 const Money surrender = life.IfSurrendered(month), earlier = before.IfSurrendered(month);
                 expect(byTable || takesInterest || surrender >= earlier, "a lower surrender value for a premium more", month, surrender, earlier);
                 if (Timeline(then, plan.traits).status != "R") continue;
+                const Money value = plan.CalcSurrenderValue(then), paidUp = plan.CalcPaidUpValue(then), loan = plan.CalcLoanAmount(then);
+                const bool hasPaidSince = life.Received(month) > life.Received(paid);
+                expect(!hasPaidSince || value <= paidUp, "a surrender value above what its payouts have left", month, value, paidUp);
+                expect(loan <= value, "a loan above the surrender value", month, loan, value);
                 const Money received = life.Received(month), left = received + plan.CalcPaidUpValue(then);
                 expect(left <= full.InAll(), "a paid-up value that makes more than a full policy", month, left, full.InAll());
                 if (!plan.traits.paidUp.lessBenefits || plan.traits.paidUp.form != PaidUp::Proportion || then.FUP <= plan.GetBonusCalcDate(then))

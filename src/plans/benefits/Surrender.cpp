@@ -34,12 +34,18 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     }
     if (traits.surrender == ValueTraits::PurchasePrice) return args.Premium;
     // What was paid out to a reduced policy may have been all that it had.
-    if ((t.status == "L" || t.status == "R") && !PayoutsReceived(args).empty() && CalcPaidUpValue(args) == 0) return {};
+    const std::vector<Flow> received = t.status == "L" || t.status == "R" ? PayoutsReceived(args) : std::vector<Flow>();
+    const Money left = received.empty() ? Money() : CalcPaidUpValue(args);
+    if (!received.empty() && left == 0) return {};
     BenefitArgs full = args;
     full.NoInterimBonus = false;
-    if (traits.surrender == ValueTraits::SpecialOnly) return std::max(CalcSpecialSurrenderValue(full, working), Money());
-    const Money guaranteed = CalcGuaranteedSurrenderValue(InInstalments(full), working);
-    return std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
+    const bool specialOnly = traits.surrender == ValueTraits::SpecialOnly;
+    const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(InInstalments(full), working);
+    const Money value = std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
+    // The share of the premiums that is guaranteed doesn't take off payouts that came after them.
+    if (received.empty() || received.back().Date <= t.fup || value <= left) return value;
+    working.Add("PaidUp Value :", Fixed{left});
+    return left;
 }
 
 // With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
