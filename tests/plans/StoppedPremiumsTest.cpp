@@ -22,7 +22,8 @@ public:
         const int years = std::max(sold.Term, 100 - GetAgeOnDate(false, sold.HolderBirthDate, doc));
         for (int year = 1; year <= years; ++year) received.push_back(received.back() + plan.CalcMaturityValue(After(12 * year)));
     }
-    BenefitArgs After(int months) const
+    BenefitArgs After(int months) const { return After(sold, monthsPaid, months); }
+    static BenefitArgs After(const BenefitArgs& sold, int monthsPaid, int months)
     {
         BenefitArgs then = sold;
         then.FUP = doc.addMonths(monthsPaid);
@@ -120,6 +121,31 @@ TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
         if (plan->traits.unitLinked || plan->IsAnnuity() || std::set{165, 271, 272}.contains(plan->traits.planNo)) continue;
         for (const BenefitArgs& sold : Trials(*plan)) Check(*plan, sold);
     }
+}
+
+// Time alone takes nothing from a surrender value, but on anniversaries, when benefits are paid out and additions change.
+TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int valued = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        // Plans 113 and 159 take off what they have paid out with its interest. The bonus of 41 and 50 vests by the month, from another rate.
+        if (plan->traits.unitLinked || std::set{41, 50, 113, 159}.contains(plan->traits.planNo)) continue;
+        for (const BenefitArgs& sold : Trials(*plan))
+            for (int month = 37; month < 12 * sold.Term; month += 5) {
+                if (month % 12 == 0) continue;
+                BenefitArgs then = Life::After(sold, std::max(3, sold.PremiumPayingTerm / 2) * 12, month);
+                const Money today = plan->CalcSurrenderValue(then);
+                then.AsOnDate = then.AsOnDate.addDays(-1);
+                const Money yesterday = plan->CalcSurrenderValue(then);
+                valued += today > 0;
+                if (today >= yesterday) continue;
+                ADD_FAILURE() << "plan " << plan->traits.planNo << ", " << sold << ", after " << month << " months: " << today << " for "
+                              << yesterday;
+                break;
+            }
+    }
+    EXPECT_GT(valued, 2'000);
 }
 
 // Who has paid for five years is covered in full for a year. In its second half that is called an extended claim.

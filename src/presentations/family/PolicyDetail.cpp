@@ -31,7 +31,7 @@ void AddPremiums(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const BenefitArgs& args = policy.args;
-    detail.instalment = policy.PremiumOn(args.FUP);
+    detail.instalment = policy.nextPremium;
     detail.premiumPaid = policy.premiumsPaid;
     detail.nextDue = policy.unpaid;
     const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
