@@ -217,6 +217,17 @@ TEST_P(PreviousFund, LosesNoPartOfAYear)
     }
 }
 
+TEST_P(PreviousFund, WhosePremiumsHaveStoppedGainsNothingByADisability)
+{
+    const illustration::Options options{.DisabilityPeriod = 2, .Disability = true};
+    for (const auto& [unpaid, gains] : {std::pair("15.6.2024", true), {"15.6.2021", false}}) {
+        const int policy =
+            Policy("Y", D("15.6.2014"), 20, 5'000, D(unpaid), {{"PlanInternalNo", 833}, {"AccidentAmount", 1'00'000}, {"SumAssured", 1'00'000}});
+        EXPECT_EQ(!PresentedTo(1, options).Disability.empty(), gains) << unpaid;
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
 // Its years are those of the terms that held: before and after a second premium, a conversion, and a single premium for the rest.
 TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
 {
