@@ -40,7 +40,7 @@ void AddPremiums(PolicyDetail& detail)
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
     const bool isWaived = policy.waived.last > Today();
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
-        detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
+        detail.annualPremium = GetAnnualisedAmount(policy.next.mode, detail.instalment);
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
         const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);
