@@ -157,8 +157,15 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     book.policies.push_back(policy);
 }
 
+// The end of an address may be cut off.
+QString Matcher::NameAt(const QString& name, const Address& address) { return BareName(name) + '\n' + OnlyLetters(address.Lines()).left(20); }
+
 void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 {
+    if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
+        CleanRecord(now);
+        for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
+    }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
     if (row == none || book.members[row].stored || !storedFamilies.contains(stored.family)) return;
     const int home = FamilyIn(-stored.family);
@@ -305,6 +312,8 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     const bool byHolder = developmentOfficer || !IsMinor(record) || record.proposer == record.holder;
     const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
     Home home = key.isEmpty() ? nowhere : FindHomeByLines(record);
+
+    if (home == nowhere && !byHolder) home = homeOfHolder.value(NameAt(name, record.address), nowhere);
 
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
     std::vector<Home> named;

@@ -19,7 +19,8 @@ public:
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamily(const SourceRows& source, const QStringList& row);
     void ImportOtherMember(const SourceRows& source, const QStringList& row);
-    // Another program's member is the holder of his stored policy, whatever his name and family have become there.
+    // The holder of a stored policy may have moved since, and his next child's policy follows him. Another program's member is the holder of his
+    // stored policy, whatever his name and family have become there.
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
@@ -44,6 +45,7 @@ private:
     Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
+    static QString NameAt(const QString& name, const Address& address);
     int FindOrAddFamily(const TPolicyRecord& record);
     int Likeness(const TPolicyRecord& record, const QString& key, Home home) const;
     int AddFamily(WorkFamily family);
@@ -83,6 +85,7 @@ private:
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
     QHash<QString, std::vector<Home>> homesByLines, homesBySound;
+    QHash<QString, Home> homeOfHolder;    // of stored policies, by the names and addresses that the source has for them
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
     QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.

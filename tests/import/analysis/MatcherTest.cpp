@@ -363,7 +363,7 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
         aged{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 22};
     Store(1, "House No 95", {{"BirthDate", QDate(1945, 3, 6)}});
     EXPECT_EQ(Read({aged}).members[0].stored, 0) << "he was 70 when this policy began";
-    Store(2, "House No 96", {});
+    Store(2, "Flat 129 Green Park", {});
     Store(3, "Flat 129 Shivneri", {});
     for (const DataLine& line : {born, aged}) EXPECT_EQ(Read({line}).members[0].stored, 3);
     db->Run("update Member set BirthDate = :born where MemberInternalNo = 3", {{"born", born.birth}});
@@ -375,6 +375,56 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
     father.add1 = "7 OM SADAN";
     const WorkBook book = Read({son, father});
     EXPECT_NE(book.policies[0].holder, book.policies[1].holder);
+}
+
+// Files shorten names, or begin with the surname.
+TEST_F(Matching, AFamilyKnowsItsMembersByShorterNames)
+{
+    const QDate his{1975, 3, 6}, hers{1978, 5, 7}, twins{2012, 8, 9};
+    Store(1, "Flat 12 Sai Darshan", {});
+    for (int key = 1; const auto& [name, sex, born] : {std::tuple("Ramesh Tukaram Patil", "M", his),
+                                                       {"Sunita Ramesh Patil", "F", hers},
+                                                       {"Raju Ramesh Patil", "M", twins},
+                                                       {"Rohan Ramesh Patil", "M", twins}})
+        Put(*db, "Member",
+            {{"MemberInternalNo", ++key}, {"FamilyInternalNo", 1}, {"Name", name}, {"PrintName", name}, {"Sex", sex}, {"BirthDate", born}});
+    const auto found = [](const char* holder, QDate born, const char* child = "") {
+        DataLine line{.holder = holder, .add1 = "FLAT 12 SAI DARSHAN", .add3 = "NASHIK", .pin = "422002", .birth = born, .age = 40};
+        if (*child) line.add2 = std::exchange(line.add1, child);
+        const WorkBook book = Read({line});
+        const WorkPolicy& policy = book.policies.at(0);
+        const int proposer = policy.proposer == none ? none : book.members[policy.proposer].stored;
+        return std::pair(book.members[policy.holder].stored, proposer);
+    };
+    for (const char* name : {"R T PATIL", "R.T. PATIL", "RAMESH PATIL", "PATIL RAMESH TUKARAM", "PATIL R T"})
+        EXPECT_EQ(found(name, his), std::pair(2, 2)) << name;
+    EXPECT_EQ(found("RAMESH T PATIL", {}), std::pair(2, 2)) << "of his age";
+    EXPECT_EQ(found("R T PATIL", {}), std::pair(0, 0)) << "a brother may have this age";
+    EXPECT_EQ(found("RAMESH T PATIL PR", twins, "ROHAN R PATIL"), std::pair(5, 2));
+    EXPECT_EQ(found("SUNITA PATIL PR", twins, "PATIL RAJU"), std::pair(4, 3));
+    EXPECT_EQ(found("R T PATIL PR", twins, "R R PATIL"), std::pair(0, 2)) << "either twin";
+}
+
+// The file has the new address in the father's stored policy, too, behind the child's.
+TEST_F(Matching, AChildBornAfterTheFamilyMovedBelongsToIt)
+{
+    const DataLine father{.policyNo = "1", .holder = "ANIL RAO"};
+    SaveImport(Analyse(TextOf({father}), Layout::BuiltIn()));
+    DataLine moved = father;
+    moved.add1 = "45 LAKE VIEW";
+    moved.add2 = "STATION ROAD";
+    moved.add3 = "NASHIK";
+    moved.pin = "422002";
+    DataLine ofChild = moved;
+    ofChild.policyNo = "2";
+    ofChild.holder = "ANIL RAO PR";
+    ofChild.add1 = "RAJU RAO";
+    ofChild.add2 = "45 LAKE VIEW STATION ROAD";
+    ofChild.birth = child;
+    const WorkBook book = Analyse(TextOf({ofChild, moved}), Layout::BuiltIn());
+    EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao");
+    ASSERT_NE(book.policies[0].proposer, none);
+    EXPECT_TRUE(book.members[book.policies[0].proposer].stored);
 }
 
 // The agent has entered a family by hand, and the other program has another one of that name.

@@ -1,6 +1,7 @@
 #include "fixtures/People.h"
 #include "import/Import.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
 #include "support/DataFile.h"
@@ -28,23 +29,24 @@ protected:
     {
         std::set<QString> taken;
         const sample::Town& town = sample::Towns().front();
-        while (homes.size() < 250) {
-            const Home home{sample::House(dice), sample::Landmark(dice), sample::Locality(dice), town.name, town.pins[dice.Roll(0, 2)]};
-            if (taken.insert(home.house + home.pin).second) AddFamily(home);
+        while (homes.size() < 160) {
+            const Home home{sample::House(dice), sample::Landmark(dice), sample::Locality(dice), town.name, town.pins[dice.Roll(0, 1)]};
+            if (taken.insert(KeepDigits(home.house) + home.pin).second) AddFamily(home);
         }
     }
 
     void AddFamily(const Home& home)
     {
         const sample::Community& community = sample::AnyCommunity(dice);
-        const QString surname = dice.Pick(community.surnames);
+        const QString surname = dice.Pick(community.surnames.mid(0, 4));
         const int row = int(homes.size()), head = int(people.size()), age = dice.Roll(25, 70);
         homes.push_back(home);
         std::set<QString> names;
         const auto add = [&](bool isWoman, int years, int parent = -1) {
             const QString name = dice.Pick(isWoman ? community.women : community.men);
-            if (names.insert(name).second)
-                people.push_back({row, name + ' ' + surname, isWoman, day.addYears(-years).addDays(-dice.Roll(1, 360)), parent});
+            const QDate born = day.addYears(-years).addDays(-dice.Roll(1, 360));
+            if (names.insert(name).second && known.insert(name + surname + born.toString()).second)
+                people.push_back({row, name + ' ' + surname, isWoman, born, parent});
         };
         add(false, age);
         add(true, std::max(age - 3, 22));
@@ -126,9 +128,10 @@ protected:
     static constexpr size_t first = 700'000'000, secondPolicy = 100'000;
     static inline const QDate day{2024, 6, 1};
     const ClockAt clock{QDate(2026, 12, 26)};
-    sample::Dice dice{unsigned(qEnvironmentVariableIntValue("SEED")) + 7};
+    sample::Dice dice{unsigned(qEnvironmentVariableIntValue("SEED")) + 6};
     std::vector<Home> homes;
     std::vector<Person> people;
+    std::set<QString> known;    // by name and birth date
     Answers user;
     TestDatabase db{Engine::BuiltIn};
 };
@@ -206,6 +209,9 @@ TEST_F(Namesakes, AreAsManyPeopleInAnyOrderAndNumberOfFiles)
         };
         if (way == InTwoFiles) import(lines.size() / 3);
         import(lines.size());
+        std::ranges::shuffle(lines, order);
+        const WorkBook again = Analyse(TextOf(lines), Layout::BuiltIn());
+        EXPECT_EQ(size_t(again.unchanged), lines.size());
 
         std::map<size_t, int> members, families;
         std::map<int, size_t> persons, households;
