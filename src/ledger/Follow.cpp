@@ -57,6 +57,18 @@ void FollowClient(Database& db, Row client)
     prospect.Finish();
 }
 
+// Who has the tax benefit of a policy is chosen by name among the family of its holder.
+void FollowMember(Database& db, Row member)
+{
+    if (member.IsNew() || member.IsRemoved() || !Touched(member, "Name")) return;
+    for (const QString table : {"PolicyProposal", "OtherPolicy"})
+        db.Run("update " + table +
+                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and HolderInternalNo in "
+                   "(select MemberInternalNo from Member where FamilyInternalNo = :family)",
+               {{"now", member.Value("Name")}, {"before", member.Before("Name")}, {"family", member.Before("FamilyInternalNo")}});
+    db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
+}
+
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
 void FollowAgency(Database& db, Row agency)
 {
@@ -102,6 +114,7 @@ const struct Watch {
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
+    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
     {"Agency",              "-",   "AgencyInternalNo",      nullptr,           nullptr,         FollowAgency},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on

@@ -271,16 +271,14 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     if (policy.Amount("Premium2") != made.terms.premium2) policy["Premium2"] = made.terms.premium2;
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }
-
-// Where several lives are insured, a conversion to another sum changes that of the principal one.
-void FollowPrincipals(Database& db, const Rows& policies)
-{
-    for (const Row& policy : policies)
-        if (const Money more = policy.Amount("SumAssured") - policy.Before("SumAssured").value<Money>(); more != 0)
-            db.Run("update PolicyProposalHolder set SumAssured = SumAssured + :more where PolicyPropInternalNo = :policy and Relationship = 'P' "
-                   "and SumAssured + :more > 0",
-                   {{"more", QVariant::fromValue(more)}, {"policy", policy.Value("PolicyPropInternalNo")}});
 }
+
+void FollowPrincipal(Database& db, int policy, Money more)
+{
+    if (more != 0)
+        db.Run("update PolicyProposalHolder set SumAssured = SumAssured + :more where PolicyPropInternalNo = :policy and Relationship = 'P' "
+               "and SumAssured + :more > 0",
+               {{"more", QVariant::fromValue(more)}, {"policy", policy}});
 }
 
 void spPostPremiumDue(Database& db, const Keys& policies)
@@ -301,7 +299,8 @@ void spPostPremiumDue(Database& db, const Keys& policies)
             }
             for (const Row& policy : book.policies.Rows())
                 if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
-            FollowPrincipals(db, book.policies.Rows());
+            for (const Row& policy : book.policies.Rows())
+                FollowPrincipal(db, policy.Int("PolicyPropInternalNo"), policy.Amount("SumAssured") - policy.Before("SumAssured").value<Money>());
             Write(db, {&book.history, &book.dues, &units, &book.policies});
         }
         PostLoans(db, prolonged);

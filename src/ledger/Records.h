@@ -34,4 +34,7 @@ void Write(Database& db, std::initializer_list<RecordSet*> sets);
 // Does the header of this table's rows carry the same key?
 bool IsDocument(const TableInfo& table);
 
+// Where several lives are insured, a policy's sum grows or shrinks with that of the principal one.
+void FollowPrincipal(Database& db, int policy, Money more);
+
 }

@@ -38,6 +38,18 @@ TEST_P(Members, EverythingGoesToAnotherMember)
               2);
 }
 
+TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const int wife = Member("Asha R.", {{"FamilyInternalNo", 7}});
+    for (const int family : {7, 8})
+        Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
+               {{"HolderInternalNo", Member("Ravi Rao", {{"FamilyInternalNo", family}})}, {"TaxBenefitTo", "Asha R."}});
+    Change("Member", wife, {{"Name", "Asha Rao"}});
+    EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha Rao'"), 1);
+    EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha R.'"), 1) << "a namesake of another family";
+}
+
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");

@@ -85,16 +85,6 @@ bool IsDueDate(const plans::TPolicyDetail& policy)
     return !step || (sameDay && months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
 }
 
-bool HasDocumentsBefore(Row p, QDate commencement)
-{
-    return Db().Int("select count(*) from InsuranceTransaction where Date < :day and TransactionInternalNo in "
-                    "(select PremiumDepositInternalNo from PremiumDeposit where PolicyPropInternalNo = :policy and BounceDate is null "
-                    "union all select LoanInternalNo from Loan where PolicyPropInternalNo = :policy "
-                    "union all select MaturityInternalNo from Maturity where PolicyPropInternalNo = :policy "
-                    "union all select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy)",
-                    {{"day", commencement}, {"policy", p.Value("PolicyPropInternalNo")}});
-}
-
 // Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
 // The plan's own remarks name no figures, so the least sum is told with them.
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
@@ -109,9 +99,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
             {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
-    if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC))
-        objections.push_back({"Documents before the Comm. Date",
-                              "A deposit, loan, claim or conversion of this policy has an earlier date. Please check the Comm. Date."});
+    if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);
     if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy))
         objections.push_back({lines::noAccidentCover, "Please compare the accident amount with the policy."});
     // All units are valued at the price of the policy's fund.

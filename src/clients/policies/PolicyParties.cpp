@@ -64,6 +64,19 @@ void CheckFirstUnpaid(Row p, QDate commencement)
 
 const Ask::Objection bornLater{"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."};
 
+const Ask::Objection documentsBefore{"Documents before the Comm. Date",
+                                     "A deposit, loan, claim or conversion of this policy has an earlier date. Please check the Comm. Date."};
+
+bool HasDocumentsBefore(Row p, QDate commencement)
+{
+    return Db().Int("select count(*) from InsuranceTransaction where Date < :day and TransactionInternalNo in "
+                    "(select PremiumDepositInternalNo from PremiumDeposit where PolicyPropInternalNo = :policy and BounceDate is null "
+                    "union all select LoanInternalNo from Loan where PolicyPropInternalNo = :policy "
+                    "union all select MaturityInternalNo from Maturity where PolicyPropInternalNo = :policy "
+                    "union all select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy)",
+                    {{"day", commencement}, {"policy", p.Value("PolicyPropInternalNo")}});
+}
+
 void AskOfDayAhead(QDate day)
 {
     if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};

@@ -7,11 +7,12 @@
 void OfferTaxBenefit(Row policy);    // Offers the members of the holder's family.
 void CheckJointLife(Row policy);
 void CheckLifeAssured(Row policy);
-void CheckFirstUnpaid(Row policy, QDate commencement);    // No premium is unpaid from before the policy began.
-void AskOfDayAhead(QDate day);                            // Whether a document shall bear a date that may be a slip.
-extern const Ask::Objection bornLater;                    // than the commencement date
-void DropOwnNominee(Row policy);                          // Nobody is the nominee of his own life.
-void FollowNominee(Row policy);                           // Takes the age of a nominee who is a client. An adult needs no appointee.
+void CheckFirstUnpaid(Row policy, QDate commencement);     // No premium is unpaid from before the policy began.
+void AskOfDayAhead(QDate day);                             // Whether a document shall bear a date that may be a slip.
+extern const Ask::Objection bornLater, documentsBefore;    // What may be wrong with the commencement date.
+bool HasDocumentsBefore(Row policy, QDate commencement);
+void DropOwnNominee(Row policy);    // Nobody is the nominee of his own life.
+void FollowNominee(Row policy);     // Takes the age of a nominee who is a client. An adult needs no appointee.
 // The records of these people were saved while the policy is open.
 void FollowNomineeRecord(Row policy, const QVariantList& people);
 // The agent who has one agency needn't name it: its key, or null.

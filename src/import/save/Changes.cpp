@@ -1,3 +1,5 @@
+#include "core/Amounts.h"
+#include "core/InstalmentInMode.h"
 #include "core/Modes.h"
 #include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
@@ -35,6 +37,17 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
     }
     if (change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
+}
+
+// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode.
+void SplitRiders(const PolicyChange& change)
+{
+    const QString before = change.stored.mode, now = change.NewMode();
+    if (GetModeMonths(before) == GetModeMonths(now) || before == "P" || now == "P") return;
+    RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy", "PolicyProposalRider");
+    riders.Open({{"policy", change.stored.key}});
+    for (const Row& rider : riders.Rows()) rider["Premium"] = RoundAmount(InstalmentInMode(rider.Amount("Premium"), before, now));
+    Db().Write(riders);
 }
 
 void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
@@ -123,6 +136,10 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         // A later premium that was entered for the mode before is none in this one.
         if (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode))
             corrected.emplace_back("Premium2", 0);
+        SplitRiders(change);
+        ledger::FollowPrincipal(Db(), change.stored.key, change.record.sumAssured - change.stored.sumAssured);
+        batch.tables << "PolicyProposalRider"
+                     << "PolicyProposalHolder";
     }
     if (change.ChangesNominee())    // What is known of the one before isn't true of him.
         corrected.insert(corrected.end(), {{"Nominee", CapitaliseWords(change.record.nominee).left(50)},

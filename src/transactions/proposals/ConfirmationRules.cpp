@@ -5,6 +5,7 @@
 #include "core/People.h"
 #include "ledger/Schedule.h"
 #include "lines/Checks.h"
+#include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
@@ -131,6 +132,9 @@ void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
     policy["ECS"] = ledger::IsCollected(proposal.Text("Mode"));
+    // Proposals keep no such option, and are priced with the usual one.
+    const plans::TDMPlan* plan = PlanOf(policy);
+    policy["CancerCoverOption"] = plan && lines::IsCancerCover(*plan) ? QVariant(1) : QVariant();
     TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
     CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
@@ -171,6 +175,17 @@ void FollowCommencement(Row policy)
     policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
+// Some plans end at a certain age, so that another commencement has another term.
+void FollowAge(Row policy)
+{
+    if (!policy.Woke(date) || policy.Woke(first) || !PlanOf(policy)) return;
+    const auto settle = [&](const char* column, const lines::Allowed& years) {
+        if (years && years->size() == 1) policy[column] = years->front();
+    };
+    settle("Term", lines::AllowedTerms(lines::policyLine.Read(policy)));
+    settle("PremiumPayiTerm", lines::AllowedPayingTerms(lines::policyLine.Read(policy)));
+}
+
 void Describe(Row policy)
 {
     policy["PlanNo"] = plans::PlanRow(policy.Int("PlanInternalNo")).PlanNo;
@@ -183,6 +198,7 @@ std::vector<Rule> Rules()
     return {{{policyKey}, OfferProposals},
             {{"PolicyNo"}, CheckPolicyNo},
             {{first, second}, FollowProposals},
+            {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
@@ -200,16 +216,18 @@ void Check(Row policy)
     }
     if (!policy.In("InsuranceTransaction").Changed("Date")) return;
     if (DateOf(policy) > Today()) AskOfDayAhead(DateOf(policy));
+    std::vector<Ask::Objection> objections;
     if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo"},
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
-        lines::WarnOfUnderwriting({}, {bornLater});
+        objections.push_back(bornLater);
+    if (!policy.IsNew() && HasDocumentsBefore(policy, DateOf(policy))) objections.push_back(documentsBefore);
+    lines::WarnOfUnderwriting({}, objections);
 }
 
 void Recheck(Row policy)
 {
-    // The dues would stay where the deposit has found them.
-    const bool moves = policy.Changed("LastUnPaidPremium") || policy.In("InsuranceTransaction").Changed("Date");
-    Refuse(!policy.IsNew() && moves && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
+    // The dues would stay where the deposit has found them. With the commencement they move.
+    Refuse(!policy.IsNew() && policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     for (const QString& field : {first, second}) {
         if (!policy.Has(field)) continue;
@@ -221,7 +239,10 @@ void Recheck(Row policy)
                "Payment Deposit Date must be entered for Proposal No " + number + ". Open the Proposal No. " + number +
                    " in the Proposal Data entry form & enter Deposit Date.",
                field);
-        const auto differs = [&](const auto& c) { return policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second); };
+        const bool isOfItsDay = DateOf(policy) == p.row.Date("BackDating");
+        const auto differs = [&](const auto& c) {
+            return (isOfItsDay || !c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second);
+        };
         RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
                        "Another user has changed Proposal No " + number + ". Please check the policy.", field);
     }

@@ -722,17 +722,18 @@ TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
     }
 }
 
-TEST_P(Proposals, TheDuesOfAConfirmedPolicyDontMoveUnderItsDeposits)
+TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
 {
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
-    const auto move = [&](QDate day) {
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 5)}, {policyKey, policy}});
+    for (const auto& [day, question] : {std::pair{QDate(2025, 6, 10), ""}, {QDate(2026, 6, 10), "Documents before the Comm. Date"}}) {
+        answers.said.clear();
         confirmation.FormShowRecord(policy);
         confirmation.Set("InsuranceTransaction").Current()["Date"] = day;
-        return Save(confirmation);
-    };
-    EXPECT_EQ(move({2025, 6, 5}), "");
-    Add(PremiumDeposit(), {{"Date", QDate(2026, 6, 5)}, {policyKey, policy}});
-    EXPECT_EQ(move({2025, 6, 10}), "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
+        EXPECT_EQ(Save(confirmation), "");
+        EXPECT_EQ(answers.said.join(' ').contains("Documents before the Comm. Date"), *question != 0) << answers.said.join(' ').toStdString();
+        EXPECT_EQ(db->Int("select count(*) from PremiumDue where AdjustAmount > 0"), 1) << "it stays paid";
+    }
 }
 
 TEST_P(Proposals, ConfirmationsAreChecked)
