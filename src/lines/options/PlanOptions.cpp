@@ -1,6 +1,7 @@
 #include "lines/options/PlanOptions.h"
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
 #include "plans/MaturityAge.h"
@@ -92,6 +93,15 @@ std::vector<Setting> General(PlanLine& line)
     return all;
 }
 
+// The document that keeps them may refuse them, too, but only when the dialog has been closed.
+void CheckNumbers(Row o)
+{
+    CheckTypedAmounts(o, {"BonusRateAfterPPT", "LoyaltyAddition", "HandicapChildAge", "ExtraPremium"});
+    CheckTypedRates(o, {"BonusRateAfterPPT", "BonusIncreaseRate"}, 1'000);
+    CheckTypedRates(o, {"LoyaltyAddition"}, 10'000);
+    CheckTypedRates(o, {"HandicapChildAge"}, 121);
+}
+
 int WholeNumber(const QString& text)
 {
     bool ok = false;
@@ -136,6 +146,7 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
+    dialog.rules.push_back({{"BonusRateAfterPPT", "LoyaltyAddition", "BonusIncreaseRate", "HandicapChildAge", "ExtraPremium"}, CheckNumbers});
     if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
     if (edited.IsQuoted) {
         add(line.Plan()->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));

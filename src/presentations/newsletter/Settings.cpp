@@ -185,8 +185,8 @@ std::vector<Rule> Rules(const Source& source, const State& state)
                  {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
                   {{"maturityAge"}, chooseAge},
                   {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = QVariant(CoverPreview(StyleOf(settings))); }},
-                  {{"AutoConfirm"}, keep},
-                  BreakEvenRule()});
+                  {{"AutoConfirm"}, keep}});
+    std::ranges::move(OptionRules(), std::back_inserter(rules));
     return rules;
 }
 

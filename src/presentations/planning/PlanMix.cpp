@@ -124,8 +124,7 @@ void CheckLine(Row line)
 
 void CheckNumbers(Row line)
 {
-    lines::CheckTypedNumbers(line, {"Term", "MaturityAge", "MaxTerm", "PPT"},
-                             {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"});
+    lines::CheckTypedAmounts(line, {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"});
 }
 
 void RemovePairsOf(Row need)
@@ -232,7 +231,7 @@ Entity PlanMix()
                       {{"RiskCoverPlanInternalNo"}, OfferRiskCoverPlans},
                       {{"NoOfChild", "Variance"},
                        [](Row mix) {
-                           lines::CheckTypedNumbers(mix, {}, {"NoOfChild", "Variance"});
+                           lines::CheckTypedAmounts(mix, {"NoOfChild", "Variance"});
                        }},
                       {{"PlanMixDetail"}, CheckNumbers},
                       {{"PlanMixDetail"}, FollowLine},
