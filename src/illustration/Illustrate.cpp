@@ -102,12 +102,10 @@ LineRow Prepare(Line given, const Options& options)
 // A holder's line stands in the row of the calendar year in which it begins; the lines of a group meet by financial years.
 void PlaceLines(Illustration& result)
 {
-    std::map<std::pair<int, int>, std::vector<Line>> byPair;
-    for (const LineRow& line : result.Lines) byPair[{line.HolderInternalNo, line.ProposerInternalNo}].push_back(line);
-    result.IsGroup = byPair.size() > 1;
-    std::vector<QDate> starts;
-    for (const auto& [pair, own] : byPair) starts.push_back(GetPresentationStartDate(own));
-    result.StartDate = std::ranges::min(starts);
+    const auto people = [](const LineRow& line) { return std::pair(line.HolderInternalNo, line.ProposerInternalNo); };
+    result.IsGroup = std::ranges::any_of(result.Lines, [&](const LineRow& line) { return people(line) != people(result.Lines.front()); });
+    result.StartDate = result.IsGroup ? std::ranges::min_element(result.Lines, {}, &LineRow::DOC)->DOC
+                                      : GetPresentationStartDate({result.Lines.begin(), result.Lines.end()});
     const auto yearOf = [&](QDate day) { return result.IsGroup ? GetFinancialYear(day).StartDate.year() : day.year(); };
     for (LineRow& line : result.Lines) line.FirstRow = yearOf(line.DOC) - yearOf(result.StartDate);
 }

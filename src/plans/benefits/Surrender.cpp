@@ -61,7 +61,6 @@ Money TDMPlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) con
     const bool byAge = table.startsWith('2');
     const auto rows = byAge ? Rows<tariff::Surrender>(table, GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)))
                             : Rows<tariff::Surrender>(table, policy.Term, duration);
-    if (rows.empty() && duration >= 3) RateWatch::Miss();    // The tables begin there.
     return rows.empty() ? Money() : rows.front().SurrenderFactor;
 }
 
