@@ -127,8 +127,7 @@ void CheckUnderwriting(const PlanLine& line)
 
 void CheckTypedAmounts(Row row, const QStringList& columns)
 {
-    for (const QString& column : columns)
-        Refuse(row.Woke(column) && row.Amount(column) < 0, row.In().captionOf(column) + " can't be less than 0");
+    for (const QString& column : columns) Refuse(row.Woke(column) && row.Amount(column) < 0, row.In().captionOf(column) + " can't be less than 0");
 }
 
 void CheckTypedRates(Row row, const QStringList& columns, int below)

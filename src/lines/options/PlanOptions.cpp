@@ -93,14 +93,9 @@ std::vector<Setting> General(PlanLine& line)
     return all;
 }
 
-// The document that keeps them may refuse them, too, but only when the dialog has been closed.
-void CheckNumbers(Row o)
-{
-    CheckTypedAmounts(o, {"BonusRateAfterPPT", "LoyaltyAddition", "HandicapChildAge", "ExtraPremium"});
-    CheckTypedRates(o, {"BonusRateAfterPPT", "BonusIncreaseRate"}, 1'000);
-    CheckTypedRates(o, {"LoyaltyAddition"}, 10'000);
-    CheckTypedRates(o, {"HandicapChildAge"}, 121);
-}
+// What these figures can't reach. The document that keeps them refuses it, too, but only when the dialog has been closed.
+const std::map<QString, int> limits{
+    {"BonusRateAfterPPT", 1'000}, {"BonusIncreaseRate", 1'000}, {"LoyaltyAddition", 10'000}, {"HandicapChildAge", 121}};
 
 int WholeNumber(const QString& text)
 {
@@ -146,7 +141,12 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
-    dialog.rules.push_back({{"BonusRateAfterPPT", "LoyaltyAddition", "BonusIncreaseRate", "HandicapChildAge", "ExtraPremium"}, CheckNumbers});
+    for (const Setting& setting : settings)
+        if (limits.contains(setting.field.column))
+            dialog.rules.push_back({{setting.field.column}, [column = setting.field.column](Row o) {
+                                        CheckTypedRates(o, {column}, limits.at(column));
+                                        if (column != "BonusIncreaseRate") CheckTypedAmounts(o, {column});
+                                    }});
     if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
     if (edited.IsQuoted) {
         add(line.Plan()->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));

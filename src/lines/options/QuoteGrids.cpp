@@ -34,7 +34,10 @@ std::optional<Grid> FundGrid(PlanLine& line)
                                                  {"AnnualReturn4", QVariant::fromValue(f.AnnualReturn4)},
                                                  {"FundInternalNo", f.FundInternalNo}});
                     },
-                .rules = {{{"Fund"}, [](Row fund) { CheckTypedRates(fund, {"AnnualReturn", "AnnualReturn2", "AnnualReturn3", "AnnualReturn4"}, 100); }},
+                .rules = {{{"Fund"},
+                           [](Row fund) {
+                               CheckTypedRates(fund, {"AnnualReturn", "AnnualReturn2", "AnnualReturn3", "AnnualReturn4"}, 100);
+                           }},
                           {{"Fund.Selected"},
                            [](Row chosen) {    // one at most
                                if (!chosen.Bit("Selected")) return;

@@ -48,7 +48,7 @@ const Option formatting =
                            {"Data on Grey Background", "TransparentData"},
                            {"Letterhead On Every Page", "LetterHeadEveryPage"},
                            Heading("Yield", {{"Without Tax Benefit", "YieldWithoutTaxBenefit", On}, {"With Tax Benefit", "YieldWithTaxBenefit", On}}),
-                           {"Show Pictures", "ShowImages"},
+                           {"Show Pictures", "ShowImages", On},
                            Heading("Data Font Size", {{"Large", "FontLarge", OneOf},
                                                       {"Medium", "FontMedium", OneOf | On},
                                                       {"Small", "FontSmall", OneOf},

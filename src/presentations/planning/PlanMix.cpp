@@ -122,10 +122,7 @@ void CheckLine(Row line)
            "If you are entering Sum Assured, premium percentage should not be entered in any plan and vice versa");
 }
 
-void CheckNumbers(Row line)
-{
-    lines::CheckTypedAmounts(line, {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"});
-}
+void CheckNumbers(Row line) { lines::CheckTypedAmounts(line, {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"}); }
 
 void RemovePairsOf(Row need)
 {

@@ -461,6 +461,47 @@ TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
     EXPECT_FALSE(later.Settings().Bit("Survival") || later.Settings().Bit("TakeLoanWhenAvailable"));
 }
 
+// All that stands on the pages: where, what and how it looks.
+static QString LookOf(const print::Report& report)
+{
+    const print::Pages pages = print::LayOut(std::make_shared<const print::Report>(report));
+    QString look;
+    for (const print::Page& page : pages.pages)
+        for (const print::Item& item : page.items) {
+            const print::Pages::Face& face = pages.styles[item.style];
+            look += QString("%1 %2 %3 %4 %5 %6\n")
+                        .arg(item.kind)
+                        .arg(item.box.x())
+                        .arg(item.box.y())
+                        .arg(item.text, face.font.key(), face.ink.name() + face.ground.name(QColor::HexArgb));
+        }
+    return look;
+}
+
+TEST_P(Newsletter, EachOptionChangesThePaper)
+{
+    if (GetParam() != Engine::BuiltIn) return;    // The pages don't depend on the engine.
+    lines::PlanLine endowment = Endowment();
+    endowment.ClassType = 3;
+    endowment.InstallmentPeriod = 5;
+    endowment.Riders.push_back(*lines::LargestRider(endowment, client, lines::RidersOfPlan(814).front()));
+    const int quotation = Quote({lines::Priced(endowment), Priced(818, 25, 25, 5'00'000)});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    open.Set(allSections);
+    const QString usual = LookOf(open.Make());
+    QStringList idle;
+    for (const entity::Page& page : open.module->entity.pages)
+        for (const Field& tree : page.fields)
+            for (const Field& option : tree.Is(entity::FixedOptions) ? tree.fields : Fields()) {
+                if (option.column.isEmpty() || (option.Is(entity::Radio) && open.Settings().Bit(option.column))) continue;
+                OpenReport other(MultiPlanPresentation(), {{"record", quotation}});
+                other.Set(allSections).Set({{option.column, !other.Settings().Bit(option.column)}});
+                if (LookOf(other.Make()) == usual) idle << option.caption;
+                QFile::remove(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Korvell/Trivenska.conf");
+            }
+    EXPECT_EQ(idle.join('\n'), "");
+}
+
 TEST_P(Newsletter, EditTableCopiesRemarksAndCountsTheNomineesAges)
 {
     const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote({MoneyBack()})}, {"srpRiskCoverWithCashFlow", true}}).Make();
