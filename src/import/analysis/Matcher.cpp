@@ -23,24 +23,36 @@ Address Capitalised(Address address)
     return address;
 }
 
-// Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14.
+// Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14, but it is FLAT NO 12.
 QString SoundOf(const QString& addressKey)
 {
-    static const QRegularExpression number("\\d+");
-    return Soundex(addressKey) + number.match(addressKey).captured();
+    static const QRegularExpression number("\\d+"), filler("\\bNO(?=\\s*\\d)");
+    return Soundex(QString(addressKey).remove(filler)) + number.match(addressKey).captured();
+}
+
+// A line may be too short for its last word, of which the other address has more.
+bool EndsInAWordOf(const Address& other, const QString& line)
+{
+    const QString letters = OnlyLetters(line.toUpper()), all = OnlyLetters(other.Lines());
+    const qsizetype at = all.indexOf(letters);
+    return at >= 0 && at + letters.size() < all.size() && all[at + letters.size()].isLetter();
 }
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
 bool MayBeOneHouse(const Address& a, const Address& b)
 {
-    static const QRegularExpression sign("\\d+|(?<![A-Z])[A-Z](?![A-Z])");
-    const auto signsOf = [](const Address& address) {
+    static const QRegularExpression sign("\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
+    const auto signsOf = [](const Address& address, const Address& other) {
         QSet<QString> signs;
-        for (auto all = sign.globalMatch(QStringList{address.Add1, address.Add2, address.Add3}.join(' ').toUpper()); all.hasNext();)
-            signs << all.next().captured();
+        for (const QString& line : {address.Add1, address.Add2, address.Add3})
+            for (auto all = sign.globalMatch(line.toUpper()); all.hasNext();) {
+                const auto one = all.next();
+                const bool mayBeCutOff = one.capturedEnd() == line.size() && line.back().isLetter();
+                if (!mayBeCutOff || !EndsInAWordOf(other, line)) signs << one.captured();
+            }
         return signs;
     };
-    const QSet<QString> its = signsOf(a), others = signsOf(b);
+    const QSet<QString> its = signsOf(a, b), others = signsOf(b, a);
     return its.contains(others) || others.contains(its);
 }
 
@@ -61,12 +73,6 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
-
-// An age may be that of the nearest birthday, and a year out of date.
-bool MayBeOfAge(QDate birthDate, QDate assumed)
-{
-    return !birthDate.isValid() || !assumed.isValid() || (birthDate >= assumed.addYears(-2) && birthDate <= assumed.addYears(2));
-}
 }
 
 // Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
@@ -152,8 +158,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 void Matcher::Finish()
 {
     const auto find = [this](const TPolicyRecord& record, Home family) {
+        const Person adult{.to = record.DOC.addYears(-18)};
         return MemberNamed(
-            record.proposer, {}, record.address, [=, this] { return FamilyIn(family); }, family);
+            record.proposer, adult, record.address, [=, this] { return FamilyIn(family); }, family);
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
@@ -351,37 +358,62 @@ int Matcher::AddStored(const StoredMember& stored, int family)
     return AddMember(member);
 }
 
-Matcher::Birth Matcher::BirthIn(const TPolicyRecord& r) { return {r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate()}; }
+// An age may be that of the nearest birthday, and a year out of date.
+Matcher::Person Matcher::Born(QDate known, QDate assumed)
+{
+    const QDate about = known.isValid() ? known : assumed;
+    return about.isValid() ? Person{known, about.addYears(-2), about.addYears(2)} : Person{};
+}
 
-// Namesakes with two different birth dates are two members, and so are those in two towns or of two ages if a birth date is unknown. One in the
-// family that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is
-// known; and of these the one in the same house before the others in town.
-int Matcher::MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect, Home near,
+Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
+{
+    Person holder = Born(r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
+    if (r.proposer != r.holder && !r.plan.JointLife) {
+        holder.parent = r.proposer;
+        if (!holder.from.isValid()) holder.from = r.DOC.addYears(-18);
+    }
+    if (!r.holderSalutation.isEmpty()) holder.sex = r.sex;
+    return holder;
+}
+
+// Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family
+// that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is known; and
+// of these the one in the same house before the others in town.
+int Matcher::MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect, Home near,
                          Among among)
 {
     const QString bare = BareName(name);
-    const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
-    const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
-    const auto about = [](QDate known, QDate assumed) { return known.isValid() ? known : assumed; };
-    enum Proof { SameBirthDate, SameHouse, SameTown };
-    for (const auto& [isNear, proof] :
-         {std::pair(true, SameBirthDate), {true, SameTown}, {false, SameBirthDate}, {false, SameHouse}, {false, SameTown}}) {
-        if (!isNear && proof == SameTown && near != nowhere) break;
-        const auto isHe = [&, proof = proof](const WorkMember& member, QDate assumed, const Address& home) {
-            if (member.BirthDate.isValid() && birth.known.isValid()) return member.BirthDate == birth.known;
-            if (proof == SameBirthDate || !MayBeOfAge(about(birth.known, birth.assumed), about(member.BirthDate, assumed))) return false;
-            return proof == SameTown ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
-        };
-        for (const int row : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
-            const WorkMember& member = book.members[row];
-            if (isHe(member, member.AssumedBirthDate, AddressOf(member.family)) && (!isNear || member.family == nearRow)) return row;
-        }
-        for (const StoredMember& stored : storedMembers.value(bare))
-            if (isHe(stored.member, stored.assumedBirthDate, storedFamilies.value(stored.family).address) &&
-                (!isNear || (nearKey && stored.family == nearKey)))
-                return AddStored(stored, storedFamilies.contains(stored.family) ? FamilyIn(-stored.family) : familyOfProspect());
+    const std::vector<Home> ofParent = person.parent.isEmpty() ? std::vector<Home>() : HomesNamed(person.parent, true);
+    // Is he near, of this birth date and in this house, and how alike are the addresses? Nothing of it if he is another person.
+    using Proof = std::tuple<bool, bool, bool, int>;
+    const auto proofOf = [&](const WorkMember& member, QDate assumed, Home home) {
+        const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near);
+        if (member.BirthDate.isValid() && person.birthDate.isValid())
+            return member.BirthDate == person.birthDate ? Proof(isNear, true, true, 0) : Proof();
+        const Address its = home == nowhere ? Address() : AddressOf(home);
+        const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
+        const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
+        const bool isOfSex = person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex;
+        if (!isOfAge || !isOfSex || !MayBeOneTown(its, address)) return Proof();
+        if (isNear) return Proof(true, false, true, 0);
+        if (MayBeOneHouse(its, address)) return Proof(false, false, true, 1 + Similarity(AddressKey(its), AddressKey(address)));
+        const bool mayHaveMoved =
+            near == nowhere && (person.parent.isEmpty() || std::ranges::count(ofParent, PlaceOf(home), [this](Home one) { return PlaceOf(one); }));
+        return Proof(false, false, false, mayHaveMoved);
+    };
+    Proof best;
+    int row = none;
+    std::optional<StoredMember> fromBook;
+    for (const int one : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
+        const WorkMember& member = book.members[one];
+        if (const Proof proof = proofOf(member, member.AssumedBirthDate, member.family); proof > best) best = proof, row = one;
     }
-    return none;
+    for (const StoredMember& stored : storedMembers.value(bare)) {
+        const Home home = storedFamilies.contains(stored.family) ? -stored.family : nowhere;
+        if (const Proof proof = proofOf(stored.member, stored.assumedBirthDate, home); proof > best) best = proof, fromBook = stored;
+    }
+    if (!fromBook) return row;
+    return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
 // His name may be typed in another way.
@@ -405,7 +437,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
 {
     if (const int known = memberByCode.value((r.familyCode + '\n' + r.personCode).toUpper(), none); known != none) return known;
     const auto before = std::ssize(book.members);
-    if (const int named = MemberNamed(r.holder, BirthIn(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
+    if (const int named = MemberNamed(r.holder, HolderOf(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
         if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;

@@ -36,6 +36,8 @@ private:
     using Home = int;
     static constexpr Home nowhere = std::numeric_limits<int>::min();
     const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
+    // The same for a stored family that has come into the tree.
+    Home PlaceOf(Home home) const { return home < 0 && home != nowhere ? familyByKey.value(-home, home) : home; }
     void KeepAddress(Home home);
     int FamilyIn(Home home);
     bool MayLiveAt(Home home, const TPolicyRecord& record) const;
@@ -50,11 +52,14 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     void AssumeBirthDate(int member, const TPolicyRecord& record);
     enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
-    struct Birth {
-        QDate known, assumed{};    // assumed: where only an age is known
+    // What a source says of somebody beside his name and address. A birth date that isn't known lies between two others.
+    struct Person {
+        QDate birthDate{}, from{}, to{};
+        QString sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
     };
-    static Birth BirthIn(const TPolicyRecord& record);
-    int MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect,
+    static Person Born(QDate known, QDate assumed);
+    static Person HolderOf(const TPolicyRecord& record);
+    int MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect,
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);

@@ -6,6 +6,7 @@
 #include "support/DataFile.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <random>
 
 using namespace importing;
 
@@ -431,4 +432,76 @@ TEST_F(Matching, TheUserCorrectsTheTree)
         db->Value(
             "select min(Name) from PolicyProposal join Member on MemberInternalNo = ProposerInternalNo where HolderInternalNo <> MemberInternalNo"),
         "Anil");
+}
+
+// Ticks, moves and changed names in any order: what the tree shows then is saved, and nothing else. SEED=7 begins with others, RUNS=500 tries more.
+TEST_F(Matching, TheTreeIsSavedAsItStands)
+{
+    const int first = qEnvironmentVariableIntValue("SEED"), runs = std::max(4, qEnvironmentVariableIntValue("RUNS"));
+    const QStringList names{"ANIL RAO", "USHA RAO", "MASTER RAVI RAO", "VIJAY SHAH", "MEENA SHAH", "KIRAN JOSHI"},
+        houses{"12 M G ROAD", "7 LAKE VIEW", "NEAR TEMPLE"};
+    int number = 0;
+    for (int seed = first; seed < first + runs && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 dice{unsigned(seed)};
+        const auto below = [&](auto count) { return int(dice() % unsigned(count)); };
+        TestDatabase own(Engine::BuiltIn);
+        const auto file = [&] {
+            std::vector<DataLine> lines(size_t(3 + below(6)));
+            for (DataLine& line : lines) {
+                const int name = below(names.size());
+                line = {.policyNo = QString::number(++number),
+                        .holder = names[name] + (name == 2 && below(2) ? " (PR) ANIL RAO" : ""),
+                        .add1 = houses[below(houses.size())],
+                        .birth = name == 2 ? child : name % 2 ? older : QDate(1980, 5, 17),
+                        .agency = below(3) ? "0123A" : "0456B"};
+            }
+            return Analyse(TextOf(lines), Layout::BuiltIn());
+        };
+        if (below(2)) SaveImport(file());
+        WorkBook book = file();
+        for (WorkAgency& agency : book.agencies) agency.Selected = agency.stored || below(3);
+        book.DropUnselectedAgencies();
+        QStringList done;
+        for (int i = below(12); i > 0 && !book.policies.empty(); --i) {
+            const int member = below(book.members.size()), policy = below(book.policies.size()), other = below(book.members.size());
+            const int family = below(book.families.size()), what = below(7);
+            const bool on = below(2);
+            if (book.members[member].dropped || book.members[other].dropped || book.families[family].dropped || book.policies[policy].dropped) continue;
+            done << QString("%1: member %2, other %3, policy %4, family %5, %6").arg(what).arg(member).arg(other).arg(policy).arg(family).arg(on);
+            RefusalOf([&] {
+                if (what == 0) book.SetChecked(WorkBook::Family, family, on);
+                if (what == 1) book.SetChecked(WorkBook::Member, member, on);
+                if (what == 2) book.SetChecked(WorkBook::Policy, policy, on);
+                if (what == 3) book.CreateFamilyForMember(member);
+                if (what == 4 && book.families[family].Checked) book.MoveMember(member, family);
+                if (what == 5) book.ChangeHolder(policy, other);
+                if (what == 6 && book.members[other].family == book.members[book.policies[policy].holder].family) book.ChangeProposer(policy, other);
+            });
+        }
+        SCOPED_TRACE(qPrintable(done.join('\n')));
+        const auto count = [](const char* table) { return Db().Int(QString("select count(*) from ") + table); };
+        const auto isNew = [](const WorkRow& row) { return row.IsSaved() && !row.stored; };
+        const auto families = count("Family") + std::ranges::count_if(book.families, isNew),
+                   members = count("Member") + std::ranges::count_if(book.members, isNew),
+                   policies = count("PolicyProposal") + std::ranges::count_if(book.policies, isNew);
+        SaveImport(book);
+        EXPECT_EQ(count("Family"), families);
+        EXPECT_EQ(count("Member"), members);
+        EXPECT_EQ(count("PolicyProposal"), policies);
+        for (const WorkPolicy& policy : book.policies) {
+            const auto named = [&](int member) { return member == none ? QString() : book.members[size_t(member)].Name; };
+            const QString shown = named(policy.holder) + '/' + book.families[size_t(book.members[size_t(policy.holder)].family)].Name + '/' +
+                                  named(policy.proposer) + '/' + book.agencies[size_t(policy.agency)].AgencyCode;
+            EXPECT_EQ(Db().Value("select m.Name || '/' || f.Name || '/' || coalesce(o.Name, '') || '/' || a.AgencyCode from PolicyProposal p "
+                                 "join Member m on m.MemberInternalNo = HolderInternalNo join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                                 "join Family f on f.FamilyInternalNo = m.FamilyInternalNo "
+                                 "left join Member o on o.MemberInternalNo = ProposerInternalNo "
+                                 "join Agency a on a.AgencyInternalNo = p.AgencyInternalNo where PolicyNo = :no",
+                                 {{"no", policy.record.policyNo}})
+                          .toString(),
+                      policy.IsSaved() ? shown : QString())
+                << qPrintable(policy.record.policyNo);
+        }
+    }
 }
