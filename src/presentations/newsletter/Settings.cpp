@@ -113,7 +113,7 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
 {
     LoadIfChanged(source, loaded, settings);
     const std::vector<Line>& lines = loaded.offer.Lines;
-    Refuse(lines.empty(), source.nothingChosen, "record");
+    Refuse(lines.empty(), source.nothingChosen, source.fields.back().Is(Hidden) ? source.fields.front().column : "record");
     // Cover and pensions go by the age, and each page names it.
     for (const Line& line : lines)
         if (!line.HolderBirthDate.isValid())
