@@ -66,8 +66,25 @@ int LinesIn(const Entity& report, Row settings)
     return lines;
 }
 
+// The report, or a refusal that the user can answer in these settings.
+print::Report MadeOrAskedFor(const Entity& report, const ReportSettings& settings)
+{
+    try {
+        return settings.Make();
+    } catch (const DatabaseError& refusal) {
+        bool canAnswer = refusal.field.isEmpty();
+        for (const Page& page : report.pages)
+            EachField(page.fields, [&](const Field& field) {
+                canAnswer |= field.column == refusal.field && !field.Is(Hidden) && (!field.only || field.only->holds(settings.Chosen()));
+            });
+        EXPECT_TRUE(canAnswer) << qPrintable(refusal.message) << ": there is no box for " << qPrintable(refusal.field);
+        throw;
+    }
+}
+
 void MakeReports(const Entity& report, Screens& screens)
 {
+    Try([&] { MadeOrAskedFor(report, ReportSettings(Db(), report, screens)); });    // As it opens from the menu.
     const bool isEmptyBook = !Db().Int("select count(*) from PolicyProposal");
     for (const Values& variant : Variants(report))
         Try([&] {
@@ -80,7 +97,7 @@ void MakeReports(const Entity& report, Screens& screens)
             settings.showReport = [] { return true; };
             settings.Confirm();
             EXPECT_EQ(LinesIn(report, settings.Chosen()), lines) << "OK has changed the settings";
-            const auto made = std::make_shared<const print::Report>(settings.Make());
+            const auto made = std::make_shared<const print::Report>(MadeOrAskedFor(report, settings));
             for (const print::Blocks* part : {&made->firstHeader, &made->header, &made->footer, &made->cover, &made->list, &made->body})
                 EachText(*part, [](const QString& where, const QString& text) { EXPECT_FALSE(IsInternal(text)) << qPrintable(where + ": " + text); });
             if (!Db().IsServer()) print::LayOut(made);    // The pages don't depend on the engine.
