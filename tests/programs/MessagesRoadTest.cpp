@@ -116,7 +116,7 @@ TEST_P(SmsButtons, NoColumnReachesAClientAsACode)
             const NamedValues values(row);
             for (int column = 0; column < row.In().columnCount(); ++column) {
                 const QString name = row.In().ColumnName(column), text = sms::FillTemplate('{' + name + '}', values);
-                if (IsInternal(text)) internal[name] = text;
+                if (IsInternal(text) || (name == "ChequeNo" && text.toInt())) internal[name] = text;    // how it was paid
             }
         }
         EXPECT_THAT(internal, IsEmpty()) << qPrintable(list);
