@@ -116,7 +116,7 @@ TEST_P(SmsButtons, NoColumnReachesAClientAsACode)
             const NamedValues values(row);
             for (int column = 0; column < row.In().columnCount(); ++column) {
                 const QString name = row.In().ColumnName(column), text = sms::FillTemplate('{' + name + '}', values);
-                if (IsInternal(text)) internal[name] = text;
+                if (IsInternal(text) || (name == "ChequeNo" && text.toInt())) internal[name] = text;    // how it was paid
             }
         }
         EXPECT_THAT(internal, IsEmpty()) << qPrintable(list);
@@ -204,6 +204,9 @@ TEST_P(SmsButtons, SchedulesRemindOfWhatTheHomePageLists)
             const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
             CheckedRows listed = RunCheckedSql(
                 db, sql, {{"FromDay", from}, {"UptoDay", to}, {"ExecOn", today}, {"Widowed", QVariantList{0} + KeysIn(db, widowedPeople)}});
+            for (const NamedValues& row : listed.rows)
+                for (const QString& column : listed.columns)
+                    EXPECT_FALSE(IsInternal(sms::FillTemplate('{' + column + '}', row))) << statement << ' ' << qPrintable(column);
             for (NamedValues& row : listed.rows)
                 if (!dead.contains(row.Value("MemberInternalNo")) && (statement != 4 || sms::AddMaturityAmount(row))) scheduled << row.Text(column);
             const QStringList onlyHome = (home - scheduled).values(), onlyScheduled = (scheduled - home).values();

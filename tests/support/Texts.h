@@ -32,7 +32,7 @@ inline void EachText(const print::Blocks& blocks, const SeeText& see)
 // What only the program understands: a stored date, the letter of a code, a field that nobody has filled, no value.
 inline bool IsInternal(const QString& text)
 {
-    static const QRegularExpression code("^[A-Z]$"),
-        anywhere("\\d{4}-\\d\\d-\\d\\d|\\{(?!caption|pages?\\})\\w|%\\d|\\b(null|nan|inf|true|false)\\b|\\(\\s*\\)|,\\s*,");
+    static const QRegularExpression code("^([A-Z]|true|false|inf)$"),
+        anywhere("\\d{4}-\\d\\d-\\d\\d|\\{(?!caption|pages?\\})\\w|%\\d|\\b(null|nan)\\b|\\(\\s*\\)|,\\s*,");
     return text.contains(code) || text.contains(anywhere);
 }

@@ -393,7 +393,7 @@ void Register::FormPrint()
 
 void Register::ExportTo()
 {
-    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle()); });
+    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle(), filter->TakesAll() ? QString() : title->text()); });
 }
 
 // ---- keys
