@@ -217,10 +217,13 @@ QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedCha
 
 struct Record {
     const Dialog* dialog;
-    QVariant key;
+    QVariant key;    // Null: a new one.
+    bool operator==(const Record&) const = default;
 };
 
-// The records about one policy, or about one person.
+// The columns by which a record is about a policy or a person, and how `Related` names these.
+const std::pair<const char*, const char*> subjects[] = {
+    {"PolicyPropInternalNo", "policy "}, {"MemberInternalNo", "person "}, {"HolderInternalNo", "person "}};
 using Related = std::map<QString, std::vector<Record>>;
 
 Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
@@ -228,74 +231,102 @@ Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
     Related related;
     for (const Dialog& dialog : dialogs) {
         const TableInfo& table = *Schema::Get().Find(dialog.entity->MainTable()->name);
-        for (const char* column : {"PolicyPropInternalNo", "MemberInternalNo", "HolderInternalNo"}) {
+        for (const auto& [column, subject] : subjects) {
             if (!table.Find(column)) continue;
-            const QString about = column == QString("PolicyPropInternalNo") ? "policy " : "person ";
             for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + column + " from " + table.name); row.next();)
-                if (dialog.keys.contains(row.value(0))) related[about + row.value(1).toString()].push_back({&dialog, row.value(0)});
+                if (dialog.keys.contains(row.value(0))) related[subject + row.value(1).toString()].push_back({&dialog, row.value(0)});
         }
     }
     return related;
 }
 
+// What somebody types into a record at one of the desks. Nothing: he deletes it.
+struct Work {
+    Record record;
+    std::map<size_t, QVariant> typed{};
+
+    // False if the screen doesn't let him, or what he types is the name of another record.
+    bool Do(Entry& entry) const
+    {
+        if (typed.empty()) return entry.module->FormDelete(), true;
+        for (const auto& [field, value] : typed) entry.Type(field, value);
+        return !entry.typed.empty() && entry.module->Key() == record.key;
+    }
+    void Save(Entry& entry) const
+    {
+        if (!typed.empty()) entry.module->FormSave();
+    }
+};
+
+// He enters a new document, and gives what it is about.
+QString EnterAny(Work& work, Dice& dice)
+{
+    QStringList unheard;
+    Entry entry(work.record.dialog->document, unheard);
+    entry.TypeAll(dice);
+    for (const size_t field : entry.typed) work.typed[field] = entry.Read(entry.of.inputs[field]);
+    const Row row = entry.module->Set().Current();
+    for (const auto& [column, subject] : subjects)
+        if (row.In().ColumnIndex(column) >= 0 && row.Has(column)) return subject + row.Text(column);
+    return {};
+}
+
+bool ChangeAny(Work& work, Dice& dice)
+{
+    const std::vector<Input>& inputs = work.record.dialog->document.inputs;
+    const size_t field = size_t(dice.Roll(0, int(inputs.size()) - 1));
+    QStringList unheard;
+    Entry entry(work.record.dialog->document, unheard, work.record.key);
+    const QVariant value = Another(entry, inputs[field], dice);
+    if (!value.isNull()) work.typed[field] = value;
+    return !value.isNull();
+}
+
 // Two desks have the same record open, or two records about one policy or person. Whoever saves last is refused, or his save does what it would have
-// done if he had opened his record only then.
-std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, unsigned seed, const SavedChanges& saved, QStringList& story)
+// done if he had begun only then.
+std::pair<QString, QStringList> DifferencesOfTwoDesks(const std::vector<Dialog>& dialogs, const Related& related, unsigned seed,
+                                                      const SavedChanges& saved, QStringList& story)
 {
     Dice dice(seed);
-    const std::vector<Record>& records = std::next(related.begin(), dice.Roll(0, int(related.size()) - 1))->second;
-    struct Work {
-        Record record;
-        size_t field;
-        QVariant value{};
-        // False if the screen doesn't let him, or what he types is the name of another record.
-        bool Do(Entry& entry) const
-        {
-            if (value.isNull()) return entry.module->FormDelete(), true;
-            entry.Type(field, value);
-            return !entry.typed.empty() && entry.module->Key() == record.key;
-        }
-    };
-    std::vector<Work> works;
-    for (int desk = 0; desk < 2; ++desk) {
-        const Record& record = desk && dice.Chance(40) ? works[0].record : dice.Pick(records);
-        const std::vector<Input>& inputs = record.dialog->document.inputs;
-        Work work{record, size_t(dice.Roll(0, int(inputs.size()) - 1))};
-        QStringList unheard;
-        Entry entry(record.dialog->document, unheard, record.key);
-        if (desk == 1 || dice.Chance(90)) {
-            work.value = Another(entry, inputs[work.field], dice);
-            if (work.value.isNull()) return {};
-        }
-        works.push_back(work);
+    Work first, second;
+    if (dice.Chance(50)) {
+        second.record.dialog = &dice.Pick(dialogs);
+        const auto about = related.find(EnterAny(second, dice));
+        if (second.typed.empty() || about == related.end()) return {};
+        first.record = dice.Pick(about->second);
+    } else {
+        const std::vector<Record>& records = std::next(related.begin(), dice.Roll(0, int(related.size()) - 1))->second;
+        first.record = dice.Pick(records);
+        second.record = dice.Chance(40) ? first.record : dice.Pick(records);
+        if (!ChangeAny(second, dice)) return {};
     }
-    const QString name = works[0].record.dialog->document.name + (works[0].value.isNull() ? " deleted, " : ", ") +
-                         works[1].record.dialog->document.name;
+    if (!dice.Chance(10) && !ChangeAny(first, dice)) return {};
+    // What two desks change in different fields of a person stands side by side. The values of a policy and its documents rest on each other.
+    if (first.record == second.record && !Schema::Get().Find(first.record.dialog->entity->MainTable()->name)->Find("PolicyPropInternalNo")) return {};
+
     const auto open = [&](const Work& work) {
-        story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.value.isNull() ? " deleted" : "");
+        story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.typed.empty() ? " deleted" : "");
         return Entry(work.record.dialog->document, story, work.record.key);
-    };
-    const auto save = [&](const Work& work, Entry& entry) {
-        if (!work.value.isNull()) entry.module->FormSave();
     };
     story << "at once:";
     bool isDone = false;
     const QStringList atOnce = saved.By([&] {
-        Entry first = open(works[0]), second = open(works[1]);
-        isDone = works[1].Do(second) && works[0].Do(first);
-        save(works[0], first);
-        save(works[1], second);
+        Entry one = open(first), other = open(second);
+        isDone = second.Do(other) && first.Do(one);
+        first.Save(one);
+        second.Save(other);
     });
     if (!isDone || !atOnce.filter(QRegularExpression("^refused")).isEmpty()) return {};
     story << "one after the other:";
-    return {name, Differences(saved.By([&] {
-                                  for (const Work& work : works) {
-                                      Entry entry = open(work);
-                                      work.Do(entry);
-                                      save(work, entry);
-                                  }
-                              }),
-                              atOnce)};
+    const QStringList inTurn = saved.By([&] {
+        for (const Work& work : {first, second}) {
+            Entry entry = open(work);
+            work.Do(entry);
+            work.Save(entry);
+        }
+    });
+    const QString name = first.record.dialog->document.name + (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
+    return {name + second.record.dialog->document.name, Differences(inTurn, atOnce)};
 }
 
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
@@ -378,7 +409,7 @@ TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfS
 TEST_P(StoredRecords, EndAlikeWhenTwoDesksSaveThemAtOnceOrOneAfterTheOther)
 {
     const Related related = RelatedRecords(dialogs, db);
-    TryEach(100, [&](int seed, QStringList& story) { return DifferencesOfTwoDesks(related, unsigned(seed), saved, story); });
+    TryEach(100, [&](int seed, QStringList& story) { return DifferencesOfTwoDesks(dialogs, related, unsigned(seed), saved, story); });
 }
 
 TEST_P(StoredRecords, CanBeDeletedAndEnteredAgain)

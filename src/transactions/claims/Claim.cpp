@@ -168,6 +168,7 @@ void CheckLaterDocuments(Row claim)
 
 void Recheck(Row claim)
 {
+    RefuseChangedMeanwhile(claim);
     const TdmPolicy policy(claim.Int(policyKey));
     CheckOtherClaims(claim, policy);
     Refuse(IsOfType(claim, "MA") && IsMoved(claim) && DateOf(claim) != policy.GetMaturityDate(), "Claim date is not same as Maturity Date", date);
