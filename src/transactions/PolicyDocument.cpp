@@ -2,7 +2,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
-#include "platform/data/Schema.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
@@ -75,19 +74,6 @@ void RequirePolicyAndDate(Row d)
 {
     RequirePolicy(d);
     Refuse(!DateOf(d).isValid(), d.Lines("InsuranceTransaction").captionOf("Date") + " must have a value", date);
-}
-
-void RefuseChangedMeanwhile(Row d)
-{
-    if (d.IsNew()) return;
-    const QVariant key = d.Value(Schema::Get().Find(d.Table())->Keys()[0]->name);
-    for (const Row& row : {d, d.In("InsuranceTransaction")}) {
-        RecordSet stored(Db(), row.In().Sql(), row.Table());
-        stored.Open({{"key", key}});
-        for (const ColumnInfo& column : Schema::Get().Find(row.Table())->columns)
-            Refuse(stored.ColumnIndex(column.name) >= 0 && stored.Current().Value(column.name) != row.Before(column.name),
-                   "Another user has changed or deleted this record. Please open it again.");
-    }
 }
 
 void RefuseClosed(const TdmPolicy& policy)

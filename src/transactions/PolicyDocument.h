@@ -27,9 +27,6 @@ entity::Page RemarkPage();
 // Refuse a document without its policy, which another desk may have deleted meanwhile, or without its date.
 void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);
-// Refuses a stored document that another desk has changed since it was opened. Its policy, date and amounts rest on each other, so what two desks
-// have entered in different fields wouldn't fit together.
-void RefuseChangedMeanwhile(Row document);
 // Refuses a policy that a claim has closed, or whose term has ended.
 void RefuseClosed(const TdmPolicy& policy);
 // The same, but one that has matured by date still takes documents until its maturity is claimed.

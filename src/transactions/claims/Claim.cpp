@@ -7,6 +7,7 @@
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Today.h"
