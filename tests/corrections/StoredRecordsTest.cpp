@@ -217,10 +217,12 @@ QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedCha
 
 struct Record {
     const Dialog* dialog;
-    QVariant key;
+    QVariant key;    // Null: a new one.
+    bool operator==(const Record&) const = default;
 };
 
-// The records about one policy, or about one person.
+// By the policy that they are about. What is about a person follows his record by itself as soon as the desk hears of the other.
+const char* const policyKeys[] = {"PolicyPropInternalNo", "OtherPolicyInternalNo"};
 using Related = std::map<QString, std::vector<Record>>;
 
 Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
@@ -228,74 +230,103 @@ Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
     Related related;
     for (const Dialog& dialog : dialogs) {
         const TableInfo& table = *Schema::Get().Find(dialog.entity->MainTable()->name);
-        for (const char* column : {"PolicyPropInternalNo", "MemberInternalNo", "HolderInternalNo"}) {
-            if (!table.Find(column)) continue;
-            const QString about = column == QString("PolicyPropInternalNo") ? "policy " : "person ";
-            for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + column + " from " + table.name); row.next();)
-                if (dialog.keys.contains(row.value(0))) related[about + row.value(1).toString()].push_back({&dialog, row.value(0)});
+        for (const QString policy : policyKeys) {
+            if (!table.Find(policy)) continue;
+            for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + policy + " from " + table.name); row.next();)
+                if (dialog.keys.contains(row.value(0))) related[policy + row.value(1).toString()].push_back({&dialog, row.value(0)});
         }
     }
     return related;
 }
 
-// Two desks have the same record open, or two records about one policy or person. Whoever saves last is refused, or his save does what it would have
-// done if he had opened his record only then.
+// What somebody types into a record at one of the desks. Nothing: he deletes it.
+struct Work {
+    Record record;
+    std::map<size_t, QVariant> typed{};
+
+    // False if the screen doesn't let him, or what he types is the name of another record.
+    bool Do(Entry& entry) const
+    {
+        if (typed.empty()) return entry.module->FormDelete(), true;
+        for (const auto& [field, value] : typed) entry.Type(field, value);
+        return !entry.typed.empty() && entry.module->Key() == record.key;
+    }
+    void Save(Entry& entry) const
+    {
+        if (!typed.empty()) entry.module->FormSave();
+    }
+};
+
+// He enters a new document, and gives its policy as `Related` names it.
+QString EnterAny(Work& work, Dice& dice)
+{
+    QStringList unheard;
+    Entry entry(work.record.dialog->document, unheard);
+    entry.TypeAll(dice);
+    for (const size_t field : entry.typed) work.typed[field] = entry.Read(entry.of.inputs[field]);
+    const Row row = entry.module->Set().Current();
+    for (const QString policy : policyKeys)
+        if (row.In().ColumnIndex(policy) >= 0 && row.Has(policy)) return policy + row.Text(policy);
+    return {};
+}
+
+bool ChangeAny(Work& work, Dice& dice)
+{
+    const std::vector<Input>& inputs = work.record.dialog->document.inputs;
+    const size_t field = size_t(dice.Roll(0, int(inputs.size()) - 1));
+    QStringList unheard;
+    Entry entry(work.record.dialog->document, unheard, work.record.key);
+    const QVariant value = Another(entry, inputs[field], dice);
+    if (!value.isNull()) work.typed[field] = value;
+    return !value.isNull();
+}
+
+// Two desks have the same record open, or two records about one policy. Whoever saves last is refused, or his save does what it would have
+// done if he had begun only then.
 std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, unsigned seed, const SavedChanges& saved, QStringList& story)
 {
     Dice dice(seed);
     const std::vector<Record>& records = std::next(related.begin(), dice.Roll(0, int(related.size()) - 1))->second;
-    struct Work {
-        Record record;
-        size_t field;
-        QVariant value{};
-        // False if the screen doesn't let him, or what he types is the name of another record.
-        bool Do(Entry& entry) const
-        {
-            if (value.isNull()) return entry.module->FormDelete(), true;
-            entry.Type(field, value);
-            return !entry.typed.empty() && entry.module->Key() == record.key;
-        }
-    };
-    std::vector<Work> works;
-    for (int desk = 0; desk < 2; ++desk) {
-        const Record& record = desk && dice.Chance(40) ? works[0].record : dice.Pick(records);
-        const std::vector<Input>& inputs = record.dialog->document.inputs;
-        Work work{record, size_t(dice.Roll(0, int(inputs.size()) - 1))};
-        QStringList unheard;
-        Entry entry(record.dialog->document, unheard, record.key);
-        if (desk == 1 || dice.Chance(90)) {
-            work.value = Another(entry, inputs[work.field], dice);
-            if (work.value.isNull()) return {};
-        }
-        works.push_back(work);
+    Work first, second;
+    if (dice.Chance(50)) {
+        second.record.dialog = dice.Pick(records).dialog;
+        const auto about = related.find(EnterAny(second, dice));
+        if (second.typed.empty() || about == related.end()) return {};
+        first.record = dice.Pick(about->second);
+    } else {
+        first.record = dice.Pick(records);
+        second.record = dice.Chance(40) ? first.record : dice.Pick(records);
+        if (!ChangeAny(second, dice)) return {};
     }
-    const QString name = works[0].record.dialog->document.name + (works[0].value.isNull() ? " deleted, " : ", ") +
-                         works[1].record.dialog->document.name;
+    if (!dice.Chance(10) && !ChangeAny(first, dice)) return {};
+
     const auto open = [&](const Work& work) {
-        story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.value.isNull() ? " deleted" : "");
+        story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.typed.empty() ? " deleted" : "");
         return Entry(work.record.dialog->document, story, work.record.key);
-    };
-    const auto save = [&](const Work& work, Entry& entry) {
-        if (!work.value.isNull()) entry.module->FormSave();
     };
     story << "at once:";
     bool isDone = false;
     const QStringList atOnce = saved.By([&] {
-        Entry first = open(works[0]), second = open(works[1]);
-        isDone = works[1].Do(second) && works[0].Do(first);
-        save(works[0], first);
-        save(works[1], second);
+        Entry one = open(first), other = open(second);
+        isDone = second.Do(other) && first.Do(one);
+        first.Save(one);
+        second.Save(other);
     });
     if (!isDone || !atOnce.filter(QRegularExpression("^refused")).isEmpty()) return {};
     story << "one after the other:";
-    return {name, Differences(saved.By([&] {
-                                  for (const Work& work : works) {
-                                      Entry entry = open(work);
-                                      work.Do(entry);
-                                      save(work, entry);
-                                  }
-                              }),
-                              atOnce)};
+    const QStringList inTurn = saved.By([&] {
+        for (const Work& work : {first, second}) {
+            Entry entry = open(work);
+            work.Do(entry);
+            work.Save(entry);
+        }
+    });
+    const QString name =
+        first.record.dialog->document.name + (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
+    QStringList differences = Differences(inTurn, atOnce);
+    // Nothing rests on these two. They are only filled in from the holder and the agency.
+    differences.removeIf([](const QString& one) { return one.contains(".TaxBenefitTo") || one.contains(".SubAgencyInternalNo"); });
+    return {name + second.record.dialog->document.name, differences};
 }
 
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.

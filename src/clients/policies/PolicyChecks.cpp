@@ -8,6 +8,7 @@
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
@@ -141,6 +142,10 @@ void RecheckPolicy(Row p)
     if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
         Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
                "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+    QStringList terms{"PlanInternalNo", "HolderInternalNo"};
+    std::ranges::copy(keyTerms, std::back_inserter(terms));
+    if (p.In("InsuranceTransaction").Changed("Date") || std::ranges::any_of(terms, [&](const QString& term) { return p.Changed(term); }))
+        entity::RefuseChangedMeanwhile(p, terms);
 }
 
 void CheckPolicy(Row p)

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/data/RecordSet.h"
 #include "platform/system/Errors.h"
 
 namespace entity {
@@ -13,5 +14,9 @@ inline void RefuseOutdated(bool when, const QString& message, const QString& fie
 {
     if (when) throw Outdated{message, field};
 }
+
+// Refuses a stored document if another desk has changed its date or any of these columns since it was opened; without columns, anything of it. They
+// rest on each other, so what two desks have entered in different fields wouldn't fit together.
+void RefuseChangedMeanwhile(Row document, const QStringList& columns = {});
 
 }

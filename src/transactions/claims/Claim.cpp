@@ -7,6 +7,7 @@
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Today.h"
@@ -168,6 +169,7 @@ void CheckLaterDocuments(Row claim)
 
 void Recheck(Row claim)
 {
+    RefuseChangedMeanwhile(claim);
     const TdmPolicy policy(claim.Int(policyKey));
     CheckOtherClaims(claim, policy);
     Refuse(IsOfType(claim, "MA") && IsMoved(claim) && DateOf(claim) != policy.GetMaturityDate(), "Claim date is not same as Maturity Date", date);

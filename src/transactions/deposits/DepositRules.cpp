@@ -204,6 +204,7 @@ void Check(Row d)
 
 void Recheck(Row d)
 {
+    RefuseChangedMeanwhile(d);
     RefuseOutdated(!IsTopUp(d) && d.Has("PricedOn") && Standing(PolicyBefore(d)) != d.Text("PricedOn"),
                    "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
     if (!d.Changed(policyKey)) return;

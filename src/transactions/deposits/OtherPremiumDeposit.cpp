@@ -111,7 +111,9 @@ void Check(Row d)
 void Recheck(Row d)
 {
     RefuseLaterDeposits(d);
-    const bool isOutdated = PayableDues(d).CountUpTo(DateOf(d)) != d.Int("PayableCount");
+    PayableDues dues(d);
+    const bool isOutdated =
+        dues.CountUpTo(DateOf(d)) != d.Int("PayableCount") || (d.IsNew() && dues.SumOfFirst(d.Int("NoOfInstallment")) != d.Amount("PremiumAmount"));
     RefuseOutdated(isOutdated && d.IsNew(), "Another user has changed the deposits of this policy. Please check the amounts.", otherKey);
     Refuse(isOutdated, "Another user has changed the deposits of this policy. Please open it again.");
 }

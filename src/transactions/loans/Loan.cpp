@@ -137,6 +137,7 @@ void Recheck(Row loan)
     const QStringList ofInterest{policyKey, "Amount", firstDue, "FirstInstallment", "RemainingInstallment", "ToDate"};
     const bool isReckonedAnew = loan.In("InsuranceTransaction").Changed("Date") ||
                                 std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
+    if (isReckonedAnew) RefuseChangedMeanwhile(loan);
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
     const bool isOutdated = LoanBefore(loan).amount != loan.Amount("PreviousAmount");

@@ -143,6 +143,12 @@ TEST_P(OtherInsurers, DepositsKeepToTheirDates)
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 6);
     EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 0);
+
+    Begin(deposit, {{otherKey, AddQuarterly("RD-2")}});
+    const Money before = deposit.Set().Current().Amount("PremiumAmount");
+    db->Run("update OtherPolicyPremium set Premium = 2 * Premium");
+    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
+    EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), before + before);
 }
 
 // Whoever moved it by a slip could not put it back.
