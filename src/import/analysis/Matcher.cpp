@@ -312,7 +312,6 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     const bool byHolder = developmentOfficer || !IsMinor(record) || record.proposer == record.holder;
     const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
     Home home = key.isEmpty() ? nowhere : FindHomeByLines(record);
-
     if (home == nowhere && !byHolder) home = homeOfHolder.value(NameAt(name, record.address), nowhere);
 
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
@@ -410,7 +409,7 @@ bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assume
 
 // Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family
 // that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is known; and
-// of these the one in the same house before the others in town.
+// the one in the same house before the others in town.
 int Matcher::MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect, Home near,
                          Among among)
 {
@@ -419,15 +418,14 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     // Is he near, of this birth date and in this house, and how alike are the addresses? Nothing of it if he is another person.
     using Proof = std::tuple<bool, bool, bool, int>;
     const auto proofOf = [&](const WorkMember& member, QDate assumed, Home home) {
-        const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near);
         if (!MayBe(person, member, assumed)) return Proof();
-        if (member.BirthDate.isValid() && person.birthDate.isValid()) return Proof(isNear, true, true, 0);
-        if (isNear) return Proof(true, false, true, 0);
         const Address its = home == nowhere ? Address() : AddressOf(home);
-        if (!MayBeOneTown(its, address)) return Proof();
-        if (MayBeOneHouse(its, address)) return Proof(false, false, true, 1 + Similarity(AddressKey(its), AddressKey(address)));
-        const bool mayHaveMoved =
-            near == nowhere && (person.parent.isEmpty() || std::ranges::count(ofParent, PlaceOf(home), [this](Home one) { return PlaceOf(one); }));
+        const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near), isInTown = MayBeOneTown(its, address),
+                   isInHouse = isInTown && MayBeOneHouse(its, address), hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid();
+        if (isNear || hasBirthDate || isInHouse)
+            return Proof(isNear, hasBirthDate, isInHouse, isInHouse ? 1 + Similarity(AddressKey(its), AddressKey(address)) : 0);
+        const bool mayHaveMoved = isInTown && near == nowhere &&
+                                  (person.parent.isEmpty() || std::ranges::count(ofParent, PlaceOf(home), [this](Home one) { return PlaceOf(one); }));
         return Proof(false, false, false, mayHaveMoved);
     };
     Proof best;

@@ -368,6 +368,8 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
     for (const DataLine& line : {born, aged}) EXPECT_EQ(Read({line}).members[0].stored, 3);
     db->Run("update Member set BirthDate = :born where MemberInternalNo = 3", {{"born", born.birth}});
     EXPECT_EQ(Read({aged}).members[0].stored, 3);
+    db->Run("update Member set BirthDate = :born", {{"born", born.birth}});
+    EXPECT_EQ(Read({born}).members[0].stored, 3) << "the book may have him several times";
 
     DataLine father = aged, son = aged;
     father.holder = son.holder = "SUNIL PATIL";
