@@ -57,16 +57,10 @@ void FollowClient(Database& db, Row client)
     prospect.Finish();
 }
 
-// Who has the tax benefit of a policy is chosen by name among the family of its holder.
 void FollowMember(Database& db, Row member)
 {
-    if (member.IsNew() || member.IsRemoved() || !Touched(member, "Name")) return;
-    for (const QString table : {"PolicyProposal", "OtherPolicy"})
-        db.Run("update " + table +
-                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and HolderInternalNo in "
-                   "(select MemberInternalNo from Member where FamilyInternalNo = :family)",
-               {{"now", member.Value("Name")}, {"before", member.Before("Name")}, {"family", member.Before("FamilyInternalNo")}});
-    db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
+    if (!member.IsNew() && !member.IsRemoved() && Touched(member, "Name"))
+        MoveTaxBenefit(db, member.Before("FamilyInternalNo"), member.Before("Name"), member.Value("Name"));
 }
 
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
@@ -139,6 +133,16 @@ bool ConcernsDeaths(Row row)
 }
 
 QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
+}
+
+void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before, const QVariant& now)
+{
+    for (const QString table : {"PolicyProposal", "OtherPolicy"})
+        db.Run("update " + table +
+                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and HolderInternalNo in "
+                   "(select MemberInternalNo from Member where FamilyInternalNo = :family)",
+               {{"now", now}, {"before", before}, {"family", family}});
+    db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
 }
 
 void Follow(Database& db, const std::vector<Row>& written)

@@ -24,4 +24,7 @@ inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) 
 // Refuses rows that name a record which another desk has deleted meanwhile.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 
+// Who has the tax benefit of a policy is chosen by name among the family of its holder, and has another name now.
+void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before, const QVariant& now);
+
 }

@@ -90,6 +90,10 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         // Of two prospects a prospect remains: a client without a family would stand in no register.
         if (!policies.empty() || db.Int("select count(*) from Client where MemberInternalNo = :old", {{"old", oldMember}}))
             MakeClient(db, newMember, oldMember);
+        const auto known = [&](const QString& column, int member) {
+            return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
+        };
+        MoveTaxBenefit(db, known("FamilyInternalNo", oldMember), known("Name", oldMember), known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));

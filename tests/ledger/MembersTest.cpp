@@ -48,6 +48,8 @@ TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
     Change("Member", wife, {{"Name", "Asha Rao"}});
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha Rao'"), 1);
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha R.'"), 1) << "a namesake of another family";
+    ledger::spuPolicyProposalHolder(*db, wife, Member("A. Rao", {{"FamilyInternalNo", 7}}), true);
+    EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'A. Rao'"), 1);
 }
 
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)

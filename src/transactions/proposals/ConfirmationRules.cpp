@@ -178,7 +178,12 @@ void FollowCommencement(Row policy)
 // Some plans end at a certain age, so that another commencement has another term.
 void FollowAge(Row policy)
 {
-    if (!policy.Woke(date) || policy.Woke(first) || !PlanOf(policy)) return;
+    if (!(policy.Woke(date) || policy.Woke(first)) || !PlanOf(policy)) return;
+    if (policy.IsNew()) {
+        const StoredProposal proposal(policy.Int(first));
+        policy["Term"] = proposal.row.Value("Term");
+        policy["PremiumPayiTerm"] = proposal.row.Value("PremiumPayingTerm");
+    }
     const auto settle = [&](const char* column, const lines::Allowed& years) {
         if (years && years->size() == 1) policy[column] = years->front();
     };
