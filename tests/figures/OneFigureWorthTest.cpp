@@ -409,7 +409,7 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
         {"surrendered", 36, 54, NoMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
     };
     sample::LoadTariffOfEveryPlan(*db);
-    db->Transaction([&] { LoadRows(*db, "Mortality", {"PlanInternalNo\tAge\tYlyPremium", "801\t1\t0", "804\t1\t0", "811\t1\t0"}, 1'000'000); });
+    sample::LoadZeroDeaths(*db, {801, 804, 811});
     plans::ForgetTariff();
     Sale sale = *std::ranges::find(sales, 835, [](const Sale& sale) { return sale.plan->traits.planNo; });
     int number = 0;
@@ -615,15 +615,15 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerAndWithoutItsRatesNone)
 TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
 {
     std::vector<int> special, others;
-    QStringList deaths{"PlanInternalNo\tAge\tYlyPremium"};
+    QVariantList funds;
     for (const int plan : plans::PlansWhere([](const plans::PlanTraits&) { return true; })) {
         if (!plans::PlanRow(plan).PlanInternalNo) continue;
         const bool isSpecial = plans::FindPlan(plan)->traits.unitLinked || plans::FindPlan(plan)->IsAnnuity();
         (isSpecial ? special : others).push_back(plan);
-        if (isSpecial) deaths << QString::number(plan) + "\t1\t0";
+        if (isSpecial) funds << plan;
     }
     sample::LoadTariffOfEveryPlan(db);
-    db.Transaction([&] { LoadRows(db, "Mortality", deaths, 1'000'000); });
+    sample::LoadZeroDeaths(db, funds);
 
     std::mt19937 random(uint(qEnvironmentVariableIntValue("SEED")));
     const auto one = [&]<class T>(std::initializer_list<T> of) { return of.begin()[random() % of.size()]; };
