@@ -66,6 +66,19 @@ bool HasSameEnds(const QString& name, const QString& other)
     return ends(BareName(name)) == ends(BareName(other));
 }
 
+// R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL.
+bool MayBeOneName(const QString& name, const QString& other)
+{
+    const auto wordsOf = [](const QString& of) { return BareName(of).replace('.', ' ').split(' ', Qt::SkipEmptyParts); };
+    const auto surnameLast = [](QStringList words) { return words.mid(1) + words.mid(0, 1); };
+    const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
+    const auto fits = [&](const QStringList& a, const QStringList& b) {
+        return a.last() == b.last() && a.last().size() > 1 && isWord(a[0], b[0]) && (std::min(a.size(), b.size()) == 2 || isWord(a[1], b[1]));
+    };
+    const QStringList its = wordsOf(name), others = wordsOf(other);
+    return std::min(its.size(), others.size()) > 1 && (fits(its, others) || fits(surnameLast(its), others) || fits(its, surnameLast(others)));
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -159,8 +172,9 @@ void Matcher::Finish()
 {
     const auto find = [this](const TPolicyRecord& record, Home family) {
         const Person adult{.to = record.DOC.addYears(-18)};
-        return MemberNamed(
+        const int named = MemberNamed(
             record.proposer, adult, record.address, [=, this] { return FamilyIn(family); }, family);
+        return named == none ? SamePersonIn(family, record.proposer, adult) : named;
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
@@ -376,6 +390,15 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
     return holder;
 }
 
+// By birth date, age and sex.
+bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed)
+{
+    if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
+    const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
+    const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
+    return isOfAge && (person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex);
+}
+
 // Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family
 // that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is known; and
 // of these the one in the same house before the others in town.
@@ -388,14 +411,11 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     using Proof = std::tuple<bool, bool, bool, int>;
     const auto proofOf = [&](const WorkMember& member, QDate assumed, Home home) {
         const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near);
-        if (member.BirthDate.isValid() && person.birthDate.isValid())
-            return member.BirthDate == person.birthDate ? Proof(isNear, true, true, 0) : Proof();
-        const Address its = home == nowhere ? Address() : AddressOf(home);
-        const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
-        const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
-        const bool isOfSex = person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex;
-        if (!isOfAge || !isOfSex || !MayBeOneTown(its, address)) return Proof();
+        if (!MayBe(person, member, assumed)) return Proof();
+        if (member.BirthDate.isValid() && person.birthDate.isValid()) return Proof(isNear, true, true, 0);
         if (isNear) return Proof(true, false, true, 0);
+        const Address its = home == nowhere ? Address() : AddressOf(home);
+        if (!MayBeOneTown(its, address)) return Proof();
         if (MayBeOneHouse(its, address)) return Proof(false, false, true, 1 + Similarity(AddressKey(its), AddressKey(address)));
         const bool mayHaveMoved =
             near == nowhere && (person.parent.isEmpty() || std::ranges::count(ofParent, PlaceOf(home), [this](Home one) { return PlaceOf(one); }));
@@ -416,21 +436,36 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
-// His name may be typed in another way.
-int Matcher::SamePersonIn(int family, const TPolicyRecord& r)
+// His name may be typed in another way. One of this birth date is he, also with another middle name; else the only one whom name and age fit.
+int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
 {
-    const auto isHe = [&](const WorkMember& member) {
-        return r.DOB.isValid() && member.BirthDate == r.DOB &&
-               (HasSameEnds(member.Name, r.holder) ||
-                (Soundex(member.Name) == Soundex(r.holder) && Similarity(member.Name.toUpper(), r.holder.toUpper()) >= similarEnough));
+    const bool isProposer = !person.from.isValid() && person.to.isValid();    // His age isn't known, but the family is his.
+    enum Likeness { Other, Fits, Same };
+    const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
+        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
+        if (!MayBe(person, member, assumed)) return Other;
+        if (hasBirthDate &&
+            (hasSameEnds || (Soundex(member.Name) == Soundex(name) && Similarity(member.Name.toUpper(), name.toUpper()) >= similarEnough)))
+            return Same;
+        const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
+        return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
     };
-    for (const int row : membersOfFamily.value(family))
-        if (isHe(book.members[row])) return row;
-    const int key = book.families[family].stored;
-    for (const QString& name : namesInStoredFamily.values(key))
-        for (const StoredMember& stored : storedMembers.value(name))
-            if (stored.family == key && isHe(stored.member)) return AddStored(stored, family);
-    return none;
+    const int key = home < 0 ? -home : book.families[home].stored;
+    int row = none, fitting = 0;
+    std::optional<StoredMember> fromBook;
+    for (const int one : membersOfFamily.value(PlaceOf(home))) {
+        const WorkMember& member = book.members[one];
+        const Likeness likeness = likenessOf(member, member.AssumedBirthDate);
+        if (likeness == Same) return one;
+        if (likeness == Fits) row = one, ++fitting;
+    }
+    for (const QString& bare : namesInStoredFamily.values(key))
+        for (const StoredMember& stored : storedMembers.value(bare)) {
+            const Likeness likeness = stored.family == key ? likenessOf(stored.member, stored.assumedBirthDate) : Other;
+            if (likeness == Same) return AddStored(stored, FamilyIn(home));
+            if (likeness == Fits) fromBook = stored, ++fitting;
+        }
+    return fitting != 1 ? none : fromBook ? AddStored(*fromBook, FamilyIn(home)) : row;
 }
 
 int Matcher::FindOrAddMember(const TPolicyRecord& r)
@@ -445,7 +480,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
         return named;
     }
     const int family = FindOrAddFamily(r);
-    if (const int same = SamePersonIn(family, r); same != none) return same;
+    if (const int same = SamePersonIn(family, r.holder, HolderOf(r)); same != none) return same;
     const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});
     AssumeBirthDate(row, r);
     NameFamilyAfterEldest(row);

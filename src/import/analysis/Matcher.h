@@ -58,12 +58,13 @@ private:
         QString sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
     };
     static Person Born(QDate known, QDate assumed);
+    static bool MayBe(const Person& person, const WorkMember& member, QDate assumed);
     static Person HolderOf(const TPolicyRecord& record);
     int MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect,
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
-    int SamePersonIn(int family, const TPolicyRecord& record);
+    int SamePersonIn(Home home, const QString& name, const Person& person);
     int FindOrAddAgency(const TPolicyRecord& record);
     QString AddressKey(const Address& address) const;
 

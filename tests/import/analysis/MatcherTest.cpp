@@ -453,7 +453,9 @@ TEST_F(Matching, TheTreeIsSavedAsItStands)
                 line = {.policyNo = QString::number(++number),
                         .holder = names[name] + (name == 2 && below(2) ? " (PR) ANIL RAO" : ""),
                         .add1 = houses[below(houses.size())],
-                        .birth = name == 2 ? child : name % 2 ? older : QDate(1980, 5, 17),
+                        .birth = name == 2  ? child
+                                 : name % 2 ? older
+                                            : QDate(1980, 5, 17),
                         .agency = below(3) ? "0123A" : "0456B"};
             }
             return Analyse(TextOf(lines), Layout::BuiltIn());
@@ -467,7 +469,8 @@ TEST_F(Matching, TheTreeIsSavedAsItStands)
             const int member = below(book.members.size()), policy = below(book.policies.size()), other = below(book.members.size());
             const int family = below(book.families.size()), what = below(7);
             const bool on = below(2);
-            if (book.members[member].dropped || book.members[other].dropped || book.families[family].dropped || book.policies[policy].dropped) continue;
+            if (book.members[member].dropped || book.members[other].dropped || book.families[family].dropped || book.policies[policy].dropped)
+                continue;
             done << QString("%1: member %2, other %3, policy %4, family %5, %6").arg(what).arg(member).arg(other).arg(policy).arg(family).arg(on);
             RefusalOf([&] {
                 if (what == 0) book.SetChecked(WorkBook::Family, family, on);
