@@ -1,13 +1,44 @@
 #include "communication/ClientText.h"
+#include "core/Codes.h"
+#include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/NamedValues.h"
 #include "platform/data/Show.h"
 #include "platform/system/CleanText.h"
+#include "platform/system/Tr.h"
+
+namespace {
+// What a code in a field of this name stands for; empty where it is none. Kinds are named in the language of the program.
+QString InWords(const QString& field, const QVariant& value)
+{
+    const QString code = value.toString();
+    const auto is = [&](const char* name) { return field.compare(name, Qt::CaseInsensitive) == 0; };
+    if (is("PolicyStatus")) return Tr(GetPolicyStatusText(code));
+    if (is("AnnuityMode")) return Tr(codes::Text(codes::annuityModes, code));
+    if (is("ChequeNo")) return Tr(codes::Text(codes::depositPayments, value));    // Deposits keep there how they were paid.
+    if (is("LetterType")) return Tr(codes::Text(codes::letterTypes, code));
+    if (is("ClaimType") || is("PaymentType") || is("Description")) return Tr(code);
+    if (!is("Mode") && !is("ShortMode") && !is("ShownMode")) return {};
+    if (code == "P") return Tr("Single");                         // "Rs.300000 One" says nothing to a client.
+    const bool byEcs = code.size() == 2 && code.endsWith('E');    // as the register of policies has it: "HE"
+    const QString mode = GetModeName(byEcs ? code.left(1) : code, byEcs);
+    return mode.isEmpty() ? Tr(code) : mode;    // Some lists have the words already, and some mean by it how a deposit was paid.
+}
+}
 
 QString ClientText(const QString& field, const QVariant& value)
 {
+    if (value.typeId() == QMetaType::Bool) return Tr(value.toBool() ? "Yes" : "No");
+    if (const QString words = InWords(field, value); !words.isEmpty()) return words;
     const QString text = PlainText(value);
     if (field.endsWith("Name", Qt::CaseInsensitive)) return WithoutNumber(text);
     const bool isAmount = value.typeId() == qMetaTypeId<Money>() || value.typeId() == QMetaType::Double;
     return isAmount && text.contains('.') ? FormatAmount("0.00", value.typeId() == QMetaType::Double ? Money(value.toDouble()) : value.value<Money>())
                                           : text;
+}
+
+QString LanguageFor(const QString& text)
+{
+    const auto isIndian = [](QChar c) { return c.unicode() >= 0x900 && c.unicode() < 0xE00; };
+    return std::ranges::any_of(text, isIndian) ? LanguageCode() : "ENG";
 }

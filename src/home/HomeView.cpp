@@ -283,7 +283,7 @@ void HomeView::FormPrint()
 
 void HomeView::ExportTo()
 {
-    if (ShownGrid().isVisible()) Try([&] { AskAndExport(ShownGrid(), title->text(), Tr(list.caption)); });
+    if (ShownGrid().isVisible()) Try([&] { AskAndExport(ShownGrid(), title->text(), Tr(list.caption), Restrictions()); });
 }
 
 void HomeView::AddActions(QBoxLayout& all)

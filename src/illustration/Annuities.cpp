@@ -34,7 +34,9 @@ AnnuityRow OptionRow(const LineRow& line, plans::BenefitArgs vested, int option,
 void FillAnnuityCalendar(LineRow& line)
 {
     plans::BenefitArgs vested = AtMaturity(line);
+    const Money price = line.plan->CalcVestedAmount(vested);
     vested.BonusRate = vested.BonusIncreaseRate = vested.LoyaltyRate = 0;
+    line.HasOtherRates = std::abs((line.plan->CalcVestedAmount(vested) - price).ToDouble()) > 1;
     for (const auto& [option, name] : line.plan->FillAnnuityOptionList(line.EntryAge + line.Term))
         if (const AnnuityRow row = OptionRow(line, vested, option, name); row.Interest) line.AnnuityOptions.push_back(row);
 }

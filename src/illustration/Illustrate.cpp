@@ -102,12 +102,10 @@ LineRow Prepare(Line given, const Options& options)
 // A holder's line stands in the row of the calendar year in which it begins; the lines of a group meet by financial years.
 void PlaceLines(Illustration& result)
 {
-    std::map<std::pair<int, int>, std::vector<Line>> byPair;
-    for (const LineRow& line : result.Lines) byPair[{line.HolderInternalNo, line.ProposerInternalNo}].push_back(line);
-    result.IsGroup = byPair.size() > 1;
-    std::vector<QDate> starts;
-    for (const auto& [pair, own] : byPair) starts.push_back(GetPresentationStartDate(own));
-    result.StartDate = std::ranges::min(starts);
+    const auto people = [](const LineRow& line) { return std::pair(line.HolderInternalNo, line.ProposerInternalNo); };
+    result.IsGroup = std::ranges::any_of(result.Lines, [&](const LineRow& line) { return people(line) != people(result.Lines.front()); });
+    result.StartDate = result.IsGroup ? std::ranges::min_element(result.Lines, {}, &LineRow::DOC)->DOC
+                                      : GetPresentationStartDate({result.Lines.begin(), result.Lines.end()});
     const auto yearOf = [&](QDate day) { return result.IsGroup ? GetFinancialYear(day).StartDate.year() : day.year(); };
     for (LineRow& line : result.Lines) line.FirstRow = yearOf(line.DOC) - yearOf(result.StartDate);
 }
@@ -163,13 +161,20 @@ void AddNotes(const LineRow& line, Illustration& result)
     if (!result.LoanRateText.contains(rate)) result.LoanRateText += (result.LoanRateText.isEmpty() ? "" : ", ") + rate;
 }
 
+// Where premiums stop early, a fund may be paid out or buy its annuity on another day than the one for which the options are compared.
+bool EndsBeforeVesting(const LineRow& line)
+{
+    return (line.plan->traits.switches.FVestingByAge && StopsEarly(line)) ||
+           std::ranges::any_of(line.Years, [&](const LineYear& year) { return year.Year <= line.Term && year.LicReturn > 0; });
+}
+
 void FillPlanTables(LineRow& line, const Options& options, Illustration& result)
 {
     const plans::PlanTraits& traits = line.plan->traits;
     // The account of a policy on record is known by its units today, not by how they came about.
     if (traits.unitLinked && !(line.IsPrevious && line.Units > 0)) ProjectUnitLinkedFunds(line);
     const bool hasBegun = line.IsPrevious && line.MaturityDate() <= Today();    // with the option that was chosen then
-    if (PaysAnnuity(line) && !IsSurrendered(line) && !hasBegun) FillAnnuityCalendar(line);
+    if (PaysAnnuity(line) && !IsSurrendered(line) && !hasBegun && !EndsBeforeVesting(line)) FillAnnuityCalendar(line);
     if (traits.switches.FMemberDailyBenefit) FillHealthCover(line);
     if (traits.extraTable == ListTraits::DependantAnnuity) FillDependantBenefits(line);
     if (result.IsGroup) return;
@@ -185,7 +190,9 @@ Money MaturityPaid(const LineRow& line)
     // The first year may be a broken one.
     if (const auto first = std::ranges::find_if(line.Years, paysAnnuity); first != line.Years.end() && first + 1 != line.Years.end())
         return RoundAmount((first + 1)->YlyAnnuity / std::max(1, GetInstalmentsInYears(line.AnnuityMode, 1)));
-    return line.Years.empty() ? Money() : line.Years[std::min(size_t(line.ShownTerm), line.Years.size() - 1)].BenefitDue;
+    const Money last = line.Years.empty() ? Money() : line.Years[std::min(size_t(line.ShownTerm), line.Years.size() - 1)].BenefitDue;
+    // The years that are shown may end before a pension begins.
+    return last == 0 && PaysAnnuity(line) ? line.plan->CalcAnnuityWithWorking(AtMaturity(line)) : last;
 }
 
 void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustration& result)

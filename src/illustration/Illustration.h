@@ -91,6 +91,7 @@ struct LineRow : Line {
     std::vector<FundProjection> FundOptions{};    // At the other rates of growth.
     std::vector<ChargeRow> Charges{};
     std::vector<AnnuityRow> AnnuityOptions{};
+    bool HasOtherRates = false;    // Its own bonus or loyalty rates aren't the declared ones, by which the annuity options are compared.
     std::vector<HealthRow> HealthCover{};
     std::optional<DependantRow> Dependant{};
     bool HasBenefitIllustration = false;

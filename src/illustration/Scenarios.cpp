@@ -35,16 +35,17 @@ bool CoversAccidentIn(const LineRow& line, int year)
 // What the line pays, by policy year, if its holder dies in one of them.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
-    BenefitArgs args = InYear(line, year);
+    BenefitArgs args = plans::WithCoversLeft(*line.plan, InYear(line, year));
     args.AccidentAmount = 0;
     std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
-    const bool hasEnded = HasEnded(line, year), hasMatured = !line.plan->IsAnnuity() && line.Term > 0 && year > line.Term;
-    if (!payouts.empty() && !hasMatured && !hasEnded) {
+    const bool hasEnded = HasEnded(line, year), hasMatured = !PaysAnnuity(line) && line.Term > 0 && year > line.Term;
+    if (!payouts.empty() && !hasMatured && !hasEnded && !line.StoppedOn.isValid()) {
         for (const plans::Flow& taken : args.Withdrawals)
             if (const auto row = size_t(WholeYears(line.DOC, taken.Date)); row < payouts.size()) payouts[row] += taken.Amount;
         return payouts;
     }
-    // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own.
+    // What has matured before paid as usual, and a few plans cover the holder even then. An older plan has no schedule of its own, and those of the
+    // others are of policies that are paid for.
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     if (hasEnded) return payouts;
@@ -100,14 +101,14 @@ void FillDisability(Illustration& result, const Options& options)
     for (const LineRow& line : result.Lines) {
         const int own = options.DisabilityPeriod + YearsBefore(line, result);
         std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
-        if (HasEnded(line, own) || !CoversAccidentIn(line, own)) schedule.clear();
+        if (HasEnded(line, own) || !CoversAccidentIn(line, own) || line.StoppedOn.isValid()) schedule.clear();
         pays |= !schedule.empty();
         int index = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {
             const Money tax = TaxOn(line, then.premium, 12 * (index - line.FirstRow), options);
             add(index++, then.payout, then.premium + RoundAmount(tax), then.death, then.secondDeath);
         }
-        if (schedule.empty())    // Without accident cover all goes on as before.
+        if (schedule.empty())    // Without accident cover, or without premiums for it, all goes on as before.
             for (const LineYear& usual : line.Years)
                 add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
     }

@@ -17,8 +17,13 @@ struct FileOptions {
 WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptions& options = {});
 WorkBook Analyse(const OtherBook& other);
 
+// What the analysis rests on has changed since, so the source must be analysed anew.
+struct Outdated : DatabaseError {
+    using DatabaseError::DatabaseError;
+};
+
 // Writes the safety archive and then all or nothing. It asks before it moves a first unpaid premium back over a deposit. Throws a
-// DatabaseError, also when another desk has changed what the analysis rests on, or Abort. False: nothing that is ticked is new.
+// DatabaseError or Abort. False: nothing that is ticked is new.
 bool SaveImport(const WorkBook& book);
 
 }

@@ -17,15 +17,6 @@ bool SetsNominee(Row conversion, const QVariant& (Row::*value)(Name) const, cons
     const bool needsNoAppointee = isAdult || (isAnother && !Given(age));
     return Given((conversion.*value)(Name(column))) || (column == "Appointee" ? needsNoAppointee : isAnother);
 }
-
-// What was edited in the policy since stays, and so does all that belongs to another nominee.
-void GiveBackNominee(Row policy, Row history, Row conversion)
-{
-    if (Given(conversion.Before("Nominee")) && policy.Text("Nominee") != conversion.Before("Nominee").toString()) return;
-    for (const char* column : columns)
-        if (SetsNominee(conversion, &Row::Before, column, history) && policy.Text(column) == conversion.Before(column).toString())
-            policy[column] = history.Value(column);
-}
 }
 
 void TakeNominee(Row policy, Row history, Row conversion)
@@ -36,18 +27,27 @@ void TakeNominee(Row policy, Row history, Row conversion)
     }
 }
 
+// What was edited in the policy since stays, unless it belongs to a nominee who goes with the conversion.
 void FollowConversion(Database& db, Row conversion)
 {
     const bool moved = conversion.IsRemoved() || Touched(conversion, "PolicyPropInternalNo");
     if (conversion.IsNew() || !(moved || std::ranges::any_of(columns, [&](const char* column) { return Touched(conversion, column); }))) return;
-    RecordSet history(db, "select * from ConversionHistory where ConversionInternalNo = :key", "ConversionHistory"),
+    RecordSet history(db, "select * from ConversionHistory where ConversionInternalNo = :key"),
         policies(db, "select * from PolicyProposal where PolicyPropInternalNo = :policy", "PolicyProposal");
     history.Open({{"key", conversion.Value("ConversionInternalNo")}});
     policies.Open({{"policy", conversion.Before("PolicyPropInternalNo")}});
     if (!history.Count() || !policies.Count()) return;
-    GiveBackNominee(policies.At(0), history.At(0), conversion);
-    if (!moved) TakeNominee(policies.At(0), history.At(0), conversion);
-    Write(db, {&policies, &history});
+    const Row before = history.At(0), policy = policies.At(0);
+    const QString named = conversion.Before("Nominee").toString();
+    if (!named.isEmpty() && policy.Text("Nominee") != named) return;
+    const bool takesAllAlong = moved && !named.isEmpty() && named.compare(before.Text("Nominee"), Qt::CaseInsensitive) != 0;
+    for (const char* column : columns) {
+        const auto made = [&](const QVariant& (Row::*value)(Name) const) {
+            return SetsNominee(conversion, value, column, before) ? (conversion.*value)(column) : before.Value(column);
+        };
+        if (takesAllAlong || policy.Text(column) == made(&Row::Before).toString()) policy[column] = moved ? before.Value(column) : made(&Row::Value);
+    }
+    Write(db, {&policies});
 }
 
 }

@@ -42,8 +42,9 @@ const Terms& TermsHeld::On(QDate due) const { return PartOn(due).terms; }
 const Part& TermsHeld::InForce(QDate day, const QString& statusToday) const
 {
     const bool isOwed = unpaid.isValid() && day >= unpaid && (day <= Today() || HasStoppedPaying(statusToday));
-    if (!isOwed) return PartOn(day);
-    return PartOn(On(unpaid).mode == "P" ? unpaid.addDays(-1) : unpaid);
+    const Part* part = &PartOn(isOwed ? unpaid : day);
+    while (isOwed && part->terms.mode == "P" && part != &parts.front()) --part;
+    return *part;
 }
 
 QDate TermsHeld::ChangeAfter(QDate day) const

@@ -125,13 +125,15 @@ void CheckUnderwriting(const PlanLine& line)
     WarnOfUnderwriting(messages.empty() ? line.Plan()->GetPlanMessage(line) : messages);
 }
 
-void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amounts)
+void CheckTypedAmounts(Row row, const QStringList& columns)
 {
-    const auto refuse = [&](const QString& column, bool wrong, const char* why) {
-        Refuse(wrong && row.Woke(column), row.In().captionOf(column) + why);
-    };
-    for (const QString& column : years) refuse(column, row.Int(column) < 0 || row.Int(column) > 120, " must be between 0 and 120 years");
-    for (const QString& column : amounts) refuse(column, row.Amount(column) < 0, " can't be less than 0");
+    for (const QString& column : columns) Refuse(row.Woke(column) && row.Amount(column) < 0, row.In().captionOf(column) + " can't be less than 0");
+}
+
+void CheckTypedRates(Row row, const QStringList& columns, int below)
+{
+    for (const QString& column : columns)
+        Refuse(row.Woke(column) && (row.Amount(column) >= below || row.Amount(column) <= -below), row.In().captionOf(column) + " is out of range");
 }
 
 void CheckTaxSlabs(Row row, const QStringList& columns)

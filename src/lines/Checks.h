@@ -29,10 +29,11 @@ void CheckProposer(const PlanLine& line);        // Where each line names its ow
 void CheckPriced(const PlanLine& line);          // The line has a premium, and a pension an annuity.
 void CheckUnderwriting(const PlanLine& line);    // Asks whether to pass over what the plan objects to.
 
-// For the rules of a record with terms: refuses years outside 0 to 120 and amounts below 0, in the columns that have just been typed. A sum
-// typed into the box of the term is a slip that comes easily, and must not be reckoned with.
-void CheckTypedNumbers(Row row, const QStringList& years, const QStringList& amounts);
-void CheckTaxSlabs(Row row, const QStringList& columns);    // The same for percentages of income tax.
+// For the rules of a record: refuse an amount below 0 and an impossible percentage of income tax, in the columns that have just been typed.
+// What is too large for its column in the dictionary is refused by itself.
+void CheckTypedAmounts(Row row, const QStringList& columns);
+void CheckTypedRates(Row row, const QStringList& columns, int below);    // Rates may fall, but not reach this figure.
+void CheckTaxSlabs(Row row, const QStringList& columns);
 // Before a record with terms is saved: refuses a premium-paying term beyond the term, as its dues would run on after the maturity. The term 0
 // lasts for life. What is stored so stays until either is changed. A conversion that leaves one empty keeps the policy's.
 void CheckPayingTerm(Row row, const char* payingTerm, int termKept = 0, int payingKept = 0);

@@ -32,10 +32,7 @@ void StartLine(const LineTable& table, Row row)
     row["CommencementDate"] = date.contains('.') ? row.In(date.section('.', 0, 0)).Date(date.section('.', 1)) : Today();
 }
 
-void CheckNumbers(const LineTable& table, Row row)
-{
-    CheckTypedNumbers(row, {"Term", table.Column("PremiumPayiTerm")}, {"SumAssured", "AccidentAmount", "Premium", "Bonus", "MaturityAmount"});
-}
+void CheckNumbers(const LineTable&, Row row) { CheckTypedAmounts(row, {"SumAssured", "AccidentAmount", "Premium", "Bonus", "MaturityAmount"}); }
 
 // Where each line names its own lives, an adult proposes for himself.
 void FollowHolder(const LineTable& table, Row row)

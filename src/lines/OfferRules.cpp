@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "core/InstalmentInMode.h"
+#include "core/People.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
@@ -9,6 +10,23 @@
 
 namespace lines {
 namespace {
+
+// The spouse of a former life assured may be a parent of the new one, and a parent his spouse. Their ages tell.
+void FollowGeneration(std::vector<plans::THolderDetail>& members, int lifeAssured)
+{
+    constexpr int generation = 15;    // years at least
+    const QDate born = GetBirthDateForAges(lifeAssured);
+    std::vector<plans::THolderDetail*> peers;
+    for (plans::THolderDetail& member : members) {
+        if (member.Relationship != "S" && member.Relationship != "L") continue;
+        const QDate its = GetBirthDateForAges(member.HolderInternalNo);
+        if (!born.isValid() || !its.isValid()) return;
+        const bool isOlder = its.addYears(generation) <= born;
+        if (isOlder) member.Relationship = "L";
+        if (!isOlder && member.Relationship == "L") peers.push_back(&member);
+    }
+    if (peers.size() == 1) peers.front()->Relationship = "S";    // Of two, one is an in-law.
+}
 
 // A plan for several lives covers the life assured as its principal member, whose sum makes up the line's.
 void FollowMembers(const LineTable& table, Row row)
@@ -25,11 +43,16 @@ void FollowMembers(const LineTable& table, Row row)
         const auto isPrincipal = [](const auto& m) { return m.Relationship == "P"; };
         auto principal = std::ranges::find_if(members, isPrincipal);
         // Whoever was insured beside the former life assured changes places with him. Typed back, all is as it was.
-        for (plans::THolderDetail& other : members)
-            if (principal != members.end() && !isPrincipal(other) && other.HolderInternalNo == line.HolderInternalNo) {
-                other.HolderInternalNo = principal->HolderInternalNo;
-                other.Relationship = other.Relationship == "C" ? "L" : other.Relationship == "L" ? "C" : "S";
+        const auto other =
+            std::ranges::find_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && !isPrincipal(m); });
+        if (principal != members.end() && other != members.end()) {
+            other->HolderInternalNo = principal->HolderInternalNo;
+            principal->HolderInternalNo = line.HolderInternalNo;
+            if (other->Relationship == "C" || other->Relationship == "L") {
+                other->Relationship = other->Relationship == "C" ? "L" : "C";
+                FollowGeneration(members, line.HolderInternalNo);
             }
+        }
         std::erase_if(members, [&](const auto& m) { return m.HolderInternalNo == line.HolderInternalNo && !isPrincipal(m); });
         principal = std::ranges::find_if(members, isPrincipal);
         if (principal == members.end()) principal = members.insert(members.begin(), {.Relationship = "P"});

@@ -24,4 +24,11 @@ private:
     RateWatch* outer;
 };
 
+// The first of the rows that a loaded table has for a case; null where it lacks them, and that is missed. For tables that name every case.
+template<class Rows> auto FirstOrMiss(const Rows& rows)
+{
+    if (rows.empty()) RateWatch::Miss();
+    return rows.empty() ? nullptr : &rows.front();
+}
+
 }

@@ -26,7 +26,7 @@ void StartKeyman(Row k)
 
 void CheckNumbers(Row k)
 {
-    CheckTypedNumbers(k, {"Term", "PremiumPayiTerm"}, {"SumAssured"});
+    CheckTypedAmounts(k, {"SumAssured"});
     CheckTaxSlabs(k, {"HolderIncomeTaxSlab", "CorporateIncomeTaxSlab"});
 }
 

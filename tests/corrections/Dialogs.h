@@ -51,6 +51,7 @@ inline QVariant AnyEntry(const Field& field, const Screens& screens, EntityModul
     const Field* name = other ? NameLists::OwnName(*other) : nullptr;
     if (field.pick && !field.pick->sql.isEmpty()) return AnyChosen(field.pick->sql, module, dice);
     if (name) return AnyChosen(NameLists::SqlOfNames(*other, *name), module, dice);
+    if (stored && stored->kind.startsWith("numeric")) return dice.Roll(1, 9);    // More may not fit.
     return AnyValue(row.In().ColumnType(column), stored ? stored->length : 0, dice);
 }
 

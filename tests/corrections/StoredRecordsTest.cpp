@@ -215,6 +215,89 @@ QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedCha
     return Differences(gone, added);
 }
 
+struct Record {
+    const Dialog* dialog;
+    QVariant key;
+};
+
+// The records about one policy, or about one person.
+using Related = std::map<QString, std::vector<Record>>;
+
+Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
+{
+    Related related;
+    for (const Dialog& dialog : dialogs) {
+        const TableInfo& table = *Schema::Get().Find(dialog.entity->MainTable()->name);
+        for (const char* column : {"PolicyPropInternalNo", "MemberInternalNo", "HolderInternalNo"}) {
+            if (!table.Find(column)) continue;
+            const QString about = column == QString("PolicyPropInternalNo") ? "policy " : "person ";
+            for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + column + " from " + table.name); row.next();)
+                if (dialog.keys.contains(row.value(0))) related[about + row.value(1).toString()].push_back({&dialog, row.value(0)});
+        }
+    }
+    return related;
+}
+
+// Two desks have the same record open, or two records about one policy or person. Whoever saves last is refused, or his save does what it would have
+// done if he had opened his record only then.
+std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, unsigned seed, const SavedChanges& saved, QStringList& story)
+{
+    Dice dice(seed);
+    const std::vector<Record>& records = std::next(related.begin(), dice.Roll(0, int(related.size()) - 1))->second;
+    struct Work {
+        Record record;
+        size_t field;
+        QVariant value{};
+        // False if the screen doesn't let him, or what he types is the name of another record.
+        bool Do(Entry& entry) const
+        {
+            if (value.isNull()) return entry.module->FormDelete(), true;
+            entry.Type(field, value);
+            return !entry.typed.empty() && entry.module->Key() == record.key;
+        }
+    };
+    std::vector<Work> works;
+    for (int desk = 0; desk < 2; ++desk) {
+        const Record& record = desk && dice.Chance(40) ? works[0].record : dice.Pick(records);
+        const std::vector<Input>& inputs = record.dialog->document.inputs;
+        Work work{record, size_t(dice.Roll(0, int(inputs.size()) - 1))};
+        QStringList unheard;
+        Entry entry(record.dialog->document, unheard, record.key);
+        if (desk == 1 || dice.Chance(90)) {
+            work.value = Another(entry, inputs[work.field], dice);
+            if (work.value.isNull()) return {};
+        }
+        works.push_back(work);
+    }
+    const QString name = works[0].record.dialog->document.name + (works[0].value.isNull() ? " deleted, " : ", ") +
+                         works[1].record.dialog->document.name;
+    const auto open = [&](const Work& work) {
+        story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.value.isNull() ? " deleted" : "");
+        return Entry(work.record.dialog->document, story, work.record.key);
+    };
+    const auto save = [&](const Work& work, Entry& entry) {
+        if (!work.value.isNull()) entry.module->FormSave();
+    };
+    story << "at once:";
+    bool isDone = false;
+    const QStringList atOnce = saved.By([&] {
+        Entry first = open(works[0]), second = open(works[1]);
+        isDone = works[1].Do(second) && works[0].Do(first);
+        save(works[0], first);
+        save(works[1], second);
+    });
+    if (!isDone || !atOnce.filter(QRegularExpression("^refused")).isEmpty()) return {};
+    story << "one after the other:";
+    return {name, Differences(saved.By([&] {
+                                  for (const Work& work : works) {
+                                      Entry entry = open(work);
+                                      work.Do(entry);
+                                      save(work, entry);
+                                  }
+                              }),
+                              atOnce)};
+}
+
 // The same by keys: he reads what stands in a box, types over it what another record has there, and then the former text.
 QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, const SavedChanges& saved, QStringList& story)
 {
@@ -291,6 +374,12 @@ BOTH_ENGINES(StoredRecords);
 
 TEST_P(StoredRecords, KeepNoTraceOfASlip) { TryFields(300, TracesOf); }
 TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfSaved); }
+
+TEST_P(StoredRecords, EndAlikeWhenTwoDesksSaveThemAtOnceOrOneAfterTheOther)
+{
+    const Related related = RelatedRecords(dialogs, db);
+    TryEach(100, [&](int seed, QStringList& story) { return DifferencesOfTwoDesks(related, unsigned(seed), saved, story); });
+}
 
 TEST_P(StoredRecords, CanBeDeletedAndEnteredAgain)
 {

@@ -1,4 +1,5 @@
 #include "fixtures/SampleTest.h"
+#include "ledger/RandomBook.h"
 #include "presentations/family/Presentation.h"
 #include "reports/Settings.h"
 #include "reports/commission/Reports.h"
@@ -30,8 +31,10 @@ QString Plain(const print::Cell& cell, const QString& format)
     return value.typeId() == qMetaTypeId<Money>() ? QString::number(qRound64(value.value<Money>().ToDouble())) : print::ShownText(value, format);
 }
 
-class ToldAlike : public sample::SampleTest {
-protected:
+class Papers {
+public:
+    explicit Papers(Database& db) : db(db) {}
+
     // With all that it can list between these days.
     void ReadReport(const Entity& report, QDate from, QDate to)
     {
@@ -54,6 +57,19 @@ protected:
             if (block.table) Read(paper, *block.table);
         }
     }
+    void ExpectOneAnswer(const std::function<QString(const QString& policy)>& about = {}) const
+    {
+        for (const auto& [policy, asked] : told)
+            for (const auto& [question, answers] : asked) {
+                QStringList texts;
+                for (const auto& [answer, papers] : answers) texts << answer + " (" + QStringList(papers.begin(), papers.end()).join(", ") + ')';
+                EXPECT_EQ(answers.size(), 1u) << qPrintable(question + " of " + (about ? about(policy) : policy) + ": " + texts.join(", "));
+            }
+    }
+
+    std::map<QString, std::map<QString, std::map<QString, QSet<QString>>>> told;    // Of each policy: question, answers, and who gives them.
+
+private:
     void Read(const QString& paper, const print::Sheet& list)
     {
         const auto columnOf = [&](const QStringList& captions) {
@@ -68,29 +84,62 @@ protected:
                         told[row[number].value.toString().left(9)][question][answer] << paper;
     }
 
-    std::map<QString, std::map<QString, std::map<QString, QSet<QString>>>> told;    // Of each policy: question, answers, and who gives them.
+    Database& db;
 };
+
+class ToldAlike : public sample::SampleTest {};
 INSTANTIATE_TEST_SUITE_P(, ToldAlike, testing::Values(Engine::BuiltIn));
+
+class ToldAlikeOfRandomPolicies : public RandomBook {};
+INSTANTIATE_TEST_SUITE_P(, ToldAlikeOfRandomPolicies, testing::Values(Engine::BuiltIn));
 }
 
 TEST_P(ToldAlike, OfEveryPolicy)
 {
-    for (const Entity& report : {PolicyRegister(), PolicyStatus(), PremiumCalendar()}) ReadReport(report, {}, {});
+    Papers papers(db);
+    for (const Entity& report : {PolicyRegister(), PolicyStatus(), PremiumCalendar()}) papers.ReadReport(report, {}, {});
     for (const Entity& report : {PremiumDue(), PremiumOutstanding(), PremiumDepositRegister(), PremiumReminder()})
-        ReadReport(report, day.addYears(-10), day);
+        papers.ReadReport(report, day.addYears(-10), day);
     for (const Entity& report : {LoanReminder(), MaturityRegister(), MaturityIntimation(), SurvivalBenefitRegister(), SurvivalBenefitIntimation()})
-        ReadReport(report, day.addYears(-1), day.addYears(4));
+        papers.ReadReport(report, day.addYears(-1), day.addYears(4));
     for (QSqlQuery family = db.Run("select distinct FamilyInternalNo from Member join PolicyProposal on HolderInternalNo = MemberInternalNo");
          family.next();)
-        Read("Family", Make(family::PolicyPresentation(), {{"record", family.value(0)}}).body);
+        papers.Read("Family", Make(family::PolicyPresentation(), {{"record", family.value(0)}}).body);
     for (QSqlQuery holder = db.Run("select distinct HolderInternalNo from PolicyProposal"); holder.next();)
-        Read("Holder", Make(family::PolicyPresentation(), {{"by", "H"}, {"holder", holder.value(0)}}).body);
+        papers.Read("Holder", Make(family::PolicyPresentation(), {{"by", "H"}, {"holder", holder.value(0)}}).body);
 
-    EXPECT_GT(told.size(), 200u);
-    for (const auto& [policy, asked] : told)
-        for (const auto& [question, answers] : asked) {
-            QStringList texts;
-            for (const auto& [answer, papers] : answers) texts << answer + " (" + QStringList(papers.begin(), papers.end()).join(", ") + ')';
-            EXPECT_EQ(answers.size(), 1u) << qPrintable(question + " of " + policy + ": " + texts.join(", "));
-        }
+    EXPECT_GT(papers.told.size(), 200u);
+    papers.ExpectOneAnswer();
+}
+
+// Converted at any time, paid or not, their papers still name the same terms. Lists of premiums are left out: each has an amount of its own.
+TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
+{
+    const int count = qEnvironmentVariable("POLICIES", "300").toInt();
+    Put(*db, "Member", {{"MemberInternalNo", proposer}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Shah"}});
+    db->Run("update Member set FamilyInternalNo = 1");
+    std::vector<Policy> policies;
+    for (int number = 0; number <= 6; ++number) {
+        Round round{QDate(2024, 3, 1).addDays(10 * number), db->GetNextId("InsuranceTransaction", count)};
+        if (!number)
+            for (int i = 0; i < count; ++i) policies.push_back(Draw(round));
+        else
+            for (Policy& policy : policies) Live(round, policy);
+        Save(round);
+        Stored();
+    }
+    db->Run("update PolicyProposal set SumAssured = 100000");
+    db->Run("update ConversionHistory set SumAssured = 100000");
+
+    Papers papers(*db);
+    for (const Entity& report : {PolicyRegister(), PolicyStatus(), MaturityRegister(), MaturityIntimation()})
+        papers.ReadReport(report, policies[0].begun.addYears(-50), Today().addYears(50));
+    for (const print::Block& block : Make(family::PolicyPresentation(), {{"record", 1}}).body)
+        if (block.name.startsWith("Policy Detail")) papers.Read("Family", {block});
+    EXPECT_GT(papers.told.size(), size_t(count / 2));
+    papers.ExpectOneAnswer([&](const QString& key) {
+        const auto policy = std::ranges::find(policies, key.toInt(), &Policy::key);
+        return policy == policies.end() ? key : key + ' ' + Described(*policy) + '\n';
+    });
 }

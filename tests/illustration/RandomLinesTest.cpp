@@ -56,6 +56,7 @@ protected:
             const Money most = line.Plan()->GetWithdrawableAmount(then, {line.AnnualReturn, line.DOC, then.AsOnDate}).value_or(0);
             if (most > 0) line.Withdrawals.push_back({then.AsOnDate, most});
         }
+        if (Rarely() && line.BonusRate > 0) line.BonusRate += 12;
         if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
     }
 
@@ -126,11 +127,22 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
         // alone, as its note says.
         const size_t death = size_t(options.EarlyDeathYears[0]);
         const bool isSold = line->SurrenderAtAge > 0 && int(death) > line->SurrenderAtAge - line->Age();
-        if (!figures.EarlyDeath.empty() && death <= row.Years.size() && !isSold && line->PlanInternalNo != 807) {
+        // A fund that is paid out since premiums have stopped goes to him or to them.
+        const bool isPaidOut = plan.traits.unitLinked && death <= row.Years.size() && row.Years[death - 1].LicReturn > 0 &&
+                               row.Years[death - 1].LicReturn == row.Years[death - 1].SurrenderValue;
+        if (!figures.EarlyDeath.empty() && death <= row.Years.size() && !isSold && !isPaidOut && line->PlanInternalNo != 807) {
             for (size_t year = 0; year < death; ++year) whileAlive += row.Years[year].LicReturn;
             for (const ScenarioRow& then : figures.EarlyDeath) onDeath += then.Cases[0].Return;
             const double expected = (whileAlive + row.Years[death - 1].NormalRiskCover).ToDouble();
             EXPECT_NEAR(onDeath.ToDouble(), expected, expected / 100) << "death in year " << death;
+        }
+
+        // The options of a pension are compared at the declared rates. Its own one is the same there as everywhere else, unless a note explains it.
+        const auto own = std::ranges::find(row.AnnuityOptions, row.AnnuityOptionInternalNo, &AnnuityRow::AnnuityOptionInternalNo);
+        if (own != row.AnnuityOptions.end()) {
+            const std::map<QString, Figure> inMode{{"Y", own->AnnuityYly}, {"H", own->AnnuityHly}, {"Q", own->AnnuityQly}, {"M", own->AnnuityMly}};
+            const double paid = row.FullMaturityAmount.ToDouble(), told = inMode.at(row.AnnuityMode).value_or(0).ToDouble();
+            EXPECT_EQ(row.HasOtherRates, std::abs(told - paid) > 2) << told << " and " << paid;
         }
 
         // Nobody pays after the end of the paying term, of the line, or after he has stopped.
@@ -381,7 +393,9 @@ TEST_F(RandomLines, LoseNothingByADisability)
         for (const YearRow& then : figures.Disability) {
             const YearRow healthy = size_t(then.Year) <= figures.Years.size() ? figures.Years[size_t(then.Year) - 1] : YearRow();
             received += then.LicReturn;
-            EXPECT_LE(then.AnnualPremium.ToDouble(), healthy.AnnualPremium.ToDouble() * 1.01 + 2) << then.Year;
+            if (const bool isSold = line->SurrenderAtAge > 0 && then.Year > line->SurrenderAtAge - line->Age(); !isSold) {
+                EXPECT_LE(then.AnnualPremium.ToDouble(), healthy.AnnualPremium.ToDouble() * 1.01 + 2) << then.Year;
+            }
             if (then.Year >= years) continue;
             for (const auto figure : {&YearRow::AnnualPremium, &YearRow::LicReturn, &YearRow::NormalRiskCover})
                 EXPECT_NEAR((then.*figure).ToDouble(), (healthy.*figure).ToDouble(), 2) << then.Year;

@@ -71,9 +71,47 @@ protected:
         return Analyse(lines, Layout::BuiltIn());
     }
 
+    int UpTo(unsigned n) { return int(dice() % n); }
+    // What a later file may say of a policy: premiums paid or unpaid again, another premium, another mode.
+    void Change(Sold& policy)
+    {
+        DataLine& line = policy.line;
+        const QDate end = line.commencement.addYears(policy.payingYears);
+        const int what = UpTo(6);
+        if (what == 1) line.paise += 100 * (1 + UpTo(50));
+        if (what == 2) {    // Another mode begins with a year of the policy.
+            const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};
+            const auto& [mode, months] = modes[UpTo(4)];
+            line.paise = line.paise / line.modeMonths * months + 100;
+            policy.mode = mode;
+            line.modeMonths = months;
+            line.fup = std::min(end, line.commencement.addYears(WholeYears(line.commencement, line.fup) + 1));
+            return;
+        }
+        const int months = MonthsBetween(line.commencement, line.fup) + (UpTo(6) - 2) * line.modeMonths;
+        if (const QDate next = line.commencement.addMonths(months); months >= 0 && next <= end) line.fup = next;
+    }
+    void KeepOnlyOpen()
+    {
+        std::erase_if(sold, [this](const Sold& policy) {
+            return !db->Int(
+                "select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and PolicyStatus not in "
+                "('C', 'S', 'M') and PremiumAmount > AdjustAmount",
+                {{"no", policy.line.policyNo}});
+        });
+    }
+    // Dues that are unpaid before the day, or paid from its month on.
+    int DuesOtherThan(const QString& policyNo, QDate fup)
+    {
+        return db->Int("select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and "
+                       "((DueDate < :month and PremiumAmount > AdjustAmount) or (DueDate >= :month and AdjustAmount > 0))",
+                       {{"no", policyNo}, {"month", fup.addDays(1 - fup.day())}});
+    }
+
     const ClockAt clock{QDate(2026, 12, 26)};
     Answers answers;
     TestDatabase db{Engine::BuiltIn};
+    std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
     std::vector<Sold> sold;
 };
 }
@@ -92,45 +130,48 @@ TEST_F(OwnBook, HasNothingToLearnOfItsOwnPolicies)
 // file has nothing new. SEED=7 brings others.
 TEST_F(OwnBook, SaysWhatTheLatestFileSays)
 {
-    std::mt19937 dice(unsigned(qEnvironmentVariableIntValue("SEED")));
-    const auto upTo = [&](unsigned n) { return int(dice() % n); };
-    const auto change = [&](Sold& policy) {
-        DataLine& line = policy.line;
-        const QDate end = line.commencement.addYears(policy.payingYears);
-        const int what = upTo(6);
-        if (what == 1) line.paise += 100 * (1 + upTo(50));
-        if (what == 2) {    // Another mode begins with a year of the policy.
-            const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};
-            const auto& [mode, months] = modes[upTo(4)];
-            line.paise = line.paise / line.modeMonths * months + 100;
-            policy.mode = mode;
-            line.modeMonths = months;
-            line.fup = std::min(end, line.commencement.addYears(WholeYears(line.commencement, line.fup) + 1));
-            return;
-        }
-        const int months = MonthsBetween(line.commencement, line.fup) + (upTo(6) - 2) * line.modeMonths;
-        if (const QDate next = line.commencement.addMonths(months); months >= 0 && next <= end) line.fup = next;
-    };
-    const auto isOpen = [&](const Sold& policy) {
-        return db->Int(
-                   "select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and PolicyStatus not in "
-                   "('C', 'S', 'M') and PremiumAmount > AdjustAmount",
-                   {{"no", policy.line.policyNo}}) > 0;
-    };
     for (int file = 1; file <= 4; ++file) {
-        std::erase_if(sold, [&](const Sold& policy) { return !isOpen(policy); });
-        std::ranges::for_each(sold, change);
+        KeepOnlyOpen();
+        for (Sold& policy : sold) Change(policy);
         SaveImport(Read());
         const WorkBook again = Read();
         EXPECT_EQ(again.errors, QStringList());
         for (const PolicyChange& left : again.changes) ADD_FAILURE() << "file " << file << " still changes " << qPrintable(left.record.policyNo);
-        for (const Sold& policy : sold) {
-            const DataLine& line = policy.line;
-            EXPECT_EQ(db->Int("select count(*) from PremiumDue join PolicyProposal using (PolicyPropInternalNo) where PolicyNo = :no and "
-                              "((DueDate < :month and PremiumAmount > AdjustAmount) or (DueDate >= :month and AdjustAmount > 0))",
-                              {{"no", line.policyNo}, {"month", line.fup.addDays(1 - line.fup.day())}}),
-                      0)
+        for (const auto& [line, payingYears, mode] : sold)
+            EXPECT_EQ(DuesOtherThan(line.policyNo, line.fup), 0)
                 << "file " << file << ": " << qPrintable(line.policyNo) << " is not unpaid from " << qPrintable(line.fup.toString("MM/yyyy"));
+    }
+}
+
+// Whose tick the user clears keeps its terms. What the file says of its payments holds all the same.
+TEST_F(OwnBook, KeepsTheTermsThatTheUserHasNotTaken)
+{
+    // Earlier conversions come and go with the dates that are paid.
+    const auto terms = [this](const QString& no) {
+        const QString conversions = "(select count(*) from Conversion c where c.PolicyPropInternalNo = p.PolicyPropInternalNo)";
+        return RowsOf(*db, "select " + conversions + ", case " + conversions + " when 0 then Premium end, case " + conversions +
+                               " when 0 then Mode end, Term, PremiumPayiTerm, SumAssured, PlanInternalNo from PolicyProposal p where PolicyNo = '" +
+                               no + "'");
+    };
+    for (int file = 1; file <= 3; ++file) {
+        KeepOnlyOpen();
+        for (Sold& policy : sold) Change(policy);
+        WorkBook book = Read();
+        std::map<QString, QStringList> kept;
+        for (PolicyChange& change : book.changes)
+            if (change.HasNewTerms() && UpTo(2)) {
+                change.Convert = false;
+                kept[change.record.policyNo] = terms(change.record.policyNo);
+            }
+        EXPECT_GT(kept.size(), 5U);
+        SaveImport(book);
+        for (const PolicyChange& change : book.changes) {
+            const QString no = change.record.policyNo;
+            const auto before = kept.find(no);
+            SCOPED_TRACE(QString("file %1: %2 from %3").arg(file).arg(no, change.record.FUP.toString("MM/yyyy")).toStdString());
+            EXPECT_EQ(terms(no), before == kept.end() ? terms(no) : before->second);
+            const bool keepsDues = change.Convert || change.NewMode() == change.stored.mode;
+            EXPECT_EQ(keepsDues ? DuesOtherThan(no, change.record.FUP) : 0, 0);
         }
     }
 }

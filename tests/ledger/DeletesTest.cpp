@@ -39,7 +39,7 @@ protected:
         const int number = int(&table - tables.data());
         return column.type == Type::Date   ? QVariant(D("1.1.2020"))
                : column.type == Type::Text ? QVariant(QString::number(number))
-                                           : QVariant(column.kind == "smallint" ? number : First + number);
+                                           : QVariant(column.kind == "smallint" || column.kind == "years" ? number : First + number);
     }
     static QVariant Key(const QString& table)
     {

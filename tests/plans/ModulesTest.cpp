@@ -217,7 +217,20 @@ TEST_F(ModulesTest, HeirsGetWhatTheAnnuityOptionIsCalled)
         for (const auto& [option, name] : names) {
             const int years = Answer(plan->traits.guaranteedYears, {.annuityOption = option});
             EXPECT_EQ(years, sure.match(name).captured(1).toInt()) << plan->traits.planNo << ' ' << qPrintable(name);
-            EXPECT_EQ(std::ranges::count(plan->traits.priceBack, option) > 0, name.contains("price back"))
+            const bool isImmediate = plan->traits.vesting.form == Vesting::Start;
+            BenefitArgs args{
+                {.PlanInternalNo = plan->traits.planNo, .HolderBirthDate = {1960, 1, 1}, .DOC = {2010, 6, 1}, .Mode = isImmediate ? "P" : "Y"}};
+            args.Term = isImmediate ? 0 : 10;
+            args.PremiumPayingTerm = isImmediate ? 1 : 10;
+            args.SumAssured = args.NCO = 5'00'000;
+            args.Premium = 40'000;
+            args.Annuity = 3'000;
+            args.AnnuityMode = "M";
+            args.AnnuityOptionInternalNo = option;
+            args.FUP = plan->GetVestingDate(args);
+            args.AsOnDate = args.FUP.addYears(1).addDays(3);
+            // Plan 842 pays for ten years, and the price with the last instalment.
+            EXPECT_TRUE(plan->traits.planNo == 842 || (plan->CalcDeathClaimValue(args) > 0) == name.contains("price back"))
                 << plan->traits.planNo << ' ' << qPrintable(name);
             ++options;
         }

@@ -22,7 +22,8 @@ public:
         const int years = std::max(sold.Term, 100 - GetAgeOnDate(false, sold.HolderBirthDate, doc));
         for (int year = 1; year <= years; ++year) received.push_back(received.back() + plan.CalcMaturityValue(After(12 * year)));
     }
-    BenefitArgs After(int months) const
+    BenefitArgs After(int months) const { return After(sold, monthsPaid, months); }
+    static BenefitArgs After(const BenefitArgs& sold, int monthsPaid, int months)
     {
         BenefitArgs then = sold;
         then.FUP = doc.addMonths(monthsPaid);
@@ -93,6 +94,10 @@ protected:
                 const Money surrender = life.IfSurrendered(month), earlier = before.IfSurrendered(month);
                 expect(byTable || takesInterest || surrender >= earlier, "a lower surrender value for a premium more", month, surrender, earlier);
                 if (Timeline(then, plan.traits).status != "R") continue;
+                const Money value = plan.CalcSurrenderValue(then), paidUp = plan.CalcPaidUpValue(then), loan = plan.CalcLoanAmount(then);
+                const bool hasPaidSince = life.Received(month) > life.Received(paid);
+                expect(!hasPaidSince || value <= paidUp, "a surrender value above what its payouts have left", month, value, paidUp);
+                expect(loan <= value, "a loan above the surrender value", month, loan, value);
                 const Money received = life.Received(month), left = received + plan.CalcPaidUpValue(then);
                 expect(left <= full.InAll(), "a paid-up value that makes more than a full policy", month, left, full.InAll());
                 if (!plan.traits.paidUp.lessBenefits || plan.traits.paidUp.form != PaidUp::Proportion || then.FUP <= plan.GetBonusCalcDate(then))
@@ -116,6 +121,31 @@ TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
         if (plan->traits.unitLinked || plan->IsAnnuity() || std::set{165, 271, 272}.contains(plan->traits.planNo)) continue;
         for (const BenefitArgs& sold : Trials(*plan)) Check(*plan, sold);
     }
+}
+
+// Time alone takes nothing from a surrender value, but on anniversaries, when benefits are paid out and additions change.
+TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int valued = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        // Plans 113 and 159 take off what they have paid out with its interest. The bonus of 41 and 50 vests by the month, from another rate.
+        if (plan->traits.unitLinked || std::set{41, 50, 113, 159}.contains(plan->traits.planNo)) continue;
+        for (const BenefitArgs& sold : Trials(*plan))
+            for (int month = 37; month < 12 * sold.Term; month += 5) {
+                if (month % 12 == 0) continue;
+                BenefitArgs then = Life::After(sold, std::max(3, sold.PremiumPayingTerm / 2) * 12, month);
+                const Money today = plan->CalcSurrenderValue(then);
+                then.AsOnDate = then.AsOnDate.addDays(-1);
+                const Money yesterday = plan->CalcSurrenderValue(then);
+                valued += today > 0;
+                if (today >= yesterday) continue;
+                ADD_FAILURE() << "plan " << plan->traits.planNo << ", " << sold << ", after " << month << " months: " << today << " for "
+                              << yesterday;
+                break;
+            }
+    }
+    EXPECT_GT(valued, 2'000);
 }
 
 // Who has paid for five years is covered in full for a year. In its second half that is called an extended claim.

@@ -11,6 +11,7 @@
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Faults.h"
+#include "support/Texts.h"
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -65,8 +66,25 @@ int LinesIn(const Entity& report, Row settings)
     return lines;
 }
 
+// The report, or a refusal that the user can answer in these settings.
+print::Report MadeOrAskedFor(const Entity& report, const ReportSettings& settings)
+{
+    try {
+        return settings.Make();
+    } catch (const DatabaseError& refusal) {
+        bool canAnswer = refusal.field.isEmpty();
+        for (const Page& page : report.pages)
+            EachField(page.fields, [&](const Field& field) {
+                canAnswer |= field.column == refusal.field && !field.Is(Hidden) && (!field.only || field.only->holds(settings.Chosen()));
+            });
+        EXPECT_TRUE(canAnswer) << qPrintable(refusal.message) << ": there is no box for " << qPrintable(refusal.field);
+        throw;
+    }
+}
+
 void MakeReports(const Entity& report, Screens& screens)
 {
+    Try([&] { MadeOrAskedFor(report, ReportSettings(Db(), report, screens)); });    // As it opens from the menu.
     const bool isEmptyBook = !Db().Int("select count(*) from PolicyProposal");
     for (const Values& variant : Variants(report))
         Try([&] {
@@ -79,7 +97,9 @@ void MakeReports(const Entity& report, Screens& screens)
             settings.showReport = [] { return true; };
             settings.Confirm();
             EXPECT_EQ(LinesIn(report, settings.Chosen()), lines) << "OK has changed the settings";
-            const auto made = std::make_shared<const print::Report>(settings.Make());
+            const auto made = std::make_shared<const print::Report>(MadeOrAskedFor(report, settings));
+            for (const print::Blocks* part : {&made->firstHeader, &made->header, &made->footer, &made->cover, &made->list, &made->body})
+                EachText(*part, [](const QString& where, const QString& text) { EXPECT_FALSE(IsInternal(text)) << qPrintable(where + ": " + text); });
             if (!Db().IsServer()) print::LayOut(made);    // The pages don't depend on the engine.
         });
 }
@@ -187,4 +207,23 @@ TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
         EXPECT_FALSE(faults.logged.filter(name).isEmpty()) << qPrintable(name + " is not in: " + faults.logged.join('\n'));
         EXPECT_TRUE(answers.said.filter(name).isEmpty()) << "the user hears one plain sentence";
     }
+}
+
+// Half of the people, their addresses and proposals have only what must be entered. The gaps stay in the book, so this test is the last one.
+TEST_P(OnTheSampleBook, ReportsAreWholeWhereRecordsHaveGaps)
+{
+    for (const char* name :
+         {"Member", "Client", "Address", "Family", "Doctor", "Agency", "Branch", "ProspectiveClient", "Proposal", "ProposalFemale"}) {
+        const TableInfo& table = *Schema::Get().Find(name);
+        QStringList empty;
+        for (const ColumnInfo& column : table.columns)
+            if (!column.key && !column.required && column.refTable.isEmpty()) empty << Schema::Sql(column.name) + " = null";
+        db.Run("update " + table.name + " set " + empty.join(", ") + " where " + table.Keys()[0]->name + " % 2 = 0");
+    }
+    Answers answers;
+    answers.yes = false;
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    for (const Entity* entity : screens.Entities())
+        if (entity->report) Open(*entity, screens);
 }

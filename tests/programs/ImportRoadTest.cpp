@@ -6,6 +6,7 @@
 #include "platform/system/Today.h"
 #include "programs/MainScreens.h"
 #include "shell/TfrmMain.h"
+#include "support/Cells.h"
 #include "support/Keys.h"
 #include "support/TestDatabase.h"
 #include <QAbstractItemView>
@@ -175,6 +176,7 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
     Next(), Next();
     ASSERT_EQ(Next(), "Click the Next");
     const auto* heading = window.findChild<QLabel*>("heading");
+    for (int i = 0; i < 3; ++i) PressButton(Qt::Key_P);    // They are still there when he comes back.
     for (const bool leave : {false, true}) {
         user.yes = leave;
         PressKey(Qt::Key_Home, Qt::AltModifier);
@@ -182,6 +184,88 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
         EXPECT_EQ(window.findChild<QLabel*>("heading") == heading, !leave);
     }
     EXPECT_EQ(user.said.size(), 2);
+}
+
+TEST_F(ImportRoad, ANameThatMustStandCantBeEmptied)
+{
+    lines[2].agency = "0456B";
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "New agency(s) that");
+    PressKey(Qt::Key_Return);
+    PressKey(Qt::Key_Delete);
+    EXPECT_EQ(Next(), "New agency(s) that");
+    EXPECT_EQ(std::exchange(user.said, {}), QStringList("Agency Name must have a value"));
+    EnterText("meena joshi");
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    tree->setCurrentItem(tree->findItems("Usha Rao", Qt::MatchRecursive)[0]);
+    for (QWidget* box : window.findChildren<QWidget*>("PrintName")) box->setFocus();
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    PressKey(Qt::Key_Backspace);
+    EXPECT_EQ(Next(), "Click the Next");
+    EXPECT_EQ(user.said, QStringList("Print Name must have a value"));
+    TypeText("usha r");
+    EXPECT_EQ(Next(), "");
+    EXPECT_EQ(Value("select PrintName from Member where Name = 'Usha Rao'"), "Usha R");
+}
+
+// Whatever is typed beside the tree stands there again after Previous and Next, and then in the book.
+TEST_F(ImportRoad, KeepsAllThatIsTypedBesideTheTree)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    const auto boxes = [&](QTreeWidgetItem* node) {
+        tree->setCurrentItem(node);
+        QList<QLineEdit*> open;
+        for (QLineEdit* box : window.findChildren<QLineEdit*>())
+            if (box->isVisible() && box->isEnabled() && !box->isReadOnly()) open << box;
+        return open;
+    };
+    const auto nodes = [&] {
+        QList<QTreeWidgetItem*> all;
+        for (QTreeWidgetItemIterator node(tree); *node; ++node) all << *node;
+        return all;
+    };
+    const QStringList choices{"Family", "Sex", "Holder", "Proposer", "Mode"};
+    QStringList typed;
+    for (int n = 0; n < nodes().size(); ++n)
+        for (int i = 0; i < boxes(nodes()[n]).size(); ++i) {
+            QLineEdit* box = boxes(nodes()[n])[i];
+            if (choices.contains(box->objectName())) continue;
+            box->setFocus(Qt::TabFocusReason);
+            box->selectAll();
+            typed << QString("Q%1").arg(typed.size() + 10);
+            EnterText(typed.last());
+        }
+    PressButton(Qt::Key_P);
+    EXPECT_EQ(Next(), "Click the Next");
+    QStringList shown;
+    for (QTreeWidgetItem* node : nodes())
+        for (const QLineEdit* box : boxes(node))
+            if (!choices.contains(box->objectName())) shown << box->text();
+    EXPECT_EQ(shown, typed);
+    KeepPicture(window, "typed");
+    Next();
+    EXPECT_EQ(user.said, QStringList("Data imported Successfully"));
+    const QString cells = AllCells(Db()).join('|') + '|';
+    for (const QString& text : typed) EXPECT_TRUE(cells.contains('|' + text + '|')) << qPrintable(text);
+}
+
+TEST_F(ImportRoad, ComparesAnewWhatWasChangedMeanwhile)
+{
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    Db().Run("insert into Member (MemberInternalNo, Name, PrintName) values (9000, 'Usha Rao', 'Usha Rao')");
+    EXPECT_EQ(Next(), "Other Settings");
+    ASSERT_EQ(user.said.size(), 1);
+    EXPECT_TRUE(user.said[0].startsWith("Another user has changed Usha Rao")) << qPrintable(user.said[0]);
+    EXPECT_EQ(Next(), "Click the Next");
+    EXPECT_EQ(Next(), "");
+    EXPECT_EQ(user.said.last(), "Data imported Successfully");
 }
 
 TEST_F(ImportRoad, WithALayoutOfOnesOwn)

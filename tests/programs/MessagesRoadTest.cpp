@@ -15,6 +15,7 @@
 #include "support/Answers.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
+#include "support/Texts.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include <QLabel>
 #include <QTest>
@@ -29,6 +30,15 @@ protected:
     {
         db.Run("delete from SMSQueue");
         AddMainScreens(screens);
+    }
+    std::vector<Row> Read(const Entity& entity)
+    {
+        Values all{{"sprmName", "%"}, {"sprmNo", "%"}, {"today", day}};
+        for (const QString date : {"Start", "From", "End", "To"}) all.push_back({"dtprm" + date + "Date", day.addYears(date.size() > 3 ? -30 : 1)});
+        std::erase_if(all, [&](const auto& value) { return !entity.list.sql.contains(':' + value.first); });
+        set = std::make_unique<RecordSet>(db, entity.list.sql);
+        set->Open(all);
+        return set->Rows();
     }
     // Reads a list of the home page as far ahead as it goes.
     std::vector<Row> Read(const HomeList& list)
@@ -75,14 +85,9 @@ TEST_P(SmsButtons, EveryRegisterFillsItsShippedTemplate)
 {
     for (const char* name : {"Policy", "PremiumDeposit", "InterestPayment", "Quotation"}) {
         const Entity& entity = *screens.Find(name);
-        Values all{{"sprmName", "%"}, {"sprmNo", "%"}, {"today", day}};
-        for (const QString date : {"Start", "From", "End", "To"}) all.push_back({"dtprm" + date + "Date", day.addYears(date.size() > 3 ? -30 : 1)});
-        std::erase_if(all, [&](const auto& value) { return !entity.list.sql.contains(':' + value.first); });
-        RecordSet rows(db, entity.list.sql);
-        rows.Open(all);
-        ExpectNoHoles(name,
-                      [&] { std::ranges::find(entity.list.buttons, "Send Sms...", &entity::Button::caption)->pressAll({rows.Rows()}, screens); });
-        for (const Row& row : rows.Rows())
+        const std::vector<Row> rows = Read(entity);
+        ExpectNoHoles(name, [&] { std::ranges::find(entity.list.buttons, "Send Sms...", &entity::Button::caption)->pressAll({rows}, screens); });
+        for (const Row& row : rows)
             if (RefusalOf([&] { Press(entity, "Send Sms...", row, screens); }).isEmpty()) break;
         ExpectWhole(name);
     }
@@ -100,6 +105,25 @@ TEST_P(SmsButtons, EveryListOfTheHomePageFillsItsShippedTemplates)
             ExpectWhole(name);
         }
     }
+}
+
+// A template may name any column of the list that sends it.
+TEST_P(SmsButtons, NoColumnReachesAClientAsACode)
+{
+    const auto check = [](const QString& list, const std::vector<Row>& rows) {
+        std::map<QString, QString> internal;
+        for (const Row& row : rows) {
+            const NamedValues values(row);
+            for (int column = 0; column < row.In().columnCount(); ++column) {
+                const QString name = row.In().ColumnName(column), text = sms::FillTemplate('{' + name + '}', values);
+                if (IsInternal(text) || (name == "ChequeNo" && text.toInt())) internal[name] = text;    // how it was paid
+            }
+        }
+        EXPECT_THAT(internal, IsEmpty()) << qPrintable(list);
+    };
+    for (const char* name : {"Policy", "PremiumDeposit", "OtherPremiumDeposit", "InterestPayment", "Quotation"})
+        check(name, Read(*screens.Find(name)));
+    for (const HomeList& list : CompanionHomeLists()) check(list.name, Read(list));
 }
 
 // Whatever the dialog of a template offers: each row of the list that sends it has a value, or the user is asked first.
@@ -180,6 +204,9 @@ TEST_P(SmsButtons, SchedulesRemindOfWhatTheHomePageLists)
             const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
             CheckedRows listed = RunCheckedSql(
                 db, sql, {{"FromDay", from}, {"UptoDay", to}, {"ExecOn", today}, {"Widowed", QVariantList{0} + KeysIn(db, widowedPeople)}});
+            for (const NamedValues& row : listed.rows)
+                for (const QString& column : listed.columns)
+                    EXPECT_FALSE(IsInternal(sms::FillTemplate('{' + column + '}', row))) << statement << ' ' << qPrintable(column);
             for (NamedValues& row : listed.rows)
                 if (!dead.contains(row.Value("MemberInternalNo")) && (statement != 4 || sms::AddMaturityAmount(row))) scheduled << row.Text(column);
             const QStringList onlyHome = (home - scheduled).values(), onlyScheduled = (scheduled - home).values();

@@ -135,6 +135,42 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
     }
 }
 
+// Those without an address, a branch, a sub-agent or a proposer.
+TEST_P(Agreement, NobodyIsLeftOutForWhatHisRecordLacks)
+{
+    const struct {
+        Entity report;
+        Values chosen;
+        QString orders, column;
+    } lists[] = {{PolicyRegister(), {}, "FCPAGNH", "Sum Assured"},
+                 {PolicyStatus(), {}, "FNH", "Loan Taken"},
+                 {PremiumDepositRegister(), year, "FHPM", "Net Amount"},
+                 {PremiumDue(), quarter, "FHPAD", "Due Amount"},
+                 {LoanReminder(), year, "FHPAD", "Total Pending"},
+                 {PremiumCalendar(), {}, "FH", "Total"},
+                 {SurvivalBenefitRegister(), nextYears, "FHD", "S.B. Amount"},
+                 {CommissionCalendar(), {}, "FDS", "Commission|Subs Year"},
+                 {CommissionOutstanding(), year, "MP", "Commission Receivable"},
+                 {TargetVsCompleted(), {}, "12345", "Premium|Completed"},
+                 {ProposalRegister(), {}, "FHDAG", "Sum Assured"}};
+    const auto totals = [&] {
+        QStringList all;
+        for (const auto& list : lists)
+            for (const QString order : list.orders)
+                all << list.report.name + ' ' + order + ' ' + Total(Make(list.report, With(list.chosen, {{"order", order}})), list.column).ToText();
+        return all.join('\n');
+    };
+    const QString before = totals();
+    EXPECT_THROW(db.Transaction([&] {
+        db.Run("update Address set Add1 = null, City = null, District = null, State = null, Zip = null where AddressInternalNo % 2 = 0");
+        db.Run("update PolicyProposal set BranchInternalNo = null, SubAgencyInternalNo = null, ProposerInternalNo = null, Nominee = null");
+        db.Run("update Agency set BranchInternalNo = null, AddressInternalNo = null");
+        EXPECT_EQ(totals(), before);
+        throw Abort{};
+    }),
+                 Abort);
+}
+
 TEST_P(Agreement, TheCriteriaOfTargetsHaveWhatTheYearTells)
 {
     for (QSqlQuery agencies = db.Run("select AgencyInternalNo from Agency"); agencies.next();)

@@ -74,7 +74,7 @@ std::map<std::string, Figure> FiguresOf(const Held& held)
 
 }
 
-// What rests on a table of the tariff that isn't loaded is n/a, or says that it is too low. It is never told as 0 or any other amount.
+// What rests on a table of the tariff that isn't loaded, or lacks rows, is n/a or says that it is too low. It is never told as 0 or any other amount.
 TEST(MissingRates, AreNeverTakenForNone)
 {
     const ClockAt clock{today};
@@ -84,10 +84,30 @@ TEST(MissingRates, AreNeverTakenForNone)
     std::vector<std::map<std::string, Figure>> right;
     for (const Held& held : policies) right.push_back(FiguresOf(held));
 
-    for (const char* table : {"BasicPremium", "BasicPremiumAnnuity", "AnnuityCashOption", "Bonus", "FinalAdditionalBonus", "Loyalty", "Surrender",
-                              "SurrenderGsv", "SurrenderGsvBonus", "Mortality", "RiderPremium"}) {
-        db->Run(QString("create table Kept as select * from ") + table);
-        db->Run(QString("delete from ") + table);
+    // Additions and bonuses have no rates for sums and years that get none.
+    const char *all = "1 = 1", *evenAges = "Age % 2 = 0 and Age > 0";
+    for (const auto& [table, missing] : std::vector<std::pair<QString, QString>>{{"BasicPremium", all},
+                                                                                 {"BasicPremium", "Age % 2 = 1"},
+                                                                                 {"BasicPremiumAnnuity", all},
+                                                                                 {"BasicPremiumAnnuity", evenAges},
+                                                                                 {"AnnuityCashOption", all},
+                                                                                 {"AnnuityCashOption", "DefermentPeriod % 2 = 1"},
+                                                                                 {"Bonus", all},
+                                                                                 {"FinalAdditionalBonus", all},
+                                                                                 {"Loyalty", all},
+                                                                                 {"Surrender", all},
+                                                                                 {"Surrender", "Duration < 30"},
+                                                                                 {"Surrender", "PolicyTerm % 2 = 0"},
+                                                                                 {"SurrenderGsv", all},
+                                                                                 {"SurrenderGsv", "Year < Term"},
+                                                                                 {"SurrenderGsvBonus", all},
+                                                                                 {"SurrenderGsvBonus", "Year < Term"},
+                                                                                 {"Mortality", all},
+                                                                                 {"Mortality", evenAges},
+                                                                                 {"RiderPremium", all},
+                                                                                 {"RiderPremium", evenAges}}) {
+        db->Run("create table Kept as select * from " + table + " where " + missing);
+        db->Run("delete from " + table + " where " + missing);
         ForgetTariff();
         std::map<std::string, std::string> faults;
         int missed = 0;
@@ -101,9 +121,9 @@ TEST(MissingRates, AreNeverTakenForNone)
                 faults[question] += "\n  plan " + std::to_string(policies[i].plan->traits.planNo) + ", " + policies[i].state + ": " +
                                     is.ToText().toStdString() + " for " + was.ToText().toStdString();
             }
-        EXPECT_GT(missed, 0) << "Nobody asks for " << table;
-        for (const auto& [question, plans] : faults) ADD_FAILURE() << question << " without " << table << plans;
-        db->Run(QString("insert into ") + table + " select * from Kept");
+        EXPECT_GT(missed, 0) << "Nobody asks for " << qPrintable(table + ", " + missing);
+        for (const auto& [question, plans] : faults) ADD_FAILURE() << question << " without " << qPrintable(table + ", " + missing) << plans;
+        db->Run("insert into " + table + " select * from Kept");
         db->Run("drop table Kept");
     }
     ForgetTariff();

@@ -73,7 +73,6 @@ void RebuildDues(Row p)
 {
     const int months = p.Text("Mode") == "P" ? 12 : GetModeMonths(p.Text("Mode"));
     if (!p.Woke("OtherPolicy") && !p.Woke(date)) return;
-    Refuse(p.Int("PremiumPayiTerm") < 0 || p.Int("PremiumPayiTerm") > 120, "PPT must be between 0 and 120 years", "PremiumPayiTerm");
     RecordSet& dues = p.Lines("OtherPolicyPremium");
     QDate lastPaid;
     for (const Row& due : dues.Rows())
@@ -97,8 +96,7 @@ bool IsGeneralInsurance(Row p) { return p.Text("CompanyShortName") == "GIC"; }
 
 std::vector<Rule> OtherPolicyRules()
 {
-    return {{{"AgeOfNominee"}, [](Row p) { lines::CheckTypedNumbers(p, {"AgeOfNominee"}, {}); }},
-            {{"CompanyShortName", "AgencyInternalNo"}, FollowCompany},
+    return {{{"CompanyShortName", "AgencyInternalNo"}, FollowCompany},
             {{"CompanyShortName", date}, FollowGeneralInsurance},
             {{"HolderInternalNo"}, OfferTaxBenefit},
             {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
@@ -113,7 +111,6 @@ void CheckOtherPolicy(Row p)
     Refuse(!p.Has("CompanyShortName"), "Company must have a value", "CompanyShortName");
     Refuse(!Commencement(p).isValid(), "Comm. Date must have a value", date);
     CheckFirstUnpaid(p, Commencement(p));
-    Refuse(p.Int("Term") < 0 || p.Int("Term") > 120, "Term must be between 0 and 120 years", "Term");
     Refuse(p.Amount("SumAssured") < 0, p.In().captionOf("SumAssured") + " can't be less than 0", "SumAssured");
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     CheckLifeAssured(p);

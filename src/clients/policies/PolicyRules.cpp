@@ -14,7 +14,7 @@ using namespace entity;
 using lines::WokeAny;
 
 namespace {
-void CheckNumbers(Row p) { lines::CheckTypedNumbers(p, {"Term", "PremiumPayiTerm", "AgeOfNominee"}, {"SumAssured", "AccidentAmount"}); }
+void CheckNumbers(Row p) { lines::CheckTypedAmounts(p, {"SumAssured", "AccidentAmount"}); }
 
 // ---- who
 

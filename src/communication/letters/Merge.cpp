@@ -6,6 +6,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "reports/common/Address.h"
 #include "reports/common/Frame.h"
 #include <QTextDocumentFragment>
@@ -96,6 +97,7 @@ void Resize(QTextTable& table, int count)
 // `rows` are those of one holder or person.
 print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& rows, bool listsPolicies, const Blanks& blanks)
 {
+    const InLanguage spoken(LanguageFor(text.toPlainText()));
     const print::RichText letter(text.clone());
     letter->setUndoRedoEnabled(false);
     const std::vector<QTextTable*> tables = listsPolicies ? PolicyTables(*letter) : std::vector<QTextTable*>();

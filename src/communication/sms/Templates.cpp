@@ -17,13 +17,11 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
     return {};
 }
 
-// A mode is named in the language of the message, not in that of the screen.
-QString ValueFor(const QString& field, const NamedValues& row, bool isEnglish)
+QString ValueFor(const QString& field, const NamedValues& row)
 {
     const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
     if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
-    const InLanguage spoken(isEnglish ? "ENG" : LanguageCode());
-    return mode == "P" ? Tr("Single") : GetModeName(mode, row.Value("ECS").toBool());    // "Rs.300000 One" says nothing to a client.
+    return row.Value("ECS").toBool() ? GetModeName(mode, true) : ClientText(field, mode);
 }
 }
 
@@ -73,13 +71,13 @@ void ConfirmLength(const QString& text)
 QString FillTemplate(const QString& message, const NamedValues& row)
 {
     static const QRegularExpression field("\\{([^{}]+)\\}");
-    const bool isEnglish = std::ranges::none_of(message, [](QChar c) { return c.unicode() >= 0x900 && c.unicode() < 0xE00; });    // Indian scripts
+    const InLanguage spoken(LanguageFor(message));    // not that of the screen
     QString filled;
     qsizetype at = 0;
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
         if (!row.Knows(found.captured(1))) continue;
-        filled += message.mid(at, found.capturedStart() - at) + ValueFor(found.captured(1), row, isEnglish);
+        filled += message.mid(at, found.capturedStart() - at) + ValueFor(found.captured(1), row);
         at = found.capturedEnd();
     }
     return filled + message.mid(at);

@@ -21,6 +21,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     const RecordReader reader(layout, source, options.modeInCharacters);
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     QSet<QString> seen;
+    std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
     const auto take = [&](const TPolicyRecord& record) {
         if (record.DOC <= options.commencedAfter) return;
         const QString policy = "Policy No : " + record.policyNo;
@@ -30,7 +31,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             matcher.Recognise(record, *known);
         } else {
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
-            matcher.AddImportedPolicy(record);
+            added.push_back(record);
         }
         seen << record.policyNo;
     };
@@ -42,6 +43,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
         }
     }
+    for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) { return !change.ChangesAnything(); }));
 }

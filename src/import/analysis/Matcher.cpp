@@ -23,24 +23,36 @@ Address Capitalised(Address address)
     return address;
 }
 
-// Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14.
+// Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14, but it is FLAT NO 12.
 QString SoundOf(const QString& addressKey)
 {
-    static const QRegularExpression number("\\d+");
-    return Soundex(addressKey) + number.match(addressKey).captured();
+    static const QRegularExpression number("\\d+"), filler("\\bNO(?=\\s*\\d)");
+    return Soundex(QString(addressKey).remove(filler)) + number.match(addressKey).captured();
+}
+
+// A line may be too short for its last word, of which the other address has more.
+bool EndsInAWordOf(const Address& other, const QString& line)
+{
+    const QString letters = OnlyLetters(line.toUpper()), all = OnlyLetters(other.Lines());
+    const qsizetype at = all.indexOf(letters);
+    return at >= 0 && at + letters.size() < all.size() && all[at + letters.size()].isLetter();
 }
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
 bool MayBeOneHouse(const Address& a, const Address& b)
 {
-    static const QRegularExpression sign("\\d+|(?<![A-Z])[A-Z](?![A-Z])");
-    const auto signsOf = [](const Address& address) {
+    static const QRegularExpression sign("\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
+    const auto signsOf = [](const Address& address, const Address& other) {
         QSet<QString> signs;
-        for (auto all = sign.globalMatch(QStringList{address.Add1, address.Add2, address.Add3}.join(' ').toUpper()); all.hasNext();)
-            signs << all.next().captured();
+        for (const QString& line : {address.Add1, address.Add2, address.Add3})
+            for (auto all = sign.globalMatch(line.toUpper()); all.hasNext();) {
+                const auto one = all.next();
+                const bool mayBeCutOff = one.capturedEnd() == line.size() && line.back().isLetter();
+                if (!mayBeCutOff || !EndsInAWordOf(other, line)) signs << one.captured();
+            }
         return signs;
     };
-    const QSet<QString> its = signsOf(a), others = signsOf(b);
+    const QSet<QString> its = signsOf(a, b), others = signsOf(b, a);
     return its.contains(others) || others.contains(its);
 }
 
@@ -54,6 +66,19 @@ bool HasSameEnds(const QString& name, const QString& other)
     return ends(BareName(name)) == ends(BareName(other));
 }
 
+// R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL.
+bool MayBeOneName(const QString& name, const QString& other)
+{
+    const auto wordsOf = [](const QString& of) { return BareName(of).replace('.', ' ').split(' ', Qt::SkipEmptyParts); };
+    const auto surnameLast = [](QStringList words) { return words.mid(1) + words.mid(0, 1); };
+    const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
+    const auto fits = [&](const QStringList& a, const QStringList& b) {
+        return a.last() == b.last() && a.last().size() > 1 && isWord(a[0], b[0]) && (std::min(a.size(), b.size()) == 2 || isWord(a[1], b[1]));
+    };
+    const QStringList its = wordsOf(name), others = wordsOf(other);
+    return std::min(its.size(), others.size()) > 1 && (fits(its, others) || fits(surnameLast(its), others) || fits(its, surnameLast(others)));
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -61,12 +86,6 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
-
-// An age may be that of the nearest birthday, and a year out of date.
-bool MayBeOfAge(QDate birthDate, QDate assumed)
-{
-    return !birthDate.isValid() || !assumed.isValid() || (birthDate >= assumed.addYears(-2) && birthDate <= assumed.addYears(2));
-}
 }
 
 // Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
@@ -138,8 +157,15 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     book.policies.push_back(policy);
 }
 
+// The end of an address may be cut off.
+QString Matcher::NameAt(const QString& name, const Address& address) { return BareName(name) + '\n' + OnlyLetters(address.Lines()).left(20); }
+
 void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 {
+    if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
+        CleanRecord(now);
+        for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
+    }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
     if (row == none || book.members[row].stored || !storedFamilies.contains(stored.family)) return;
     const int home = FamilyIn(-stored.family);
@@ -152,8 +178,10 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 void Matcher::Finish()
 {
     const auto find = [this](const TPolicyRecord& record, Home family) {
-        return MemberNamed(
-            record.proposer, {}, record.address, [=, this] { return FamilyIn(family); }, family);
+        const Person adult{.to = record.DOC.addYears(-18)};
+        const int named = MemberNamed(
+            record.proposer, adult, record.address, [=, this] { return FamilyIn(family); }, family);
+        return named == none ? SamePersonIn(family, record.proposer, adult) : named;
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
@@ -285,6 +313,8 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
     Home home = key.isEmpty() ? nowhere : FindHomeByLines(record);
 
+    if (home == nowhere && !byHolder) home = homeOfHolder.value(NameAt(name, record.address), nowhere);
+
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
     std::vector<Home> named;
     if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
@@ -351,61 +381,107 @@ int Matcher::AddStored(const StoredMember& stored, int family)
     return AddMember(member);
 }
 
-Matcher::Birth Matcher::BirthIn(const TPolicyRecord& r) { return {r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate()}; }
+// An age may be that of the nearest birthday, and a year out of date.
+Matcher::Person Matcher::Born(QDate known, QDate assumed)
+{
+    const QDate about = known.isValid() ? known : assumed;
+    return about.isValid() ? Person{known, about.addYears(-2), about.addYears(2)} : Person{};
+}
 
-// Namesakes with two different birth dates are two members, and so are those in two towns or of two ages if a birth date is unknown. One in the
-// family that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is
-// known; and of these the one in the same house before the others in town.
-int Matcher::MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect, Home near,
+Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
+{
+    Person holder = Born(r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
+    if (r.proposer != r.holder && !r.plan.JointLife) {
+        holder.parent = r.proposer;
+        if (!holder.from.isValid()) holder.from = r.DOC.addYears(-18);
+    }
+    if (!r.holderSalutation.isEmpty()) holder.sex = r.sex;
+    return holder;
+}
+
+// By birth date, age and sex.
+bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed)
+{
+    if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
+    const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
+    const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
+    return isOfAge && (person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex);
+}
+
+// Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family
+// that is near goes before all others, who must then live in the same house; one with this very birth date before those of whom none is known; and
+// of these the one in the same house before the others in town.
+int Matcher::MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect, Home near,
                          Among among)
 {
     const QString bare = BareName(name);
-    const int nearKey = near == nowhere ? 0 : near < 0 ? -near : book.families[near].stored;
-    const int nearRow = near < 0 ? familyByKey.value(nearKey, none) : near;
-    const auto about = [](QDate known, QDate assumed) { return known.isValid() ? known : assumed; };
-    enum Proof { SameBirthDate, SameHouse, SameTown };
-    for (const auto& [isNear, proof] :
-         {std::pair(true, SameBirthDate), {true, SameTown}, {false, SameBirthDate}, {false, SameHouse}, {false, SameTown}}) {
-        if (!isNear && proof == SameTown && near != nowhere) break;
-        const auto isHe = [&, proof = proof](const WorkMember& member, QDate assumed, const Address& home) {
-            if (member.BirthDate.isValid() && birth.known.isValid()) return member.BirthDate == birth.known;
-            if (proof == SameBirthDate || !MayBeOfAge(about(birth.known, birth.assumed), about(member.BirthDate, assumed))) return false;
-            return proof == SameTown ? MayBeOneTown(home, address) : MayBeOneHouseInTown(home, address);
-        };
-        for (const int row : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
-            const WorkMember& member = book.members[row];
-            if (isHe(member, member.AssumedBirthDate, AddressOf(member.family)) && (!isNear || member.family == nearRow)) return row;
-        }
-        for (const StoredMember& stored : storedMembers.value(bare))
-            if (isHe(stored.member, stored.assumedBirthDate, storedFamilies.value(stored.family).address) &&
-                (!isNear || (nearKey && stored.family == nearKey)))
-                return AddStored(stored, storedFamilies.contains(stored.family) ? FamilyIn(-stored.family) : familyOfProspect());
+    const std::vector<Home> ofParent = person.parent.isEmpty() ? std::vector<Home>() : HomesNamed(person.parent, true);
+    // Is he near, of this birth date and in this house, and how alike are the addresses? Nothing of it if he is another person.
+    using Proof = std::tuple<bool, bool, bool, int>;
+    const auto proofOf = [&](const WorkMember& member, QDate assumed, Home home) {
+        const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near);
+        if (!MayBe(person, member, assumed)) return Proof();
+        if (member.BirthDate.isValid() && person.birthDate.isValid()) return Proof(isNear, true, true, 0);
+        if (isNear) return Proof(true, false, true, 0);
+        const Address its = home == nowhere ? Address() : AddressOf(home);
+        if (!MayBeOneTown(its, address)) return Proof();
+        if (MayBeOneHouse(its, address)) return Proof(false, false, true, 1 + Similarity(AddressKey(its), AddressKey(address)));
+        const bool mayHaveMoved =
+            near == nowhere && (person.parent.isEmpty() || std::ranges::count(ofParent, PlaceOf(home), [this](Home one) { return PlaceOf(one); }));
+        return Proof(false, false, false, mayHaveMoved);
+    };
+    Proof best;
+    int row = none;
+    std::optional<StoredMember> fromBook;
+    for (const int one : among == Everybody ? membersByName.value(bare) : std::vector<int>()) {
+        const WorkMember& member = book.members[one];
+        if (const Proof proof = proofOf(member, member.AssumedBirthDate, member.family); proof > best) best = proof, row = one;
     }
-    return none;
+    for (const StoredMember& stored : storedMembers.value(bare)) {
+        const Home home = storedFamilies.contains(stored.family) ? -stored.family : nowhere;
+        if (const Proof proof = proofOf(stored.member, stored.assumedBirthDate, home); proof > best) best = proof, fromBook = stored;
+    }
+    if (!fromBook) return row;
+    return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
-// His name may be typed in another way.
-int Matcher::SamePersonIn(int family, const TPolicyRecord& r)
+// His name may be typed in another way. One of this birth date is he, also with another middle name; else the only one whom name and age fit.
+int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
 {
-    const auto isHe = [&](const WorkMember& member) {
-        return r.DOB.isValid() && member.BirthDate == r.DOB &&
-               (HasSameEnds(member.Name, r.holder) ||
-                (Soundex(member.Name) == Soundex(r.holder) && Similarity(member.Name.toUpper(), r.holder.toUpper()) >= similarEnough));
+    const bool isProposer = !person.from.isValid() && person.to.isValid();    // His age isn't known, but the family is his.
+    enum Likeness { Other, Fits, Same };
+    const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
+        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
+        if (!MayBe(person, member, assumed)) return Other;
+        if (hasBirthDate &&
+            (hasSameEnds || (Soundex(member.Name) == Soundex(name) && Similarity(member.Name.toUpper(), name.toUpper()) >= similarEnough)))
+            return Same;
+        const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
+        return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
     };
-    for (const int row : membersOfFamily.value(family))
-        if (isHe(book.members[row])) return row;
-    const int key = book.families[family].stored;
-    for (const QString& name : namesInStoredFamily.values(key))
-        for (const StoredMember& stored : storedMembers.value(name))
-            if (stored.family == key && isHe(stored.member)) return AddStored(stored, family);
-    return none;
+    const int key = home < 0 ? -home : book.families[home].stored;
+    int row = none, fitting = 0;
+    std::optional<StoredMember> fromBook;
+    for (const int one : membersOfFamily.value(PlaceOf(home))) {
+        const WorkMember& member = book.members[one];
+        const Likeness likeness = likenessOf(member, member.AssumedBirthDate);
+        if (likeness == Same) return one;
+        if (likeness == Fits) row = one, ++fitting;
+    }
+    for (const QString& bare : namesInStoredFamily.values(key))
+        for (const StoredMember& stored : storedMembers.value(bare)) {
+            const Likeness likeness = stored.family == key ? likenessOf(stored.member, stored.assumedBirthDate) : Other;
+            if (likeness == Same) return AddStored(stored, FamilyIn(home));
+            if (likeness == Fits) fromBook = stored, ++fitting;
+        }
+    return fitting != 1 ? none : fromBook ? AddStored(*fromBook, FamilyIn(home)) : row;
 }
 
 int Matcher::FindOrAddMember(const TPolicyRecord& r)
 {
     if (const int known = memberByCode.value((r.familyCode + '\n' + r.personCode).toUpper(), none); known != none) return known;
     const auto before = std::ssize(book.members);
-    if (const int named = MemberNamed(r.holder, BirthIn(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
+    if (const int named = MemberNamed(r.holder, HolderOf(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
         if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;
@@ -413,7 +489,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
         return named;
     }
     const int family = FindOrAddFamily(r);
-    if (const int same = SamePersonIn(family, r); same != none) return same;
+    if (const int same = SamePersonIn(family, r.holder, HolderOf(r)); same != none) return same;
     const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});
     AssumeBirthDate(row, r);
     NameFamilyAfterEldest(row);

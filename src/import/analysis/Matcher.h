@@ -19,7 +19,8 @@ public:
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamily(const SourceRows& source, const QStringList& row);
     void ImportOtherMember(const SourceRows& source, const QStringList& row);
-    // Another program's member is the holder of his stored policy, whatever his name and family have become there.
+    // The holder of a stored policy may have moved since, and his next child's policy follows him. Another program's member is the holder of his
+    // stored policy, whatever his name and family have become there.
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
@@ -36,12 +37,15 @@ private:
     using Home = int;
     static constexpr Home nowhere = std::numeric_limits<int>::min();
     const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
+    // The same for a stored family that has come into the tree.
+    Home PlaceOf(Home home) const { return home < 0 && home != nowhere ? familyByKey.value(-home, home) : home; }
     void KeepAddress(Home home);
     int FamilyIn(Home home);
     bool MayLiveAt(Home home, const TPolicyRecord& record) const;
     Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
+    static QString NameAt(const QString& name, const Address& address);
     int FindOrAddFamily(const TPolicyRecord& record);
     int Likeness(const TPolicyRecord& record, const QString& key, Home home) const;
     int AddFamily(WorkFamily family);
@@ -50,15 +54,19 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     void AssumeBirthDate(int member, const TPolicyRecord& record);
     enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
-    struct Birth {
-        QDate known, assumed{};    // assumed: where only an age is known
+    // What a source says of somebody beside his name and address. A birth date that isn't known lies between two others.
+    struct Person {
+        QDate birthDate{}, from{}, to{};
+        QString sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
     };
-    static Birth BirthIn(const TPolicyRecord& record);
-    int MemberNamed(const QString& name, const Birth& birth, const Address& address, const std::function<int()>& familyOfProspect,
+    static Person Born(QDate known, QDate assumed);
+    static bool MayBe(const Person& person, const WorkMember& member, QDate assumed);
+    static Person HolderOf(const TPolicyRecord& record);
+    int MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect,
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
-    int SamePersonIn(int family, const TPolicyRecord& record);
+    int SamePersonIn(Home home, const QString& name, const Person& person);
     int FindOrAddAgency(const TPolicyRecord& record);
     QString AddressKey(const Address& address) const;
 
@@ -77,6 +85,7 @@ private:
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
     QHash<QString, std::vector<Home>> homesByLines, homesBySound;
+    QHash<QString, Home> homeOfHolder;    // of stored policies, by the names and addresses that the source has for them
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
     QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.

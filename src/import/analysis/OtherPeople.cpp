@@ -63,7 +63,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
     const auto find = [&](Among among) {
         return MemberNamed(
-            name, {born}, book.families[family].address, [family] { return family; }, family, among);
+            name, Born(born, {}), book.families[family].address, [family] { return family; }, family, among);
     };
     // A namesake of somebody in the tree is another person. He may be stored under his plain name, too, else under that with the code.
     const bool isNamesake = membersByName.contains(BareName(name));

@@ -42,7 +42,7 @@ QSet<QString> Column(const QString& sql)
 void RefuseChangedSinceAnalysis(const WorkBook& book)
 {
     const auto refuse = [](bool changed, const QString& what) {
-        if (changed) throw DatabaseError{"Another user has changed " + what + " since the file was verified. Please go back and verify it again"};
+        if (changed) throw Outdated{"Another user has changed " + what + " since the file was verified. Please go back and verify it again"};
     };
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     for (const WorkPolicy& policy : book.policies) refuse(policy.IsSaved() && stored.contains(policy.record.policyNo), policy.record.policyNo);

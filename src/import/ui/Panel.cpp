@@ -39,7 +39,7 @@ void Panel::Fill(const std::function<void(Row)>& fill)
     const QScopedValueRollback quiet(filling, true);
     form->Forget();
     module.FormRefresh();
-    fill(Shown());
+    Shown().In().Quietly([&] { fill(Shown()); });    // Else an emptied field would go back to before it was filled, whatever refuses that.
     form->Follow();
 }
 

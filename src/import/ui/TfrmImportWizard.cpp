@@ -114,6 +114,9 @@ bool TfrmImportWizard::Applies(Page page) const
     }
 }
 
+// The last page that says what to read.
+TfrmImportWizard::Page TfrmImportWizard::LastOfSource() const { return source->IsDataFile() ? Setting : FileName; }
+
 void TfrmImportWizard::GoToPage(bool forward)
 {
     const BusyCursor cursor;
@@ -129,7 +132,7 @@ void TfrmImportWizard::Leave(Page page)
 {
     if (page == FileName) source->Read();
     if (page == SelectDataFormat) format->Chosen();
-    if (page == (source->IsDataFile() ? Setting : FileName)) AnalyseData();
+    if (page == LastOfSource()) AnalyseData();
     if (page == Agency) {
         agencies->TakeOver();
         book.DropUnselectedAgencies();
@@ -147,6 +150,7 @@ void TfrmImportWizard::ShowPage(Page page)
         }
     }
     if (page == VerifySave) tree->Show();
+    mayBeCorrected |= page >= Agency;
     pages->setCurrentIndex(page);
     FollowPage();
     pages->currentWidget()->setFocus(Qt::TabFocusReason);
@@ -181,6 +185,7 @@ void TfrmImportWizard::AnalyseData()
     book = source->IsDataFile() ? Analyse(source->lines, format->Chosen(), options) : Analyse(source->other);
     book.fromPortal = IsFromPortal();
     analysed = input;
+    mayBeCorrected = false;
     errors->Show(book.errors);
     agencies->Show();
     conversions->Show();
@@ -191,8 +196,9 @@ void TfrmImportWizard::Save()
     tree->TakeOver();
     try {
         if (!SaveImport(book)) return ask->Say("Nothing that is ticked is new, so nothing was imported");
-    } catch (const DatabaseError&) {
-        analysed = {};    // Another user may have changed what it was compared with: going back compares it again.
+    } catch (const Outdated&) {
+        analysed = {};
+        ShowPage(LastOfSource());    // Its Next compares the file again.
         throw;
     }
     next->setEnabled(false);
@@ -203,7 +209,7 @@ void TfrmImportWizard::Save()
 
 void TfrmImportWizard::closeEvent(QCloseEvent* event)
 {
-    const bool isBegun = !isSaved && pages->currentIndex() >= Agency && (!book.families.empty() || !book.changes.empty());
+    const bool isBegun = !isSaved && mayBeCorrected && (!book.families.empty() || !book.changes.empty());
     event->setAccepted(!isBegun || ask->MayLose("Nothing has been imported yet. Do you want to close the wizard and lose your corrections?"));
 }
 

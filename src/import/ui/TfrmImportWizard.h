@@ -29,6 +29,7 @@ private:
     enum Page { FileName, SelectDataFormat, Setting, ErrorMessage, Agency, PremiumChange, VerifySave };
     QWidget* MakeBottomBar();
     bool Applies(Page page) const;
+    Page LastOfSource() const;
     void GoToPage(bool forward);
     void Leave(Page page);
     void ShowPage(Page page);
@@ -44,6 +45,7 @@ private:
     QString formatsFor;    // What the list of layouts was made for.
     QString portalFile;
     bool usesHttpsPortal = false, busy = false, isSaved = false;
+    bool mayBeCorrected = false;    // The user has seen what the analysis has found.
     TSignalClient bus;
 
     SourcePage* source;

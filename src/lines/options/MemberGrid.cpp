@@ -47,9 +47,9 @@ void Check(const PlanLine& line, Row m)
     };
     // Both grids of the dialog have some of these columns.
     Refuse(!m.Has("HolderInternalNo"), "Holder Name must have a value", "Member.HolderInternalNo");
-    Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(!count("HolderInternalNo", line.HolderInternalNo), "Principal Holder can't be changed", "Member.HolderInternalNo");
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
+    Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
     QStringList objections;
     for (const int message : line.Plan()->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);

@@ -1,6 +1,7 @@
 #include "lines/options/PlanOptions.h"
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
 #include "plans/MaturityAge.h"
@@ -92,6 +93,10 @@ std::vector<Setting> General(PlanLine& line)
     return all;
 }
 
+// What these figures can't reach. The document that keeps them refuses it, too, but only when the dialog has been closed.
+const std::map<QString, int> limits{
+    {"BonusRateAfterPPT", 1'000}, {"BonusIncreaseRate", 1'000}, {"LoyaltyAddition", 10'000}, {"HandicapChildAge", 121}};
+
 int WholeNumber(const QString& text)
 {
     bool ok = false;
@@ -136,6 +141,12 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);
+    for (const Setting& setting : settings)
+        if (limits.contains(setting.field.column))
+            dialog.rules.push_back({{setting.field.column}, [column = setting.field.column](Row o) {
+                                        CheckTypedRates(o, {column}, limits.at(column));
+                                        if (column != "BonusIncreaseRate") CheckTypedAmounts(o, {column});
+                                    }});
     if (IsQuotedAnnuity(line)) dialog.rules.push_back({{"AnnuityOptionInternalNo"}, [&](Row o) { OfferAnnuityModes(line, o); }});
     if (edited.IsQuoted) {
         add(line.Plan()->traits.fundDetails ? "Fund Details" : "Growth Details", FundGrid(line));

@@ -1,3 +1,4 @@
+#include "lines/Checks.h"
 #include "lines/options/AdvanceInstalments.h"
 #include "lines/options/OptionLines.h"
 #include "platform/data/Dates.h"
@@ -33,7 +34,11 @@ std::optional<Grid> FundGrid(PlanLine& line)
                                                  {"AnnualReturn4", QVariant::fromValue(f.AnnualReturn4)},
                                                  {"FundInternalNo", f.FundInternalNo}});
                     },
-                .rules = {{{"Fund.Selected"},
+                .rules = {{{"Fund"},
+                           [](Row fund) {
+                               CheckTypedRates(fund, {"AnnualReturn", "AnnualReturn2", "AnnualReturn3", "AnnualReturn4"}, 100);
+                           }},
+                          {{"Fund.Selected"},
                            [](Row chosen) {    // one at most
                                if (!chosen.Bit("Selected")) return;
                                for (const Row& other : chosen.In().Rows())

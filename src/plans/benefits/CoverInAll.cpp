@@ -69,14 +69,15 @@ Money CoveredLater(const TDMPlan& plan, const BenefitArgs& args)
     return onlyAtOnce ? Money() : Sum(PaidAfterClaim(plan, args));
 }
 
-// Term riders end with the premiums.
-BenefitArgs WithRidersLeft(const TDMPlan& plan, BenefitArgs args)
-{
-    if (const QString status = Timeline(args, plan.traits).status; status == "L" || status == "R")
-        std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
-    return args;
 }
 
+BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args)
+{
+    const QString status = Timeline(args, plan.traits).status;
+    if (status != "L" && status != "R") return args;    // Also on an extended claim.
+    args.AccidentAmount = status == "R" ? PaidShare(args, args.AccidentAmount) : Money();
+    std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
+    return args;
 }
 
 std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
@@ -103,13 +104,13 @@ bool MaturesAfterClaim(const PlanTraits& plan)
 
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
-    const BenefitArgs left = WithRidersLeft(plan, args);
+    const BenefitArgs left = WithCoversLeft(plan, args);
     return plan.CalcDeathClaimValue(left) + CoveredLater(plan, left);
 }
 
 Money CalcAccidentCoverInAll(const TDMPlan& plan, const BenefitArgs& args)
 {
-    const BenefitArgs left = WithRidersLeft(plan, args);
+    const BenefitArgs left = WithCoversLeft(plan, args);
     return plan.CalcDeathClaimValueAlt(left) + CoveredLater(plan, left);
 }
 

@@ -5,6 +5,9 @@ namespace plans {
 class TDMPlan;
 struct PlanTraits;
 
+// The policy with the covers that it has beside its sum assured on the as-on date. Term riders end with the premiums; of its accident cover a
+// reduced policy keeps the share that was paid for, and a lapsed one nothing.
+BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args);
 // What the heirs get in all when the holder dies on the as-on date. Nearly all plans pay it at once, as their claim; a few pay later.
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args);
 // The same where the second figure of illustrations counts, which includes the accident cover.

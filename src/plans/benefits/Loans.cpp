@@ -46,7 +46,8 @@ Money TDMPlan::ValueForLoan(const BenefitArgs& args, Working& working) const
     // Nobody may borrow more than a surrender would bring.
     const bool specialOnly = of == Loan::SpecialValue || traits.surrender == ValueTraits::SpecialOnly;
     const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(forLoan, working);
-    return std::max(guaranteed, CalcSpecialSurrenderValue(forLoan, working));
+    const Money value = std::max(guaranteed, CalcSpecialSurrenderValue(forLoan, working));
+    return Timeline(args, traits).IsInForce() ? value : std::min(value, CalcSurrenderValue(args));
 }
 
 Money TDMPlan::CalcLoanAmount(const BenefitArgs& args, Working& working) const

@@ -34,12 +34,18 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     }
     if (traits.surrender == ValueTraits::PurchasePrice) return args.Premium;
     // What was paid out to a reduced policy may have been all that it had.
-    if ((t.status == "L" || t.status == "R") && !PayoutsReceived(args).empty() && CalcPaidUpValue(args) == 0) return {};
+    const std::vector<Flow> received = t.status == "L" || t.status == "R" ? PayoutsReceived(args) : std::vector<Flow>();
+    const Money left = received.empty() ? Money() : CalcPaidUpValue(args);
+    if (!received.empty() && left == 0) return {};
     BenefitArgs full = args;
     full.NoInterimBonus = false;
-    if (traits.surrender == ValueTraits::SpecialOnly) return std::max(CalcSpecialSurrenderValue(full, working), Money());
-    const Money guaranteed = CalcGuaranteedSurrenderValue(InInstalments(full), working);
-    return std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
+    const bool specialOnly = traits.surrender == ValueTraits::SpecialOnly;
+    const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(InInstalments(full), working);
+    const Money value = std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
+    // The share of the premiums that is guaranteed doesn't take off payouts that came after them.
+    if (received.empty() || received.back().Date <= t.fup || value <= left) return value;
+    working.Add("PaidUp Value :", Fixed{left});
+    return left;
 }
 
 // With the rules of 1988 the factor tables came in two forms, by the commencement of the policy.
@@ -70,8 +76,9 @@ Money TDMPlan::GetGSVRate(const TPolicyDetail& policy) const
     Facts facts = FactsOf(policy, 0);
     facts.policyYear = CompletedYears(policy.DOC, policy.AsOnDate) + 1;
     if (const Money* own = Find(traits.gsv.rate, facts)) return *own;
-    if (Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term).empty()) RateWatch::Miss();
     const auto rows = Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term, facts.policyYear);
+    const bool isZero = facts.policyYear < 3 && !Rows<tariff::SurrenderGsv>(traits.gsvPlan, policy.Term).empty();
+    if (rows.empty() && !isZero) RateWatch::Miss();
     return rows.empty() ? Money() : rows.front().Rate;
 }
 
@@ -148,9 +155,11 @@ Money TDMPlan::CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, 
     if (full || bonus + additions == 0) working.Add("Vested Bonus : ", Fixed{bonus});
     if (!full && bonus + additions == 0) return {};
 
-    const Money factor = HasGSVRates() ? GetGSVBonusRate(args) : GetSpecialSurrenderFactor(args, t.factorDate);
-    working.Add("Surr. Factor :", Fixed{factor});
     const Money interim = args.NoInterimBonus || !gsv.interim ? Money() : CalcInterimBonus(args), total = interim + bonus + additions;
+    RateWatch ofFactor;
+    const Money factor = HasGSVRates() ? GetGSVBonusRate(args) : GetSpecialSurrenderFactor(args, t.factorDate);
+    if (total == 0) ofFactor.lacks = false;    // It changes nothing.
+    working.Add("Surr. Factor :", Fixed{factor});
     if (interim > 0) {
         working.Add("Interim Bonus : ", Fixed{interim});
         working.Add("Total Bonus : ", Fixed{total});

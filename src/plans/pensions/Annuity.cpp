@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Database.h"
@@ -65,8 +66,10 @@ Money TDMPlan::RateOfBand(const TPolicyDetail& policy, int age, Money amount, bo
     const QString mode = ModeOf(policy.Mode) == P ? "P" : "Y";
     const Money annual = GetAnnualisedAmount(policy.Mode, amount);
     Money rate;
+    bool isListed = false;
     for (const Row& row : key.deferment ? Rows<Row>(traits.pricePlan, mode, VestingAgeOf(policy) - age) : Rows<Row>(traits.pricePlan, mode)) {
         if (key.entryAge && row.Age != age) continue;
+        isListed = true;
         const Money found = basic + row.Rate;
         if (!key.band) return found;
         const Money price = isPremium ? Money::MulDiv(annual, 1000, found + CalcModeRebate(policy.Mode, found)) : amount;
@@ -74,6 +77,7 @@ Money TDMPlan::RateOfBand(const TPolicyDetail& policy, int age, Money amount, bo
         rate = found;
         if (!isPremium) break;    // a premium gets the rate of the highest band that it reaches
     }
+    if (!isListed) RateWatch::Miss();
     return rate;
 }
 
@@ -150,6 +154,7 @@ Money TDMPlan::AnnuityRate(const TPolicyDetail& policy, int vestingAge, int defe
         if (ModeOf(row.Mode) == mode && row.DefermentPeriod.Has(deferment) && row.ApplicableDate <= policy.DOC &&
             (!found || row.ApplicableDate > found->ApplicableDate))
             found = &row;
+    if (!found) RateWatch::Miss();
     return found ? found->Rate : Money();
 }
 

@@ -49,9 +49,8 @@ UnitLinkedPlan::Charges UnitLinkedPlan::RiderCharges(const BenefitArgs& args, in
     if (args.AccidentAmount > 0 && age <= GetAccidentCoverEndAge(args)) month.accident = Monthly(GetDABRate(args, age), args.AccidentAmount);
     const auto illness = std::ranges::find(args.Riders, criticalIllness, &TRider::RiderInternalNo);
     if (!traits.riderChargePlan || illness == args.Riders.end() || year >= illness->RiderTerm) return month;
-    if (Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness).empty()) RateWatch::Miss();
-    if (const auto rows = Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness, age); !rows.empty())
-        month.illness = Monthly(rows.front().Rate, illness->RiderSumAssured);
+    if (const auto* row = FirstOrMiss(Rows<tariff::RiderPremium>(traits.riderChargePlan, criticalIllness, age)))
+        month.illness = Monthly(row->Rate, illness->RiderSumAssured);
     return month;
 }
 
@@ -67,8 +66,8 @@ Money UnitLinkedPlan::MortalityCharge(const BenefitArgs& args, QDate date, Money
         if (traits.unit.premiumsToCome) sum += PremiumsToCome(args);
     }
     if (sum <= 0) return {};    // No rate is needed.
-    const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYears(args.DOC, date)));
-    return rows.empty() ? Money() : Monthly(rows.front().YlyPremium, sum);
+    const auto* row = FirstOrMiss(Rows<tariff::Mortality>(traits.mortalityPlan, ChargedAge(args, WholeYears(args.DOC, date))));
+    return row ? Monthly(row->YlyPremium, sum) : Money();
 }
 
 // Withdrawals lower the cover for two years.

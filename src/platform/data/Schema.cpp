@@ -7,9 +7,9 @@
 namespace {
 Type TypeOfKind(const QString& kind)
 {
-    static const QHash<QString, Type> types{{"int", Type::Int},     {"smallint", Type::Int},      {"bit", Type::Bit},
-                                            {"money", Type::Money}, {"text", Type::Text},         {"image", Type::Blob},
-                                            {"date", Type::Date},   {"datetime", Type::DateTime}, {"float", Type::Number}};
+    static const QHash<QString, Type> types{{"int", Type::Int},      {"smallint", Type::Int}, {"bit", Type::Bit},   {"money", Type::Money},
+                                            {"text", Type::Text},    {"image", Type::Blob},   {"date", Type::Date}, {"datetime", Type::DateTime},
+                                            {"float", Type::Number}, {"years", Type::Int}};
     if (kind.startsWith("varchar")) return Type::Text;
     if (kind.startsWith("numeric")) return kind.endsWith(",0)") ? Type::Int : Type::Money;
     const auto found = types.find(kind);

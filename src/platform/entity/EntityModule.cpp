@@ -18,15 +18,18 @@ std::vector<const Field*> BoxesOf(const Fields& fields, const QString& set, cons
 }
 
 namespace {
-// As the screen names a column: "Premium* :" is Premium. Empty when it doesn't show it.
-QString CaptionOf(const std::vector<const Field*>& boxes)
+// Messages name a column of the set as the screen does: "Premium* :" is Premium.
+std::function<QString(const QString&)> CaptionsOf(const Entity& entity, const QString& set, bool isMain)
 {
-    for (const Field* box : boxes) {
-        QString caption = box->caption.section('|', -1);
-        while (!caption.isEmpty() && QString(" :*").contains(caption.back())) caption.chop(1);
-        if (!caption.isEmpty()) return caption;
-    }
-    return {};
+    return [&entity, set, isMain](const QString& column) {
+        for (const Page& page : entity.pages)
+            for (const Field* box : BoxesOf(page.fields, set, column, isMain)) {
+                QString caption = box->caption.section('|', -1);
+                while (!caption.isEmpty() && QString(" :*").contains(caption.back())) caption.chop(1);
+                if (!caption.isEmpty()) return caption;
+            }
+        return ColumnCaption(column);
+    };
 }
 }
 
@@ -56,6 +59,7 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
             Part& part = *parts.emplace_back(std::make_unique<Part>(Part{{grid.column}, std::make_unique<RecordSet>(db, QString())}));
             part.onlyShown = true;
             part.set->host = this;
+            part.set->captionOf = CaptionsOf(entity, grid.column, false);
             part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
             for (const Field& column : grid.fields) {
                 Type type = column.start.typeId() == QMetaType::Bool ? Type::Bit : Type::Text;
@@ -75,6 +79,7 @@ void EntityModule::MakeSettings()
         parts.back()->table.name = name;
         RecordSet& set = *(parts.back()->set = std::make_unique<RecordSet>(db, QString()));
         set.host = this;
+        set.captionOf = CaptionsOf(entity, name, name.isEmpty());
         set.changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
         return parts.back().get();
     };
@@ -171,11 +176,7 @@ void EntityModule::MakeSet(Part& part, const QString& sql)
         };
     part.set->beforeRemove = part.table.checkRemove;
     part.set->host = this;
-    part.set->captionOf = [this, &part](const QString& column) {
-        for (const Page& page : entity.pages)
-            if (const QString caption = CaptionOf(BoxesOf(page.fields, part.Name(), column, &part == main)); !caption.isEmpty()) return caption;
-        return ColumnCaption(column);
-    };
+    part.set->captionOf = CaptionsOf(entity, part.Name(), &part == main);
     part.set->afterRemove = [this](Row row) { Change(row, {}, {}); };
     part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };
 }

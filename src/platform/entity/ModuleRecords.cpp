@@ -148,7 +148,9 @@ void EntityModule::FormSave()
     const auto chooseAgain = [this](const QString& field) {
         undo->began = undo->Now();
         const Row chosen = SetOf(field).Current();
+        const bool wasNew = IsNew();
         Change(chosen, ColumnOf(field), chosen.Value(ColumnOf(field)));
+        Refuse(wasNew && !IsNew(), "Another user has just saved this record. It is open now.");
     };
     try {
         if (entity.check) entity.check(row);

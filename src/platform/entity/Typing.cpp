@@ -17,6 +17,21 @@ bool IsSetting(const Entity& entity, const QString& column)
     });
 }
 
+// The dictionary tells how large a number can be: "years" for ages and terms, "numeric(4,2)" for a percentage. A sum typed into such a box is a
+// slip that comes easily, and must not be reckoned with.
+void CheckSize(Row row, const QString& column)
+{
+    const ColumnInfo* stored = column.isEmpty() ? nullptr : row.In().Stored(row.In().ColumnIndex(column));
+    if (!stored || !row.Has(column)) return;
+    if (stored->kind == "years")
+        Refuse(row.Int(column) < 0 || row.Int(column) > 120, row.In().captionOf(column) + " must be between 0 and 120 years");
+    if (!stored->kind.startsWith("numeric(")) return;
+    const QStringList digits = stored->kind.mid(8).chopped(1).split(',');
+    Money most = 1;
+    for (int digit = digits[0].toInt() - digits[1].toInt(); digit > 0; --digit) most = most * 10;
+    Refuse(row.Amount(column) >= most || row.Amount(column) <= -most, row.In().captionOf(column) + " is out of range");
+}
+
 bool IsOffered(const Codes* offered, const Entry& entry)
 {
     const Type type = entry.row.In().ColumnType(entry.row.In().ColumnIndex(entry.column));
@@ -104,6 +119,7 @@ bool EntityModule::Typing::Follow(const Entry& entered)
     module.wave->isEmptied = !column.isEmpty() && !row.Has(column);
     try {
         const AskedBefore asks(answers, repeats);
+        CheckSize(row, column);
         if (!column.isEmpty()) module.typedValues.Note(undo, row, column, value);
         if (isNamed) module.OpenSame();
         if (module.wave->other.isNull()) leaves ? module.AskForLines() : module.RunRules();

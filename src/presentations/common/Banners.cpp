@@ -40,6 +40,7 @@ Block ChildPlanBanner(const QString& title)
         Family(painter, {134, ground}, 22, deep);
     });
     picture.place = {0, 0, width, height};
+    picture.role = Role::Ornament;
     return {.blocks = {picture, {.text = title, .style = Style{PaperFont(17, true), deep}, .place = {8, 8, 104, 0}}}, .space = 7, .keep = true};
 }
 
@@ -78,7 +79,9 @@ Block HighlightsBanner(const QString& style)
         Skyline(painter, {0, 6, width, height - 6}, {0xB5, 0xBB, 0xCB}, {0x24, 0x3F, 0x5E}, {0xFF, 0xD9, 0x8A});
     };
     static const std::map<QString, void (*)(QPainter&)> pictures{{"N1", paintDay}, {"N2", paintMorning}, {"N3", paintGrove}, {"NE", paintTown}};
-    return Painting({width, height}, pictures.at(style));
+    Block picture = Painting({width, height}, pictures.at(style));
+    picture.role = Role::Ornament;
+    return picture;
 }
 
 Block HealthBanner()
@@ -91,6 +94,7 @@ Block HealthBanner()
         Family(painter, {146, ground}, 18, deep);
     });
     picture.name = "HealthPicture";
+    picture.role = Role::Ornament;
     picture.space = 2;
     return picture;
 }

@@ -52,7 +52,7 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
         premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
         const QString& mode = policy.terms.On(due).mode;
         if (mode != "P" && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
-            calendar.months[size_t(due.month() + 8) % 12] += withTax(mode == args.Mode ? detail.instalment : policy.PremiumOn(due));
+            calendar.months[size_t(due.month() + 8) % 12] += withTax(mode == policy.next.mode ? detail.instalment : policy.PremiumOn(due));
     }
     if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
 }

@@ -31,7 +31,7 @@ void AddPremiums(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     const BenefitArgs& args = policy.args;
-    detail.instalment = policy.PremiumOn(args.FUP);
+    detail.instalment = policy.nextPremium;
     detail.premiumPaid = policy.premiumsPaid;
     detail.nextDue = policy.unpaid;
     const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
@@ -40,7 +40,7 @@ void AddPremiums(PolicyDetail& detail)
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
     const bool isWaived = policy.waived.last > Today();
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
-        detail.annualPremium = GetAnnualisedAmount(args.Mode, detail.instalment);
+        detail.annualPremium = GetAnnualisedAmount(policy.next.mode, detail.instalment);
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
         const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);
@@ -94,15 +94,14 @@ void AddMaturity(PolicyDetail& detail)
     if (getsPension && plan.GetVestingDate(policy.args) == detail.maturityDate) detail.maturityAmount = 0;    // The annuity begins.
 }
 
-// What an accident pays at an age. The accident benefit ends at a certain age, and when the policy lapses; a reduced one has its share.
+// What an accident pays at an age, at one of which the accident benefit ends.
 Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age, bool fundLacksCharges)
 {
     const int years = WholeYears(args.DOC, args.AsOnDate);
     for (const TRider& rider : args.Riders)    // A policy has either an accident amount or this rider.
         if (rider.RiderInternalNo == accidentRider && rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years)
             args.AccidentAmount = std::max(args.AccidentAmount, rider.RiderSumAssured);
-    if (policy.status == "L" || age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
-    if (policy.HasStopped()) args.AccidentAmount = PaidShare(args, args.AccidentAmount);
+    if (age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
     return CoverOf(CalcAccidentCoverInAll, *policy.plan, args, fundLacksCharges);
 }
 
@@ -119,7 +118,8 @@ void AddPresentValues(PolicyDetail& detail)
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(Today()), policy.fundLacksCharges);
+    const QDate policyYear = today.DOC.addYears(WholeYears(today.DOC, Today()));
+    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(policyYear), policy.fundLacksCharges);
 }
 
 void Sort(std::vector<PolicyDetail>& details)

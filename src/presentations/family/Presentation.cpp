@@ -44,7 +44,7 @@ template<class Line> struct PolicyColumns {
                        starredNumber = Of("Policy No", [](const D&d) { return d.policy.policyNo + (IsTaxed(d) ? "\u00A0*" : ""); }),
                        commencement = Of("Date Of Comm.", [](const D&d) { return d.policy.args.DOC; }),
                        plan = Of("P/T/PPT", [](const D&d) { return d.policy.PlanText(); }),
-                       mode = Of("Mode", [](const D&d) { return GetModeName(d.policy.args.Mode, d.policy.ecs); });
+                       mode = Of("Mode", [](const D&d) { return GetModeName(d.policy.next.mode, d.policy.ecs); });
 };
 
 template<class Line> Column<Line> Amount(const QString& caption, const std::function<Cell(const Line&)>& value, const QString& format = rupees)

@@ -140,6 +140,7 @@ void WriteBatch(Row settings)
 
 print::Report Make(Row settings)
 {
+    Refuse(settings.Amount("rate") < 0 || settings.Amount("rate") > 100, "The rate must lie between 0 and 100", "rate");
     if (IsBatch(settings)) {
         WriteBatch(settings);
         ask->Say("Presentation Generated Successfully...");

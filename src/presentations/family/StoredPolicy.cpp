@@ -41,6 +41,8 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
                         .plan = worth.plan,
                         .args = worth.ForProjection(),
                         .terms = terms,
+                        .next = ledger::TermsOf(row),
+                        .nextPremium = row.Amount("NextPremium"),
                         .unpaid = row.Date("FUP"),
                         .unpaidNow = worth.args.FUP,
                         .loanTaken = row.Amount("LoanAmount"),
@@ -138,7 +140,7 @@ bool StoredPolicy::PaysPriceBack() const
     return IsAnnuity() && (plan->traits.payingYears || plans::Among(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
 }
 
-QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(args.Term) + '/' + QString::number(args.PremiumPayingTerm); }
+QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(next.term) + '/' + QString::number(next.payingYears); }
 
 BenefitArgs StoredPolicy::Now() const
 {

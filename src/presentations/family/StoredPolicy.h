@@ -34,6 +34,8 @@ struct StoredPolicy {
     // As it goes on from its first unpaid premium, with its riders and insured members. Without units if they aren't known.
     plans::BenefitArgs args{};
     ledger::TermsHeld terms{};
+    ledger::Terms next{};    // those of its first unpaid premium, which every list names; it may never be paid
+    Money nextPremium{};
     QDate unpaid{};       // the first premium due; none once all are paid
     QDate unpaidNow{};    // the same on the terms of today: all is paid up to where others begin
     ledger::Waived waived{};

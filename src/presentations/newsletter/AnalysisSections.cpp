@@ -213,7 +213,7 @@ Blocks Summary(const Content& content)
     if (figures.MaturityBreakup.size() > 1 && content.Has("BreakupGraph"))
         breakup.blocks.push_back(BreakupPie(figures, {0xC8402F, 0xF2B632, 0x3C8D5A, 0x2F6FB0, 0x1F8A8C, 0xB8489A}));
     Blocks blocks{Section("Summary", {Beside(Figures(list), breakup)})};
-    if (content.Has("srpTotalPremiumGraph") && !content.NamesHolders() && figures.MaxNormalRiskCover > 0)
+    if (content.Has("srpTotalPremiumGraph") && figures.MaxNormalRiskCover > 0)
         blocks.push_back(Section("Total Premium, Risk Cover Graph", {TotalPremiumGraph(figures)}));
     return blocks;
 }

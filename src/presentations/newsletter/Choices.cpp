@@ -48,7 +48,7 @@ const Option formatting =
                            {"Data on Grey Background", "TransparentData"},
                            {"Letterhead On Every Page", "LetterHeadEveryPage"},
                            Heading("Yield", {{"Without Tax Benefit", "YieldWithoutTaxBenefit", On}, {"With Tax Benefit", "YieldWithTaxBenefit", On}}),
-                           {"Show Pictures", "ShowImages"},
+                           {"Show Pictures", "ShowImages", On},
                            Heading("Data Font Size", {{"Large", "FontLarge", OneOf},
                                                       {"Medium", "FontMedium", OneOf | On},
                                                       {"Small", "FontSmall", OneOf},
@@ -64,6 +64,27 @@ void FillColumns(Row settings, Kind kind)
             settings[column] = true;
             ++shown;
         }
+}
+
+// It has room for no more, so another tick takes the place of the last one.
+void MakeRoom(Row settings)
+{
+    int shown = 0;
+    for (const Option& column : tableColumns) shown += settings.Bit(column.name);
+    for (auto column = tableColumns.rbegin(); column != tableColumns.rend() && shown > 2; ++column)
+        if (settings.Bit(column->name) && !settings.Woke(column->name)) {
+            settings[column->name] = false;
+            --shown;
+        }
+}
+
+// The break-even analysis takes its options with it.
+void FollowBreakEven(Row settings)
+{
+    if (!settings.Woke("srpBreakevenInterest")) return;
+    const bool on = settings.Bit("srpBreakevenInterest");
+    for (const char* option : {"Survival", "SurvivalInterest", "Loan", "LoanSatisfyPremium"}) settings[option] = on;
+    settings["TakeLoanWhenAvailable"] = false;
 }
 
 }
@@ -86,7 +107,6 @@ Field ReportTree(Kind kind)
         {"Class Extra Premium", "srpClassExtra"},
         {"Back Dating Suggestions", "srpBackDating", On},
         {"Special Medical Report", "srpMedicalReport", On},
-        {"Total Premium, Risk Cover Graph", "srpTotalPremiumGraph", On},
         {"Return Re-investment Table", "srpReturnReinvestment", On, {{"Returns in Sec 88", "ReturnsSec88"}}},
         {"Loan Re-investment Table", "srpLoanReinvestment", On},
         {"Include Loyalty Addition in Maturity", "IncludeLAInMaturity", On},
@@ -95,18 +115,24 @@ Field ReportTree(Kind kind)
                                   {"Use  Purchase Price for Yield Calculation", "NCOForYield", OneOf}}),
         Heading("Comparison", {{"LIC v/s PPF", "srpLicVsPPF"}, {"LIC v/s Market Investment", "srpLicVsMarket"}}),
         formatting};
+    if (kind == Kind::SpecificPlan || kind == Kind::MultiPlan)
+        options.insert(std::ranges::find(options, "srpReturnReinvestment", &Option::name),
+                       {"Total Premium, Risk Cover Graph", "srpTotalPremiumGraph", On});
     if (kind != Kind::Combination) options.insert(options.begin() + 1, details);
     return OptionTree(options, KeptByCaption);
 }
 
-Rule BreakEvenRule()
+std::vector<Rule> OptionRules()
 {
-    return {{"srpBreakevenInterest"}, [](Row settings) {
-                if (!settings.Woke("srpBreakevenInterest")) return;
-                const bool on = settings.Bit("srpBreakevenInterest");
-                for (const char* option : {"Survival", "SurvivalInterest", "Loan", "LoanSatisfyPremium"}) settings[option] = on;
-                settings["TakeLoanWhenAvailable"] = false;
-            }};
+    std::vector<Rule> rules{{{"srpBreakevenInterest"}, FollowBreakEven}, {{}, MakeRoom}};
+    for (const Option& column : tableColumns) rules.back().when << column.name;
+    for (const auto& [rate, table] : {std::pair{"reinvestmentRate", "srpReturnReinvestment"}, {"loanRate", "srpLoanReinvestment"}})
+        rules.push_back({{rate, table}, [rate, table](Row settings) {
+                             const bool hasRate = settings.Amount(rate) > 0;
+                             if (settings.Woke(rate) && hasRate) settings[table] = true;
+                             Refuse(settings.Woke(table) && settings.Bit(table) && !hasRate, "Please enter " + settings.In().captionOf(rate));
+                         }});
+    return rules;
 }
 
 QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
@@ -118,7 +144,8 @@ QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
     for (const char* shared : {"YieldWithoutTaxBenefit", "YieldWithTaxBenefit", "LetterHeadEveryPage"}) WriteRegValue(shared, settings.Bit(shared));
 
     QHash<QString, bool> choices;
-    for (const Field& option : ReportTree(Kind::Group).fields) choices[option.column] = false;    // A group has them all.
+    for (const Kind each : {Kind::MultiPlan, Kind::Group})    // These two have them all.
+        for (const Field& option : ReportTree(each).fields) choices[option.column] = false;
     for (const Field& option : ReportTree(kind).fields)
         if (!option.column.isEmpty()) choices[option.column] = settings.Bit(option.column);
     if (kind == Kind::Combination)

@@ -5,8 +5,8 @@
 namespace presentations {
 
 Field ReportTree(Kind kind);
-// The break-even analysis takes its options with it.
-entity::Rule BreakEvenRule();
+// What one option means for others, and a rate of reinvestment for its table.
+std::vector<entity::Rule> OptionRules();
 // Ticks and unticks what the other settings ask for, and gives all options.
 QHash<QString, bool> ApplyReportTree(Row settings, Kind kind);
 illustration::Options OptionsOf(Row settings, const QHash<QString, bool>& choices);

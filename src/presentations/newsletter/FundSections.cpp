@@ -163,6 +163,9 @@ Blocks AnnuityPeriod(const Content& content)
                 rows.back().Description = own->second;
         }
     if (rows.empty()) return {};
+    QStringList notes;
+    if (std::ranges::any_of(content.figures.Lines, &LineRow::HasOtherRates))
+        notes << "These pensions go by the declared rates, not by the rates that were entered.";
     return {Section("Benefits During Annuity Period", {FilledTable<A>(rows, {{"Plan", &A::plan},
                                                                              {"Description", &A::Description},
                                                                              Rupees<A>("Pension Amount|Yly", &A::AnnuityYly),
@@ -171,7 +174,8 @@ Blocks AnnuityPeriod(const Content& content)
                                                                              Rupees<A>("Pension Amount|Mly", &A::AnnuityMly),
                                                                              Rupees<A>("On Commutation|Amount", &A::CommutationAmount),
                                                                              Rupees<A>("On Commutation|Pension Amount", &A::CommutationAnnuity),
-                                                                             {"Interest On Purchase Price", &A::Interest, "#,0.00"}})})};
+                                                                             {"Interest On Purchase Price", &A::Interest, "#,0.00"}}),
+                                                       Notes(notes)})};
 }
 
 }

@@ -170,7 +170,8 @@ Blocks Highlights(const Content& content)
         const QByteArray& text = plan.feature.isEmpty() ? plan.description : plan.feature;
         const QString heading = Tr("Highlights of Plan No. %1 (%2)").arg(plans::PlanRow(key).PlanNo, plan.name);
         if (!text.isEmpty())
-            cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196), plan.picture, cards.size() % 2));
+            cards.push_back(Card(heading, text, plan.colour.isValid() ? plan.colour : QColor(247, 228, 196),
+                                 content.Has("ShowImages") ? plan.picture : QByteArray(), cards.size() % 2));
     }
     if (cards.empty()) return {};
     cards.front().space = 7;

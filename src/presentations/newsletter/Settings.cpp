@@ -113,7 +113,7 @@ print::Report CalculatePresentation(const Source& source, Loaded& loaded, Row se
 {
     LoadIfChanged(source, loaded, settings);
     const std::vector<Line>& lines = loaded.offer.Lines;
-    Refuse(lines.empty(), source.nothingChosen, "record");
+    Refuse(lines.empty(), source.nothingChosen, source.fields.back().Is(Hidden) ? source.fields.front().column : "record");
     // Cover and pensions go by the age, and each page names it.
     for (const Line& line : lines)
         if (!line.HolderBirthDate.isValid())
@@ -185,8 +185,8 @@ std::vector<Rule> Rules(const Source& source, const State& state)
                  {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
                   {{"maturityAge"}, chooseAge},
                   {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = QVariant(CoverPreview(StyleOf(settings))); }},
-                  {{"AutoConfirm"}, keep},
-                  BreakEvenRule()});
+                  {{"AutoConfirm"}, keep}});
+    std::ranges::move(OptionRules(), std::back_inserter(rules));
     return rules;
 }
 

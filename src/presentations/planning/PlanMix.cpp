@@ -122,11 +122,7 @@ void CheckLine(Row line)
            "If you are entering Sum Assured, premium percentage should not be entered in any plan and vice versa");
 }
 
-void CheckNumbers(Row line)
-{
-    lines::CheckTypedNumbers(line, {"Term", "MaturityAge", "MaxTerm", "PPT"},
-                             {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"});
-}
+void CheckNumbers(Row line) { lines::CheckTypedAmounts(line, {"PremiumAllocationPercentage", "PremiumAllocationAmount", "SA", "SAPercentage"}); }
 
 void RemovePairsOf(Row need)
 {
@@ -232,7 +228,7 @@ Entity PlanMix()
                       {{"RiskCoverPlanInternalNo"}, OfferRiskCoverPlans},
                       {{"NoOfChild", "Variance"},
                        [](Row mix) {
-                           lines::CheckTypedNumbers(mix, {}, {"NoOfChild", "Variance"});
+                           lines::CheckTypedAmounts(mix, {"NoOfChild", "Variance"});
                        }},
                       {{"PlanMixDetail"}, CheckNumbers},
                       {{"PlanMixDetail"}, FollowLine},

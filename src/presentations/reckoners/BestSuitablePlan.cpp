@@ -119,7 +119,8 @@ print::Report Make(Row settings)
     ShowAge(settings);    // His birth date may have been put right since.
     Refuse(!settings.Has("mode"), "Mode should be selected", "mode");
     Refuse(!settings.Has("term"), "Maximum Term should be entered", "term");
-    Refuse(settings.Value("premium").isNull() && settings.Value("sum").isNull(), "Premium or Sum Assured should be entered", "premium");
+    Refuse(settings.Int("term") < 1 || settings.Int("term") > 100, "Please enter a number from 1 to 100", "term");
+    Refuse(settings.Amount("premium") <= 0 && settings.Amount("sum") <= 0, "Premium or Sum Assured should be entered", "premium");
     CheckRates(settings);
     const int best = settings.Int("best");
     const Wish wish{settings.Int("holder"), settings.Text("mode"),    settings.Int("term"), settings.Amount("premium"),

@@ -63,7 +63,8 @@ Blocks Particulars(Row m, const Rows& accounts)
     const int member = m.Int("MemberInternalNo"), age = GetMemberAge(false, member, Today());
     // The latest proposal tells what was so on its day.
     const int weeks = WeeksPregnant(m.Int("WeekPregnant"), m.Date("Date"), Today());
-    const Money service = m.Amount("ServiceLength") + CompletedYears(m.Date("Date"), Today());
+    const auto entered = [](Money amount, Money shown) { return amount > 0 ? Cell(QVariant::fromValue(shown)) : Cell(); };
+    const Money service = m.Amount("ServiceLength"), income = m.Amount("AnnualIncome");
     const auto usual = std::ranges::find_if(accounts, [](Row account) { return account.Bit("IsDefault"); });
     return {Section("Personal Details",
                     {{"Birth Date :", of("BirthDate")},
@@ -98,8 +99,8 @@ Blocks Particulars(Row m, const Rows& accounts)
                      {"Department :", of("Department")},
                      {"P.A. Code", of("PACode")},
                      {"Designation :", of("Designation")},
-                     {"Service Year :", m.Has("ServiceLength") ? Cell(QVariant::fromValue(service)) : of("ServiceLength")},
-                     {"Annual Income :", of("AnnualIncome")}},
+                     {"Service Year :", entered(service, service + CompletedYears(m.Date("Date"), Today()))},
+                     {"Annual Income :", entered(income, income)}},
                     2),
             Section("Information Related to Defence Personanel",
                     {{"S R No :", of("SRNo")},

@@ -51,7 +51,7 @@ Report Doctors(Row settings)
         order by )" + (byArea ? "o.City nulls first, d.Name" : "d.Name"));
     std::vector<Column<Row>> columns{WithAddress("Doctor Name", "Name", settings),
                                      {"Specialist Of", Of("SpecialistOf")},
-                                     {"Limit", Of("Limit")},
+                                     {"Limit", Of("Limit"), paiseOrBlank},
                                      Phones("Phone (Clinic)", {"OfficePhone1", "OfficePhone2"}),
                                      Phones("Phone (Resi)", {"Phone1", "Phone2"})};
     if (byArea) columns.insert(columns.begin(), Column<Row>{"Area", Of("OfficeCity")}.Once());

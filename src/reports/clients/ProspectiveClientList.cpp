@@ -73,7 +73,7 @@ Report Make(Row settings)
                                                          {"Sum Assured", Of("SumAssured")},
                                                          {"Premium p.a.", Of("Premium")},
                                                          {"Last DOC", Of("DOC")},
-                                                         {"Annual Income", Of("AnnualIncome")},
+                                                         {"Annual Income", Of("AnnualIncome"), paiseOrBlank},
                                                          {"Age", age}})});
     QVariantList recipients;
     for (const Row& holder : holders)

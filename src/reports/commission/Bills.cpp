@@ -13,6 +13,19 @@ Field TypeOfCommission()
     return {"Type Of Commission", "band", bands, Radio, Start{allBands}};
 }
 
+const std::vector<RareItem> rareItems{{"Add Comm. On Payment Coll", "CollectionCentre", 1},
+                                      {"Less Premium", "Premium", -1},
+                                      {"Less Pension", "Pension", -1},
+                                      {"Less Mediclaim", "Mediclaim", -1},
+                                      {"Less Others", "LessOther", -1}};
+
+QString RareColumns()
+{
+    QString columns;
+    for (const RareItem& item : rareItems) columns += ", m." + item.column + " as Bill" + item.column;
+    return columns;
+}
+
 QString BandText(Band band) { return band == FirstYear ? "First Year " : band == SecondOrThirdYear ? "Second/Third Year " : "Subsequent Year "; }
 
 QString SumOfBill(const QString& table, const QString& column, const QString& condition)

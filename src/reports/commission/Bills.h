@@ -14,6 +14,15 @@ Field TypeOfCommission();
 
 QString BandText(Band band);
 
+// What only some bills add or take off besides, by columns of Commission. It is told where there is some.
+struct RareItem {
+    const char* caption;
+    QString column;
+    int sign;
+};
+extern const std::vector<RareItem> rareItems;
+QString RareColumns();    // for a query on the bill m: ", m.Pension as BillPension" and the others
+
 // The sum of a column over the lines of a table that belong to the bill m, as a sub-query.
 QString SumOfBill(const QString& table, const QString& column, const QString& condition = "1 = 1");
 

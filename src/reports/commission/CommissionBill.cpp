@@ -14,29 +14,16 @@ Band BandOfLine(Row line) { return BandOf(line.Date("DOC"), line.Date("DueDate")
 
 const QString band = "case when MonthsBetween(t.Date, d.DueDate) < 12 then 0 when MonthsBetween(t.Date, d.DueDate) < 36 then 1 else 2 end";
 
-// What only some bills add or take off besides, by columns of Commission. It is told where there is some.
-const struct {
-    const char* caption;
-    QString column;
-    int sign;
-} rare[] = {{"Add Comm. On Payment Coll", "CollectionCentre", 1},
-            {"Less Premium", "Premium", -1},
-            {"Less Pension", "Pension", -1},
-            {"Less Mediclaim", "Mediclaim", -1},
-            {"Less Others", "LessOther", -1}};
-
 QString Sql()
 {
-    QString besides;
-    for (const auto& item : rare) besides += ", m." + item.column + " as Bill" + item.column;
     return R"(select d.DueDate, d.CommissionAmount, d.Bonus, m.ChequeAmount, m.BonusBilled, m.TDS, m.Surcharge, m.Other,
         (select max()" +
            PaymentDay("due") +
            R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
            SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
-           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PremiumOn("d.DueDate") + " as PremiumAmount" + besides +
-           ", " + PolicyColumns() +
+           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PremiumOn("d.DueDate") + " as PremiumAmount" +
+           RareColumns() + ", " + PolicyColumns() +
            R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
         join Agency as billed on billed.AgencyInternalNo = m.AgencyInternalNo)" +
            JoinPolicy("d") + "{where}" +
@@ -62,7 +49,7 @@ Blocks Settlement(std::span<const Row> lines)
                              {"Total Recovery", bill.Amount("TotRecovery")},
                              {"Surcharge", bill.Amount("Surcharge")},
                              {"Others", bill.Amount("Other")}}};
-    for (const auto& [caption, column, sign] : rare)
+    for (const auto& [caption, column, sign] : rareItems)
         if (const Money amount = bill.Amount("Bill" + column); amount != 0) {
             settled.fields.push_back({caption, amount});
             sum += amount * sign;

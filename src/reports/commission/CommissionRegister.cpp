@@ -14,8 +14,8 @@ QString Sql()
            SumOfBill("CommissionDetail", "CommissionAmount", months + " < 12") + " as SumComm1, " +
            SumOfBill("CommissionDetail", "CommissionAmount", months + " >= 12") + " as SumComm2, " +
            SumOfBill("CommissionDetail", "ActualCommission", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionRecovery", "Amount") +
-           " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") +
-           " as TotDeduction from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
+           " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction" + RareColumns() +
+           " from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
 }
 
 Money BonusEarned(Row bill) { return bill.Amount("CommEntBonus") * bonusFactor; }
@@ -32,23 +32,28 @@ Report Make(Row settings)
     });
 
     const auto stored = [](const QString& caption, const char* name) { return Column<Row>{caption, Of(name), paise, Add::EachRow}; };
-    const Block list = MakeTable<Row>(
-        bills,
-        {{"Bill No", [](Row bill) { return bill.Text("Month") + '-' + bill.Text("Year") + '-' + bill.Text("BillNo"); }},
-         stored("First Year", "SumComm1"),
-         stored("Subsequent Year", "SumComm2"),
-         stored("Commission Entitled To Bonus", "CommEntBonus"),
-         {"Bonus", BonusEarned, paiseOrBlank, Add::EachRow},
-         {"Total", [](Row bill) { return bill.Amount("SumComm1") + bill.Amount("SumComm2") + BonusEarned(bill); }, paise, Add::EachRow},
-         stored("Less Recovery", "TotRecovery"),
-         stored("Less Deduction", "TotDeduction"),
-         stored("Less T.D.S.", "TDS"),
-         stored("Less Surcharge", "Surcharge"),
-         stored("Add/Less Others", "Other"),
-         stored("Net Amount", "NetAmount"),
-         stored("Cheque Amount", "ChequeAmount"),
-         {"Balance", [](Row bill) { return bill.Amount("NetAmount") - bill.Amount("ChequeAmount"); }, paise, Add::EachRow}},
-        {group::Agency()}, "Grand Total");
+    std::vector<Column<Row>> columns{
+        {"Bill No", [](Row bill) { return bill.Text("Month") + '-' + bill.Text("Year") + '-' + bill.Text("BillNo"); }},
+        stored("First Year", "SumComm1"),
+        stored("Subsequent Year", "SumComm2"),
+        stored("Commission Entitled To Bonus", "CommEntBonus"),
+        {"Bonus", BonusEarned, paiseOrBlank, Add::EachRow},
+        {"Total", [](Row bill) { return bill.Amount("SumComm1") + bill.Amount("SumComm2") + BonusEarned(bill); }, paise, Add::EachRow},
+        stored("Less Recovery", "TotRecovery"),
+        stored("Less Deduction", "TotDeduction"),
+        stored("Less T.D.S.", "TDS"),
+        stored("Less Surcharge", "Surcharge"),
+        stored("Add/Less Others", "Other"),
+        stored("Net Amount", "NetAmount"),
+        stored("Cheque Amount", "ChequeAmount"),
+        {"Balance", [](Row bill) { return bill.Amount("NetAmount") - bill.Amount("ChequeAmount"); }, paise, Add::EachRow}};
+    // With these the columns add up to the net amount of every bill.
+    for (const RareItem& item : rareItems) {
+        const auto amount = [name = "Bill" + item.column](Row bill) { return bill.Amount(name); };
+        if (std::ranges::any_of(bills, [&](Row bill) { return amount(bill) != 0; }))
+            columns.insert(columns.end() - 3, {item.caption, amount, paise, Add::EachRow});
+    }
+    const Block list = MakeTable<Row>(bills, columns, {group::Agency()}, "Grand Total");
     return ListReport("Commission Register" + Period(settings), Landscape, {list});
 }
 

@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
+#include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
@@ -69,6 +70,7 @@ History Conversions()
     compare("planno", planNo.arg('x'), planNo.arg('c'));
     const auto shown = [](const char* name) {
         return [name](Row change) {
+            if (change.Text("Name") == "Mode") return GetModeName(change.Text(name));
             const bool isAmount = QStringList{"SumAssured", "AccidentAmount", "Premium"}.contains(change.Text("Name")) && change.Has(name);
             return isAmount ? print::ShownText(QVariant::fromValue(Money::FromText(change.Text(name))), paise) : change.Text(name);
         };

@@ -18,8 +18,8 @@ namespace reports {
 namespace {
 using Rows = std::vector<Row>;
 
-// What is empty is printed as "NA".
-Cell OrNa(const QVariant& value) { return print::ShownText(value, {}).trimmed().isEmpty() ? Cell("NA") : Cell(value); }
+// What is empty is printed as "NA", also an amount of 0: nobody has entered it.
+Cell OrNa(const QVariant& value) { return print::ShownText(value, paiseOrBlank).trimmed().isEmpty() ? Cell("NA") : Cell(value); }
 Column<Row> Filled(const QString& caption, const char* name)
 {
     return {caption, [name](Row row) { return OrNa(row.Has(name) ? row.Value(name) : QVariant()); }};
@@ -183,10 +183,7 @@ Blocks Forms::Work(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     return {Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", of("ClientDuty")}}, 2),
-            Section("4B",
-                    {{"Name of present employer", of("ClientEmployer")},
-                     {"Length of Service with Him.", p.Amount("ServiceLength") > 0 ? of("ServiceLength") : Cell("NA")}},
-                    2),
+            Section("4B", {{"Name of present employer", of("ClientEmployer")}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
             Section("5",
                     {{"Educational Qualification", "NA"},
                      {"Annual Income Rs.", of("AnnualIncome")},

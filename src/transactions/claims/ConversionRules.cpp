@@ -228,11 +228,7 @@ bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, 
 
 std::vector<Rule> Rules()
 {
-    return {{{"Term", "PremiumPayingTerm", "AgeOfNominee"},
-             [](Row c) {
-                 lines::CheckTypedNumbers(c, {"Term", "PremiumPayingTerm", "AgeOfNominee"}, {});
-             }},
-            {{policyKey}, FollowPolicy},
+    return {{{policyKey}, FollowPolicy},
             {{"Nominee", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}, FollowChange},
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, "Lives", date}, ShowAges},

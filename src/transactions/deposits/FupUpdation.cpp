@@ -28,9 +28,13 @@ const QString behind = R"(
 const Codes modes{{"Yearly (ECS)", "Y+"}, {"Half Yearly (ECS)", "H+"}, {"Quarterly (ECS)", "Q+"}, {"Mly (ECS)", "E"}, {"SSS", "S"},
                   {"Yearly", "Y"},        {"Half Yearly", "H"},        {"Quarterly", "Q"},        {"Monthly", "M"}};
 
-// Lists the policies that are behind, each with its next due date after today as the new one.
+// Lists the policies that are behind, each with its next due date after today as the new one. What the user has said of a policy that stood in
+// the list before holds: one that he has left out must not be paid because he adds another mode.
 void ReloadPolicies(Row choices)
 {
+    QHash<int, std::pair<QVariant, QVariant>> chosen;
+    for (const Row& policy : choices.Lines("Policies").Rows())
+        chosen[policy.Int("PolicyPropInternalNo")] = {policy.Value("NewFUPDate"), policy.Value("Selected")};
     QVariantList plain, byEcs;
     for (const QString& mode : choices.Text("Modes").split(',', Qt::SkipEmptyParts)) (mode.endsWith('+') ? byEcs : plain) << mode.left(1);
     RecordSet found(Db(), behind);
@@ -42,9 +46,9 @@ void ReloadPolicies(Row choices)
         QVariantList& row = rows.emplace_back();
         for (const QString& column : shown) row << policy.Value(column);
         // The policy's own due counts, since a short month may have moved its day. After the last one, the calendar goes on.
-        row << policy.Value("Date")
-            << (policy.Has("DueDate") ? policy.Date("DueDate") : GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today()))
-            << choices.Bit("AllPolicies");
+        const QDate next = policy.Has("DueDate") ? policy.Date("DueDate") : GetNextDueDate(policy.Text("Mode"), policy.Date("Date"), Today());
+        const auto [newFup, isSelected] = chosen.value(policy.Int("PolicyPropInternalNo"), {next, choices.Bit("AllPolicies")});
+        row << policy.Value("Date") << newFup << isSelected;
     }
     choices.Lines("Policies").Open();
     choices.Lines("Policies").Append(shown + QStringList{"DOC", "NewFUPDate", "Selected"}, rows);

@@ -1,7 +1,12 @@
 #include "clients/people/MemberTools.h"
+#include "fixtures/SampleBook.h"
+#include "ledger/Ledger.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/TestDatabase.h"
+#include <random>
 
 namespace {
 // Keeps the form that a button opens, for the test to fill.
@@ -136,4 +141,46 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Revev Vivera/Revev Vivera, Revev Vivera Z./Revev V. Z.") << "one was typed, one not ticked";
     SwapNames({}, desk);
     EXPECT_EQ(Save(), "No name would change. Please tick the names to be changed");
+}
+
+// Any two people or families of the sample book may turn out to be one. Then nothing names who has gone, no document is lost, and the ledger has
+// nothing to put right. SEED=7 brings others.
+TEST_P(MemberTools, WhoIsJoinedLosesNoDocument)
+{
+    const ClockAt today{QDate(2026, 12, 26)};
+    sample::FillSampleBook(*db, 25);
+    std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};
+    const auto keysOf = [](const QString& sql) {
+        std::vector<int> keys;
+        for (QSqlQuery row = Db().Run(sql); row.next();) keys.push_back(row.value(0).toInt());
+        return keys;
+    };
+    const auto documents = [] { return RowsOf(Db(), "select TransactionInternalNo, Type from InsuranceTransaction order by 1"); };
+    const QStringList before = documents();
+    for (int i = 0; i < 40; ++i) {
+        const bool areFamilies = i % 3 == 0;
+        const std::vector<int> keys = keysOf(areFamilies ? "select FamilyInternalNo from Family" : "select MemberInternalNo from Member");
+        const int from = keys[dice() % keys.size()], to = keys[dice() % keys.size()];
+        SCOPED_TRACE(QString("%1 %2 to %3").arg(areFamilies ? "family" : "member").arg(from).arg(to).toStdString());
+        const QString refused =
+            RefusalOf([&] { areFamilies ? ledger::spTransferFamily(Db(), from, to, true) : ledger::spuPolicyProposalHolder(Db(), from, to, true); });
+        EXPECT_TRUE(refused.isEmpty() || refused.startsWith("These members are the two lives")) << qPrintable(refused);
+    }
+    EXPECT_EQ(Difference(documents(), before), "");
+    for (const QString people : {"Member", "Family"})
+        for (const auto& [table, column] : Schema::Get().ReferencesTo(people))
+            EXPECT_EQ(Db().Int("select count(*) from " + table->name + " where " + column->name + " > 0 and " + column->name + " not in (select " +
+                               people + "InternalNo from " + people + ")"),
+                      0)
+                << qPrintable(table->name + '.' + column->name);
+    EXPECT_EQ(Db().Int("select count(*) from PolicyProposal where HolderInternalNo not in (select c.MemberInternalNo from Client c join Member m on "
+                       "m.MemberInternalNo = c.MemberInternalNo join Family f on f.FamilyInternalNo = m.FamilyInternalNo)"),
+              0)
+        << "the lists join all of these";
+    const QStringList saved = AllCells(Db());
+    const std::vector<int> policies = keysOf("select PolicyPropInternalNo from PolicyProposal");
+    ledger::spPostPremiumDue(Db(), {policies.begin(), policies.end()});
+    ledger::PostLoans(Db(), {policies.begin(), policies.end()});
+    ledger::SetStatus(Db());
+    EXPECT_EQ(Difference(AllCells(Db()), saved), "");
 }

@@ -2,6 +2,7 @@
 #include "communication/letters/Letter.h"
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
+#include "support/Texts.h"
 #include <QTextTable>
 
 using namespace letters;
@@ -51,6 +52,19 @@ TEST_P(Merging, EveryShippedLetterAndEveryFieldOfTheMenuIsFilled)
     EXPECT_THAT(FillInNames({"All", all.toUtf8(), "N", true}), IsEmpty());
     const QString ofPerson = Item("PrintName") + Item("IncomeTaxNo") + Item("AadharNo") + Item("City") + Item("Cellular") + Item("Email");
     EXPECT_THAT(FillInNames({"All", ofPerson.toUtf8(), "N", false}), IsEmpty()) << "known also where the letter goes to all clients";
+}
+
+TEST_P(Merging, NoFieldTellsACode)
+{
+    QString all;
+    for (const print::MergeItem& field : MergeFields()) all += field.tag.isEmpty() ? "" : "<p>" + Item(field.tag) + "</p>";
+    std::set<QString> told;
+    for (QSqlQuery keys = db.Run("select max(PolicyPropInternalNo) from PolicyProposal group by Mode, PolicyStatus, AnnuityMode"); keys.next();)
+        for (const QString& text : TextOf(MergedLetters({"All", all.toUtf8(), "N", true}, {keys.value(0)}).body[0]).toPlainText().split('\n')) {
+            EXPECT_FALSE(IsInternal(text)) << qPrintable(text);
+            told.insert(text);
+        }
+    for (const char* words : {"Hly", "Surrendered", "Yearly"}) EXPECT_TRUE(told.contains(words)) << words;
 }
 
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)

@@ -6,6 +6,7 @@
 #include "support/DataFile.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <random>
 
 using namespace importing;
 
@@ -362,7 +363,7 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
         aged{.holder = "ANIL RAO", .add1 = "FLAT 129 SHIVNERI", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 22};
     Store(1, "House No 95", {{"BirthDate", QDate(1945, 3, 6)}});
     EXPECT_EQ(Read({aged}).members[0].stored, 0) << "he was 70 when this policy began";
-    Store(2, "House No 96", {});
+    Store(2, "Flat 129 Green Park", {});
     Store(3, "Flat 129 Shivneri", {});
     for (const DataLine& line : {born, aged}) EXPECT_EQ(Read({line}).members[0].stored, 3);
     db->Run("update Member set BirthDate = :born where MemberInternalNo = 3", {{"born", born.birth}});
@@ -374,6 +375,56 @@ TEST_F(Matching, ThePolicyGoesToTheNamesakeOfItsHouseAndAge)
     father.add1 = "7 OM SADAN";
     const WorkBook book = Read({son, father});
     EXPECT_NE(book.policies[0].holder, book.policies[1].holder);
+}
+
+// Files shorten names, or begin with the surname.
+TEST_F(Matching, AFamilyKnowsItsMembersByShorterNames)
+{
+    const QDate his{1975, 3, 6}, hers{1978, 5, 7}, twins{2012, 8, 9};
+    Store(1, "Flat 12 Sai Darshan", {});
+    for (int key = 1; const auto& [name, sex, born] : {std::tuple("Ramesh Tukaram Patil", "M", his),
+                                                       {"Sunita Ramesh Patil", "F", hers},
+                                                       {"Raju Ramesh Patil", "M", twins},
+                                                       {"Rohan Ramesh Patil", "M", twins}})
+        Put(*db, "Member",
+            {{"MemberInternalNo", ++key}, {"FamilyInternalNo", 1}, {"Name", name}, {"PrintName", name}, {"Sex", sex}, {"BirthDate", born}});
+    const auto found = [](const char* holder, QDate born, const char* child = "") {
+        DataLine line{.holder = holder, .add1 = "FLAT 12 SAI DARSHAN", .add3 = "NASHIK", .pin = "422002", .birth = born, .age = 40};
+        if (*child) line.add2 = std::exchange(line.add1, child);
+        const WorkBook book = Read({line});
+        const WorkPolicy& policy = book.policies.at(0);
+        const int proposer = policy.proposer == none ? none : book.members[policy.proposer].stored;
+        return std::pair(book.members[policy.holder].stored, proposer);
+    };
+    for (const char* name : {"R T PATIL", "R.T. PATIL", "RAMESH PATIL", "PATIL RAMESH TUKARAM", "PATIL R T"})
+        EXPECT_EQ(found(name, his), std::pair(2, 2)) << name;
+    EXPECT_EQ(found("RAMESH T PATIL", {}), std::pair(2, 2)) << "of his age";
+    EXPECT_EQ(found("R T PATIL", {}), std::pair(0, 0)) << "a brother may have this age";
+    EXPECT_EQ(found("RAMESH T PATIL PR", twins, "ROHAN R PATIL"), std::pair(5, 2));
+    EXPECT_EQ(found("SUNITA PATIL PR", twins, "PATIL RAJU"), std::pair(4, 3));
+    EXPECT_EQ(found("R T PATIL PR", twins, "R R PATIL"), std::pair(0, 2)) << "either twin";
+}
+
+// The file has the new address in the father's stored policy, too, behind the child's.
+TEST_F(Matching, AChildBornAfterTheFamilyMovedBelongsToIt)
+{
+    const DataLine father{.policyNo = "1", .holder = "ANIL RAO"};
+    SaveImport(Analyse(TextOf({father}), Layout::BuiltIn()));
+    DataLine moved = father;
+    moved.add1 = "45 LAKE VIEW";
+    moved.add2 = "STATION ROAD";
+    moved.add3 = "NASHIK";
+    moved.pin = "422002";
+    DataLine ofChild = moved;
+    ofChild.policyNo = "2";
+    ofChild.holder = "ANIL RAO PR";
+    ofChild.add1 = "RAJU RAO";
+    ofChild.add2 = "45 LAKE VIEW STATION ROAD";
+    ofChild.birth = child;
+    const WorkBook book = Analyse(TextOf({ofChild, moved}), Layout::BuiltIn());
+    EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao");
+    ASSERT_NE(book.policies[0].proposer, none);
+    EXPECT_TRUE(book.members[book.policies[0].proposer].stored);
 }
 
 // The agent has entered a family by hand, and the other program has another one of that name.
@@ -431,4 +482,79 @@ TEST_F(Matching, TheUserCorrectsTheTree)
         db->Value(
             "select min(Name) from PolicyProposal join Member on MemberInternalNo = ProposerInternalNo where HolderInternalNo <> MemberInternalNo"),
         "Anil");
+}
+
+// Ticks, moves and changed names in any order: what the tree shows then is saved, and nothing else. SEED=7 begins with others, RUNS=500 tries more.
+TEST_F(Matching, TheTreeIsSavedAsItStands)
+{
+    const int first = qEnvironmentVariableIntValue("SEED"), runs = std::max(4, qEnvironmentVariableIntValue("RUNS"));
+    const QStringList names{"ANIL RAO", "USHA RAO", "MASTER RAVI RAO", "VIJAY SHAH", "MEENA SHAH", "KIRAN JOSHI"},
+        houses{"12 M G ROAD", "7 LAKE VIEW", "NEAR TEMPLE"};
+    int number = 0;
+    for (int seed = first; seed < first + runs && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 dice{unsigned(seed)};
+        const auto below = [&](auto count) { return int(dice() % unsigned(count)); };
+        TestDatabase own(Engine::BuiltIn);
+        const auto file = [&] {
+            std::vector<DataLine> lines(size_t(3 + below(6)));
+            for (DataLine& line : lines) {
+                const int name = below(names.size());
+                line = {.policyNo = QString::number(++number),
+                        .holder = names[name] + (name == 2 && below(2) ? " (PR) ANIL RAO" : ""),
+                        .add1 = houses[below(houses.size())],
+                        .birth = name == 2  ? child
+                                 : name % 2 ? older
+                                            : QDate(1980, 5, 17),
+                        .agency = below(3) ? "0123A" : "0456B"};
+            }
+            return Analyse(TextOf(lines), Layout::BuiltIn());
+        };
+        if (below(2)) SaveImport(file());
+        WorkBook book = file();
+        for (WorkAgency& agency : book.agencies) agency.Selected = agency.stored || below(3);
+        book.DropUnselectedAgencies();
+        QStringList done;
+        for (int i = below(12); i > 0 && !book.policies.empty(); --i) {
+            const int member = below(book.members.size()), policy = below(book.policies.size()), other = below(book.members.size());
+            const int family = below(book.families.size()), what = below(7);
+            const bool on = below(2);
+            if (book.members[member].dropped || book.members[other].dropped || book.families[family].dropped || book.policies[policy].dropped)
+                continue;
+            done << QString("%1: member %2, other %3, policy %4, family %5, %6").arg(what).arg(member).arg(other).arg(policy).arg(family).arg(on);
+            RefusalOf([&] {
+                if (what == 0) book.SetChecked(WorkBook::Family, family, on);
+                if (what == 1) book.SetChecked(WorkBook::Member, member, on);
+                if (what == 2) book.SetChecked(WorkBook::Policy, policy, on);
+                if (what == 3) book.CreateFamilyForMember(member);
+                if (what == 4 && book.families[family].Checked) book.MoveMember(member, family);
+                if (what == 5) book.ChangeHolder(policy, other);
+                if (what == 6 && book.members[other].family == book.members[book.policies[policy].holder].family) book.ChangeProposer(policy, other);
+            });
+        }
+        SCOPED_TRACE(qPrintable(done.join('\n')));
+        const auto count = [](const char* table) { return Db().Int(QString("select count(*) from ") + table); };
+        const auto isNew = [](const WorkRow& row) { return row.IsSaved() && !row.stored; };
+        const auto families = count("Family") + std::ranges::count_if(book.families, isNew),
+                   members = count("Member") + std::ranges::count_if(book.members, isNew),
+                   policies = count("PolicyProposal") + std::ranges::count_if(book.policies, isNew);
+        SaveImport(book);
+        EXPECT_EQ(count("Family"), families);
+        EXPECT_EQ(count("Member"), members);
+        EXPECT_EQ(count("PolicyProposal"), policies);
+        for (const WorkPolicy& policy : book.policies) {
+            const auto named = [&](int member) { return member == none ? QString() : book.members[size_t(member)].Name; };
+            const QString shown = named(policy.holder) + '/' + book.families[size_t(book.members[size_t(policy.holder)].family)].Name + '/' +
+                                  named(policy.proposer) + '/' + book.agencies[size_t(policy.agency)].AgencyCode;
+            EXPECT_EQ(Db().Value("select m.Name || '/' || f.Name || '/' || coalesce(o.Name, '') || '/' || a.AgencyCode from PolicyProposal p "
+                                 "join Member m on m.MemberInternalNo = HolderInternalNo join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                                 "join Family f on f.FamilyInternalNo = m.FamilyInternalNo "
+                                 "left join Member o on o.MemberInternalNo = ProposerInternalNo "
+                                 "join Agency a on a.AgencyInternalNo = p.AgencyInternalNo where PolicyNo = :no",
+                                 {{"no", policy.record.policyNo}})
+                          .toString(),
+                      policy.IsSaved() ? shown : QString())
+                << qPrintable(policy.record.policyNo);
+        }
+    }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "clients/policies/PolicyBook.h"
+#include "fixtures/Tariff.h"
 #include "presentations/family/CashFlow.h"
 
 // The family Patil, whose policies the tests write straight into the tables.
@@ -9,18 +10,16 @@ protected:
     FamilyBook()
     {
         QStringList bonuses{"BonusType\tDocFrom\tDocTo\tFromTerm\tToTerm\tSumAssuredFrom\tSumAssuredTo\tValuationOn\tRevision\tRate"},
-            factors{"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "1A\t1\t1\t0", "2A\t1\t1\t0"},
-            guaranteed{"PlanInternalNo\tTerm\tYear\tRate"}, deaths{"PlanInternalNo\tAge\tYlyPremium"};
+            guaranteed{"PlanInternalNo\tTerm\tYear\tRate"};
         for (const int plan : {272, 812, 818, 834, 836, 838, 845})
             bonuses << QString::number(plan) + "\t1900-01-01\t9999-12-31\t0\t99\t0\t999999999\t2026-03-31\t0\t0";
         for (const int plan : {845, 848})
             for (int term = 1; term <= 100; ++term) guaranteed << QString("%1\t%2\t1\t0").arg(plan).arg(term);
-        for (const int plan : {172, 173, 180, 194, 801, 811, 835}) deaths << QString::number(plan) + "\t1\t0";
         db->Transaction([&] {
-            LoadRows(*db, "Mortality", deaths, 1'000'000);
+            sample::LoadZeroDeaths(*db, {172, 173, 180, 194, 801, 811, 835});
+            sample::LoadZeroFactors(*db);
+            sample::LoadZeroValues(*db, {845, 848});
             LoadRows(*db, "Bonus", bonuses, 1'000'000);
-            LoadRows(*db, "Surrender", factors, 1'000'000);
-            LoadRows(*db, "SurrenderGsv", guaranteed, 1'000'000);
             LoadRows(*db, "SurrenderGsvBonus", guaranteed, 1'000'000);
         });
         plans::ForgetTariff();

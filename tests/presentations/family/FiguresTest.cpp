@@ -36,7 +36,11 @@ protected:
             for (const auto& year : line.Years)
                 if (year.LicReturn > 0) shown[year.Date] = year.LicReturn.ToDouble();
         const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
-        for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies)).rows) told[row.date] += row.amount.value_or(-1).ToDouble();
+        for (const Return& row : BuildReturns(policies, BuildPolicyDetail(policies)).rows)
+            if (row.amount)
+                told[row.date] += row.amount->ToDouble();
+            else
+                shown.erase(row.date);    // It lacks a rate for this client's age. A presentation goes on without.
         // It may pay a pension for one year more.
         if (!told.empty() && policies[0].IsAnnuity()) std::erase_if(shown, [&](const auto& year) { return year.first > told.rbegin()->first; });
         EXPECT_EQ(told.size(), shown.size());

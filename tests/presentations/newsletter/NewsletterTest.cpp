@@ -461,6 +461,52 @@ TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
     EXPECT_FALSE(later.Settings().Bit("Survival") || later.Settings().Bit("TakeLoanWhenAvailable"));
 }
 
+// All that stands on the pages: where, what and how it looks. The captions at their feet change from one paper to the next.
+static QString LookOf(print::Report report)
+{
+    report.caption = [](int) { return QString(); };
+    const print::Pages pages = print::LayOut(std::make_shared<const print::Report>(std::move(report)));
+    QString look;
+    for (const print::Page& page : pages.pages)
+        for (const print::Item& item : page.items) {
+            const print::Pages::Face& face = pages.styles[item.style];
+            look += QString("%1 %2 %3 %4 %5 %6\n")
+                        .arg(item.kind)
+                        .arg(item.box.x())
+                        .arg(item.box.y())
+                        .arg(item.text, face.font.key(), face.ink.name() + face.ground.name(QColor::HexArgb));
+        }
+    return look;
+}
+
+TEST_P(Newsletter, EachOptionChangesThePaper)
+{
+    if (GetParam() != Engine::BuiltIn) return;    // The pages don't depend on the engine.
+    lines::PlanLine endowment = Endowment();
+    endowment.ClassType = 3;
+    endowment.InstallmentPeriod = 5;
+    endowment.Riders.push_back(*lines::LargestRider(endowment, client, lines::RidersOfPlan(814).front()));
+    Store(9'000, {.holder = client, .sum = 3'00'000, .premium = 15'000, .begun = Today().addYears(-5), .unpaid = Today().addYears(1)});
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({lines::Priced(endowment), Priced(818, 25, 25, 5'00'000)})}});
+    open.Set(allSections);
+    const QString usual = LookOf(open.Make());
+    std::vector<std::pair<const Field*, bool>> options;
+    for (const Field& option : open.module->entity.pages.back().fields.front().fields)
+        if (!option.column.isEmpty()) options.push_back({&option, open.Settings().Bit(option.column)});
+    QStringList idle;
+    for (const auto& [option, on] : options) {
+        if (on && option->Is(entity::Radio)) continue;
+        open.Set({{option->column, !on}});
+        if (LookOf(open.Make()) == usual) idle << option->caption;
+        for (const bool ticked : {true, false})    // Others may have followed it.
+            for (const auto& [other, was] : options)
+                if (was == ticked && open.Settings().Bit(other->column) != was) open.Set({{other->column, was}});
+    }
+    // Riders always go with the details, these premiums are free of tax, and neither plan has a loyalty addition.
+    EXPECT_EQ(idle.join('\n'), "Rider Details\nExclude Service Tax (NRI Clients)\nInclude Loyalty Addition in Maturity");
+    EXPECT_TRUE(LookOf(open.Make()) == usual) << "nothing stays of them";
+}
+
 TEST_P(Newsletter, EditTableCopiesRemarksAndCountsTheNomineesAges)
 {
     const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote({MoneyBack()})}, {"srpRiskCoverWithCashFlow", true}}).Make();

@@ -12,8 +12,9 @@ using family::PolicyDetail;
 
 namespace {
 // A new plan for this holder, with the policies that he has before it.
-illustration::Illustration PresentedTo(int holder)
+illustration::Illustration PresentedTo(int holder, illustration::Options options = {})
 {
+    options.IncludePreviousPolicy = true;
     illustration::Line offer;
     offer.PlanInternalNo = 814;
     offer.HolderInternalNo = offer.ProposerInternalNo = holder;
@@ -23,7 +24,7 @@ illustration::Illustration PresentedTo(int holder)
     offer.SumAssured = 1'00'000;
     offer.Premium = 9'000;
     plans::LoadLives(offer);
-    return illustration::Illustrate({offer}, {.IncludePreviousPolicy = true});
+    return illustration::Illustrate({offer}, options);
 }
 }
 
@@ -54,6 +55,10 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
             // The papers name what a lapsed policy still pays among its returns, not as its maturity amount.
             const Money paid = detail.policy.plan->CalcMaturityValue(detail.policy.On(detail.maturityDate, detail.policy.Years()));
             EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity.value_or(0) : paid));
+            if (const auto now = size_t(WholeYears(line.DOC, Today())); now < line.Years.size() && detail.accidentCover && detail.riskCover) {
+                const illustration::LineYear& year = line.Years[now];
+                EXPECT_NEAR((year.AccidentRiskCover - year.NormalRiskCover).ToDouble(), (*detail.accidentCover - *detail.riskCover).ToDouble(), 5);
+            }
             ++compared[detail.policy.status];
         }
     }
@@ -103,6 +108,31 @@ TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
         }
     }
     EXPECT_GT(compared, 100);
+}
+
+// Who dies early has received what he would have received until then, and his heirs get the cover of that year. A disability costs nobody more.
+TEST_P(PreviousPoliciesInYears, PayInEachCaseWhatTheyCover)
+{
+    const std::vector<int> deaths{2, 6, 11};
+    for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();) {
+        const illustration::Illustration figures =
+            PresentedTo(holders.value(0).toInt(), {.EarlyDeathYears = deaths, .DisabilityPeriod = 2, .EarlyDeath = true, .Disability = true});
+        const auto first = size_t(figures.Lines.back().FirstRow);
+        QString held;
+        for (const illustration::LineRow& line : figures.Lines) held += QString(" %1 %2").arg(line.PlanInternalNo).arg(line.Status);
+        SCOPED_TRACE(QString("holder %1 with plans%2").arg(holders.value(0).toInt()).arg(held).toStdString());
+        for (size_t i = 0; i < deaths.size(); ++i) {
+            const size_t death = first + size_t(deaths[i]);
+            Money told, expected = figures.Years.at(death - 1).NormalRiskCover;
+            for (const illustration::ScenarioRow& row : figures.EarlyDeath) told += row.Cases[i].Return;
+            for (size_t row = 0; row < death; ++row) expected += figures.Years[row].LicReturn;
+            EXPECT_NEAR(told.ToDouble(), expected.ToDouble(), expected.ToDouble() / 100) << "death in year " << deaths[i];
+        }
+        Money asked, usual;
+        for (const illustration::YearRow& row : figures.Disability) asked += row.AnnualPremium;
+        for (const illustration::YearRow& row : figures.Years) usual += row.AnnualPremium;
+        EXPECT_LE(asked.ToDouble(), usual.ToDouble() * 1.01);
+    }
 }
 
 struct PreviousFund : LedgerTest {
@@ -184,6 +214,17 @@ TEST_P(PreviousFund, LosesNoPartOfAYear)
     for (const char* day : {"10.6.2024", "8.9.2024"}) {
         EXPECT_NEAR(matures(day).first / announced, 1, 0.01) << day;
         EXPECT_NEAR(matures(day).second / shown, 1, 0.01) << day;
+    }
+}
+
+TEST_P(PreviousFund, WhosePremiumsHaveStoppedGainsNothingByADisability)
+{
+    const illustration::Options options{.DisabilityPeriod = 2, .Disability = true};
+    for (const auto& [unpaid, gains] : {std::pair("15.6.2024", true), {"15.6.2021", false}}) {
+        const int policy =
+            Policy("Y", D("15.6.2014"), 20, 5'000, D(unpaid), {{"PlanInternalNo", 833}, {"AccidentAmount", 1'00'000}, {"SumAssured", 1'00'000}});
+        EXPECT_EQ(!PresentedTo(1, options).Disability.empty(), gains) << unpaid;
+        ledger::spdPolicyProposal(*db, policy);
     }
 }
 

@@ -219,6 +219,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     ASSERT_EQ(sheets.body.size(), 2u);
     EXPECT_EQ(After(sheets.body, "Pregnant :").value(0) + ' ' + After(sheets.body, "Service Year :").value(0), "No 9.00")
         << "two years after her proposal";
+    EXPECT_EQ(After(sheets.body, "Annual Income :").value(0), "") << "nobody has entered it";
     const print::Blocks& sheet = sheets.body[0].blocks;
     EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A.") + ' ' + Line(sheet[4], "Accident S.A."), "1 11,000 6,000");
     EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43  3") << "nobody has entered the mother's";

@@ -1,6 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
+#include "fixtures/Tariff.h"
 #include "plans/Tariff.h"
-#include "platform/data/NewDatabase.h"
 #include "reports/ReportBook.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
@@ -143,7 +143,7 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
                        {"PremiumPayiTerm", 20},      {"Mode", "Y"},           {"SumAssured", 3'00'000}, {"Premium", 30'000},
                        {"FUP", D("1.6.2025")}};
     EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), typed); }).startsWith("The tariff lacks the surrender factors of plan 835."));
-    LoadRows(*db, "Mortality", {"PlanInternalNo\tAge\tYlyPremium", "835\t1\t0"}, 1'000'000);
+    sample::LoadZeroDeaths(*db, {835});
     plans::ForgetTariff();
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), typed).body, "no Surrender Value"));
     const int kept = Add("2", "Y", "1.6.2015", 20, 30'000, "1.6.2025", {{"PlanInternalNo", 835}});

@@ -1,4 +1,5 @@
 #include "reports/policies/Revival.h"
+#include "fixtures/Tariff.h"
 #include "plans/Tariff.h"
 #include "reports/ReportBook.h"
 #include "reports/policies/Reports.h"
@@ -13,7 +14,7 @@ class GuaranteedValues : public ReportBook {
 protected:
     GuaranteedValues()
     {
-        Put(*db, "Surrender", {{"SurrenderInternalNo", 1}, {"FactorTable", "1A"}, {"PolicyTerm", 1}, {"Duration", 1}, {"SurrenderFactor", 0}});
+        sample::LoadZeroFactors(*db);
         plans::ForgetTariff();
     }
 };

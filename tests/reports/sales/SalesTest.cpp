@@ -196,6 +196,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Age (nearer birthday)", "44"},
                                          {"Term/PPT", "20 / 15"},
                                          {"BOC No.", "NA"},
+                                         {"Annual Income Rs.", "NA"},
                                          {"Is Accident Benefit required?", "Yes"},
                                          {"", "House 1, Nashik"},
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},

@@ -31,6 +31,16 @@ TEST_P(BulkUpdate, ListsThePoliciesOfTheModesAndAgenciesTicked)
     EXPECT_EQ(Listed(), QStringList());
 }
 
+TEST_P(BulkUpdate, AnotherModeTicksNoPolicyThatWasLeftOut)
+{
+    Fill(tool, {{"AllPolicies", true}});
+    tool.Set("Policies").At(0)["Selected"] = false;
+    tool.Set("Policies").At(1)["NewFUPDate"] = QDate(2027, 2, 10);
+    const auto chosen = [this] { return Texts(tool.Set("Policies"), {"PolicyNo", "NewFUPDate", "Selected"}); };
+    Fill(tool, {{"Modes", "H,S,E"}});
+    EXPECT_EQ(chosen(), QStringList({"958999003 10/01/2027 true", "958999001 10/01/2027 false", "958999002 10/02/2027 true"}));
+}
+
 TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
 {
     EXPECT_EQ(Save(tool), "Please select atleast one policy for updation");

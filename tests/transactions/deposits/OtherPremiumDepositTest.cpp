@@ -195,8 +195,8 @@ TEST_P(OtherInsurers, AMinusTypedByMistakeIsRefused)
     for (const auto& [column, refusal] :
          {std::pair{"Term", "Term must be between 0 and 120 years"}, {"SumAssured", "Sum Assured can't be less than 0"}}) {
         Begin(policy, Usual("PST"));
-        Fill(policy, {{column, -7}});
-        EXPECT_EQ(Save(policy), refusal);
+        const QString typed = RefusalOf([&] { Fill(policy, {{column, -7}}); });
+        EXPECT_EQ(typed.isEmpty() ? Save(policy) : typed, refusal);
     }
 }
 

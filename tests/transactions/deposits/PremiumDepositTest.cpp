@@ -294,13 +294,14 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     EXPECT_EQ(refusal([](Row) {}), "");
     EXPECT_EQ(GetFirstUnpaidDueDate(monthly), QDate(2027, 3, 26));
 
-    // Where another desk has just paid the premium, nothing is asked about the next one.
+    // Where another desk has just entered the same payment, nothing is asked about the next premium.
     const int twice = AddPolicy({2026, 12, 26});
     EntityModule other(*db, PremiumDeposit());
     for (EntityModule* desk : {&deposit, &other}) Begin(*desk, twice);
     other.FormSave();
     answers.said.clear();
-    EXPECT_TRUE(refusal([](Row) {}).startsWith("Another user has paid a premium of this policy"));
+    EXPECT_EQ(refusal([](Row) {}), "Another user has just saved this record. It is open now.");
+    EXPECT_EQ(deposit.Key(), other.Key());
     EXPECT_EQ(answers.said, QStringList());
 
     // Some plans take any number.

@@ -1,4 +1,5 @@
 #include "transactions/loans/Loans.h"
+#include "fixtures/Tariff.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 
@@ -83,7 +84,7 @@ TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
 TEST_P(PolicyLoans, AreAvailableAsThePolicyStandsOnTheirDay)
 {
     EXPECT_TRUE(Begin(loan, {{policyKey, policy}, {"Date", QDate(2021, 6, 15)}}).Text("Lacking").startsWith("The tariff lacks rates of plan 814."));
-    Put(*db, "Surrender", {{"SurrenderInternalNo", 1}, {"FactorTable", "1A"}, {"PolicyTerm", 1}, {"Duration", 1}, {"SurrenderFactor", 0}});
+    sample::LoadZeroFactors(*db);
     plans::ForgetTariff();
     const auto available = [&](QDate day) { return Begin(loan, {{policyKey, policy}, {"Date", day}}).Amount("TotalLoan"); };
     EXPECT_EQ(available({2016, 6, 15}), 0) << "three months old";

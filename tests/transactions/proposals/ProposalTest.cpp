@@ -542,6 +542,35 @@ TEST_P(Proposals, TheRidersChosenStayWhenTheLifeAssuredIsPutRight)
     EXPECT_EQ(Texts(proposal.Set("ProposalRider").At(0), {"HolderInternalNo", "SumAssured"}), QString::number(client) + " 100000");
 }
 
+TEST_P(Proposals, InsuredLivesAreRelatedToTheLifeAssured)
+{
+    constexpr int daughter = 14, mother = 15;
+    AddMember(daughter, "Nita Patil", {2007, 1, 1});
+    AddMember(mother, "Lata Patil", {1955, 1, 1});
+    const Row p = Begin(proposal, Usual());
+    p["PlanInternalNo"] = 904;
+    const auto insure = [&](int life, const char* relationship) {
+        const Row row = proposal.Set("ProposalHolder").Add();
+        for (const auto& [column, value] : Values{{"HolderInternalNo", life}, {"Relationship", relationship}, {"SumAssured", 1'00'000}})
+            row[column] = value;
+    };
+    insure(wife, "S");
+    insure(daughter, "C");
+    insure(mother, "L");
+    const auto lives = [&](int lifeAssured) {
+        p["HolderInternalNo"] = lifeAssured;
+        QStringList texts = Texts(proposal.Set("ProposalHolder"), {"HolderInternalNo", "Relationship"});
+        texts.sort();
+        return texts.join(", ");
+    };
+    const QString before = "11 P, 12 S, 14 C, 15 L";
+    EXPECT_EQ(lives(client), before);
+    EXPECT_EQ(lives(daughter), "11 L, 12 L, 14 P, 15 L");
+    EXPECT_EQ(lives(client), before);
+    EXPECT_EQ(lives(wife), "11 S, 12 P, 14 C, 15 L");
+    EXPECT_EQ(lives(client), before);
+}
+
 TEST_P(Proposals, ATypedRiderSumIsCutOnlyByAnotherSumOfTheProposal)
 {
     const Row p = Begin(proposal, Usual());

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
 #include "plans/modules/Rebates.h"
@@ -59,11 +60,12 @@ Money ConvertiblePlan::GetBasicPremiumRate(const TPolicyDetail& policy, int age,
 
 Money ConvertiblePlan::GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate factorDate) const
 {
-    const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate);
-    const auto rows =
-        CompletedYears(policy.DOC, factorDate) >= 6
-            ? Rows<tariff::Surrender>(FactorTable("1", policy), policy.Term - 5, duration - 5)
-            : Rows<tariff::Surrender>(FactorTable("2", policy), GetAge(policy.HolderBirthDate, policy.AsOnDate), std::min(duration, Money(10)));
+    const bool isConverted = CompletedYears(policy.DOC, factorDate) >= 6;
+    const Money duration = GetYearsRoundedToHalf(policy.DOC, policy.AsOnDate) - (isConverted ? 5 : 0);
+    const auto rows = isConverted ? Rows<tariff::Surrender>(FactorTable("1", policy), policy.Term - 5, duration)
+                                  : Rows<tariff::Surrender>(FactorTable("2", policy), GetAge(policy.HolderBirthDate, policy.AsOnDate),
+                                                            std::min(duration, Money(10)));
+    if (rows.empty() && duration >= 3) RateWatch::Miss();    // The tables begin there.
     return rows.empty() ? Money() : rows.front().SurrenderFactor;
 }
 
@@ -76,8 +78,8 @@ Money ConvertiblePlan::CalcPaidUpValue(const BenefitArgs& args) const
     if (years < 6) {
         sum = PaidShare(args, args.SumAssured);
     } else {
-        const auto rows = Rows<tariff::Surrender>("9A", args.Term, Money(GetAge(args.HolderBirthDate, args.DOC)));
-        const Money factor = rows.empty() ? Money() : rows.front().SurrenderFactor;
+        const auto* row = FirstOrMiss(Rows<tariff::Surrender>("9A", args.Term, Money(GetAge(args.HolderBirthDate, args.DOC))));
+        const Money factor = row ? row->SurrenderFactor : Money();
         const int months = std::max(0, WholeMonths(args.DOC, fup) - 60);
         sum = Money::MulDiv(args.SumAssured, RoundAmount(factor + Money::MulDiv(1'000 - factor, months, 12 * args.Term - 60)), 1'000);
         bonus = CalcVestedBonus(args);

@@ -1,5 +1,6 @@
 #include "core/Amounts.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
 #include "plans/modules/endowment/WholeLifeEndowment.h"
@@ -113,10 +114,10 @@ Money WholeLifeEndowment::CalcSpecialSurrenderValue(const BenefitArgs& args, Wor
     const Timeline t(args, traits);
     const bool paying = args.AsOnDate < t.premiumsEnd;
     const Money duration = GetYearsRoundedToHalf(args.DOC, args.AsOnDate);
-    const auto factors = Rows<tariff::Surrender>("2A", GetAge(args.HolderBirthDate, paying ? t.premiumsEnd : args.AsOnDate),
-                                                 std::clamp(duration, Money(6), Money(10)));
+    const auto* row = FirstOrMiss(Rows<tariff::Surrender>("2A", GetAge(args.HolderBirthDate, paying ? t.premiumsEnd : args.AsOnDate),
+                                                          std::clamp(duration, Money(6), Money(10))));
     const Money left = PaidShare(args, args.SumAssured);
-    const Money factor = factors.empty() ? Money() : factors.front().SurrenderFactor, cover = Percent(left, factor);
+    const Money factor = row ? row->SurrenderFactor : Money(), cover = Percent(left, factor);
     if (!paying) {
         working.Add("SSV = ", Fixed{left}, "*", Fixed{factor}, "/100 = ", Fixed{RoundAmount(cover)});
         return RoundAmount(cover);

@@ -129,8 +129,8 @@ private:
         Money charge = Percent(args.AccidentAmount, args.Mode == "H" ? 0.025 : 0.05);
         for (const auto& row : Rows<tariff::Expense>(140, args.Mode, args.SumAssured)) charge += row.TotalCharge;
         if (!args.HolderBirthDate.isValid()) RateWatch::Miss();
-        for (const auto& row : Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(args.HolderBirthDate, args.DOC)))
-            charge += IsYearly(args) ? row.YlyPremium : row.HlyPremium;
+        if (const auto* row = FirstOrMiss(Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(args.HolderBirthDate, args.DOC))))
+            charge += IsYearly(args) ? row->YlyPremium : row->HlyPremium;
         return charge;
     }
 };

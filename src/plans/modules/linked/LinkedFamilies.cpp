@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/modules/linked/UnitRules.h"
 #include "plans/units/UnitLinkedPlan.h"
@@ -235,9 +236,9 @@ Money TDMPlan197::MortalityCharge(const BenefitArgs& args, QDate date, Money, Mo
     Money charge;
     if (args.SumAssured <= 0 || year >= args.Term) return charge;
     for (const THolderDetail& member : args.Members) {
-        const auto rows = Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(member.BirthDate, args.DOC.addYears(year)));
+        const auto* row = FirstOrMiss(Rows<tariff::Mortality>(traits.mortalityPlan, GetAge(member.BirthDate, args.DOC.addYears(year))));
         const Money sum = member.SumAssured + (member.Relationship == "P" ? PremiumsToCome(args) : Money());
-        if (!rows.empty()) charge += Money::MulDiv(sum, rows.front().YlyPremium, 12'000);
+        if (row) charge += Money::MulDiv(sum, row->YlyPremium, 12'000);
     }
     return charge;
 }

@@ -160,13 +160,12 @@ Money LinkedHealthPlan::MemberCharges(const BenefitArgs& args, int rider, QDate 
     BenefitArgs then = args;
     then.AsOnDate = date;
     const QDate anniversary = args.DOC.addYears(WholeYears(args.DOC, date));
-    if (Rows<tariff::RiderPremium>(traits.tariffPlan, rider).empty()) RateWatch::Miss();
     Money total;
     for (const THolderDetail& member : args.Members) {
         if (!IsCovered(then, member, rider == surgeryRider)) continue;
-        const auto rows = Rows<tariff::RiderPremium>(traits.tariffPlan, rider, GetAge(member.BirthDate, anniversary));
-        if (rows.empty()) continue;
-        const Money rate = member.Sex == "M" ? rows.front().Rate : rows.front().FemaleRate;
+        const auto* row = FirstOrMiss(Rows<tariff::RiderPremium>(traits.tariffPlan, rider, GetAge(member.BirthDate, anniversary)));
+        if (!row) continue;
+        const Money rate = member.Sex == "M" ? row->Rate : row->FemaleRate;
         total += rider == surgeryRider ? Money::MulDiv(rate, member.SumAssured, 1'000 * partsOfYear)
                                        : Money::MulDiv(rate, GetIDBFromSA(member.SumAssured), 100 * partsOfYear);
     }

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
 #include "plans/modules/pensions/PensionRules.h"
@@ -73,8 +74,8 @@ public:
     Money GetSpecialSurrenderFactor(const TPolicyDetail& policy, QDate) const override    // by the quarters of a year that are left
     {
         const double days = policy.AsOnDate.daysTo(policy.DOC.addYears(policy.Term));
-        const auto rows = Rows<tariff::Surrender>(Row().SurrenderTable, 0, Money(std::round(days / 365 * 4) / 4));
-        return rows.empty() ? Money() : rows.front().SurrenderFactor;
+        const auto* row = FirstOrMiss(Rows<tariff::Surrender>(Row().SurrenderTable, 0, Money(std::round(days / 365 * 4) / 4)));
+        return row ? row->SurrenderFactor : Money();
     }
     Money CalcVestedAmount(const BenefitArgs& args) const override
     {

@@ -46,9 +46,22 @@ void EachLine(const Lines& lines, const std::function<void(Lines::Kind, int)>& w
     }
 }
 
-QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title)
+// Whoever reads the paper or the file doesn't see what was searched for.
+QString PartOf(const Lines& lines, const QString& part)
+{
+    QStringList parts{part};
+    const Lines::Choice& chosen = lines.Chosen();
+    if (!chosen.search.isEmpty()) parts << Tr("Search") + " : " + chosen.search;
+    for (size_t c = 0; c < chosen.filters.size(); ++c)
+        if (!chosen.filters[c].isEmpty()) parts << lines.Caption(int(c)) + " : " + chosen.filters[c];
+    parts.removeAll(QString());
+    return parts.join("   ·   ");
+}
+
+QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QString& title, const QString& part)
 {
     XlsSheet sheet{title};
+    if (!part.isEmpty()) sheet.notes << part;
     const auto add = [&](const std::function<QVariant(int)>& cell) {
         QVariantList row;
         for (int c : columns) row << XlsValue(cell(c), lines.Columns()[size_t(c)].format);
@@ -66,7 +79,7 @@ QByteArray Excel(const Lines& lines, const std::vector<int>& columns, const QStr
     return XlsWorkbook({sheet});
 }
 
-QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QString& title)
+QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QString& title, const QString& part)
 {
     QString page = "<!DOCTYPE html>\n<html><head><meta charset=\"utf-8\"><title>" + title.toHtmlEscaped() +
                    "</title>\n<style>\n"
@@ -78,7 +91,7 @@ QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QS
                    "th, .head td, .foot td { font-weight: 600 }\n"
                    ".r { text-align: right }\n"
                    "</style></head>\n<body><h1>" +
-                   title.toHtmlEscaped() + "</h1>\n<table>\n<thead>";
+                   title.toHtmlEscaped() + "</h1>\n" + (part.isEmpty() ? part : "<p>" + part.toHtmlEscaped() + "</p>\n") + "<table>\n<thead>";
     const auto add = [&](const QString& kind, const QString& tag, const std::function<QString(int)>& cell) {
         page += kind.isEmpty() ? "<tr>" : "<tr class=\"" + kind + "\">";
         for (int c : columns) page += '<' + tag + (lines.IsRight(c) ? " class=\"r\">" : ">") + cell(c).toHtmlEscaped() + "</" + tag + '>';
@@ -98,7 +111,7 @@ QByteArray WebPage(const Lines& lines, const std::vector<int>& columns, const QS
     return (page + "</table></body></html>\n").toUtf8();
 }
 
-QByteArray Xml(const Lines& lines, const std::vector<int>& columns, const QString& title)
+QByteArray Xml(const Lines& lines, const std::vector<int>& columns, const QString& title, const QString&)
 {
     QByteArray content;
     QXmlStreamWriter xml(&content);
@@ -117,20 +130,20 @@ QByteArray Xml(const Lines& lines, const std::vector<int>& columns, const QStrin
 }
 }
 
-void Export(const Grid& grid, const QString& title, const QString& file)
+void Export(const Grid& grid, const QString& title, const QString& file, const QString& part)
 {
     const std::vector<int> columns = Written(grid);
     const QString ending = QFileInfo(file).suffix().toUpper();
     const auto write = ending == "XLS" ? Excel : ending == "HTML" || ending == "HTM" ? WebPage : ending == "XML" ? Xml : nullptr;
     if (!write) throw DatabaseError{"A list can be exported to .xls, .xml and .html"};
-    ReplaceFile(file, write(grid.Shown(), columns, title));
+    ReplaceFile(file, write(grid.Shown(), columns, title, PartOf(grid.Shown(), part)));
 }
 
-void AskAndExport(Grid& grid, const QString& title, const QString& name)
+void AskAndExport(Grid& grid, const QString& title, const QString& name, const QString& part)
 {
     const QString file =
         AskForFile(&grid, MakeSafeFileName(name) + ".xls", "Microsoft Office Excel Workbook (*.xls);;xml Data (*.xml);;Web Page (*.html *.htm)");
-    if (!file.isEmpty()) Export(grid, title, file);
+    if (!file.isEmpty()) Export(grid, title, file, part);
 }
 
 void PrintGrid(const Grid& grid, const QString& title, Screens& screens, const QString& part)
@@ -175,14 +188,7 @@ void PrintGrid(const Grid& grid, const QString& title, Screens& screens, const Q
                          .page = print::A4(QPageLayout::Landscape),
                          .footer = {{.text = Tr("Page %1 of %2").arg("{page}", "{pages}"), .role = print::Role::Footer, .align = Qt::AlignRight}},
                          .body = {{.text = title, .role = print::Role::Title}}};
-    // Whoever reads the paper doesn't see what was searched for.
-    QStringList parts{part};
-    const Lines::Choice& chosen = lines.Chosen();
-    if (!chosen.search.isEmpty()) parts << Tr("Search") + " : " + chosen.search;
-    for (size_t c = 0; c < chosen.filters.size(); ++c)
-        if (!chosen.filters[c].isEmpty()) parts << lines.Caption(int(c)) + " : " + chosen.filters[c];
-    parts.removeAll(QString());
-    if (!parts.isEmpty()) report.body.push_back({.text = parts.join("   ·   "), .role = print::Role::Note});
+    if (const QString told = PartOf(lines, part); !told.isEmpty()) report.body.push_back({.text = told, .role = print::Role::Note});
     report.body.push_back(table);
     screens.Preview({.name = "List", .caption = title, .report = [report](Row) { return report; }});
 }

@@ -226,9 +226,46 @@ void LookStyle::polish(QWidget* widget)
     if (widget->inherits("QLineEdit") || widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit")) widget->installEventFilter(this);
 }
 
+namespace {
+// "२९/१२/२०२६" becomes "29/12/2026".
+QString WithPlainDigits(QString text)
+{
+    for (QChar& c : text)
+        if (c.isDigit()) c = QChar('0' + c.digitValue());
+    return text;
+}
+
+bool HasWords(const QString& text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
+}
+
+// Indian keyboards type digits of their own. In a box that holds no words they are a number, which the program reads and finds in plain digits.
+bool TypesPlainDigits(QObject* watched, QEvent* event)
+{
+    const auto* box = qobject_cast<QLineEdit*>(watched);
+    if (!box || box->echoMode() != QLineEdit::Normal) return false;
+    QString kept = box->text();
+    if (box->hasSelectedText()) kept.remove(box->selectionStart(), box->selectionLength());
+    if (HasWords(kept)) return false;
+    if (event->type() == QEvent::KeyPress) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        QKeyEvent plain(QEvent::KeyPress, key->key(), key->modifiers(), WithPlainDigits(key->text()), key->isAutoRepeat());
+        return plain.text() != key->text() && (QCoreApplication::sendEvent(watched, &plain), true);
+    }
+    if (event->type() == QEvent::InputMethod) {
+        auto* input = static_cast<QInputMethodEvent*>(event);
+        if (!HasWords(input->commitString()))
+            input->setCommitString(WithPlainDigits(input->commitString()), input->replacementStart(), input->replacementLength());
+    }
+    return false;
+}
+}
+
 // Alt with a letter that no button and no menu has would be typed into the text.
 bool LookStyle::eventFilter(QObject* watched, QEvent* event)
 {
+    if (TypesPlainDigits(watched, event)) return true;
     if (event->type() == QEvent::KeyPress)
         if (const auto* key = static_cast<QKeyEvent*>(event);
             key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint())

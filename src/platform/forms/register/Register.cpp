@@ -329,22 +329,30 @@ void Register::Delete()
     Reload();
 }
 
-// Goes on after one that is refused, and tells which ones stay.
-void Register::DeleteRecords(const std::vector<std::pair<QVariant, QString>>& records)
+// Goes on after one that is refused, and tells which ones stay. Some can go only after others, such as an older conversion after a later one, so the
+// refused ones are tried again as long as that helps.
+void Register::DeleteRecords(std::vector<std::pair<QVariant, QString>> records)
 {
     QStringList kept;
     Try([&] {
         const BusyCursor busy;
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
-        for (const auto& [record, name] : records) {
-            try {
-                module->FormShowRecord(record);
-                module->FormDelete();
-            } catch (const DatabaseError& refusal) {
-                if (records.size() == 1) throw;
-                db.Run("select 1");    // Without a server, the others needn't be tried.
-                kept << name + ": " + Tr(refusal.message);
-            }
+        const bool isAlone = records.size() == 1;
+        for (size_t before = records.size() + 1; records.size() < before && !records.empty();) {
+            before = records.size();
+            kept.clear();
+            std::erase_if(records, [&](const auto& record) {
+                try {
+                    module->FormShowRecord(record.first);
+                    module->FormDelete();
+                    return true;
+                } catch (const DatabaseError& refusal) {
+                    if (isAlone) throw;
+                    db.Run("select 1");    // Without a server, the others needn't be tried.
+                    kept << record.second + ": " + Tr(refusal.message);
+                    return false;
+                }
+            });
         }
     });
     if (!kept.isEmpty()) ask->Say(Tr("These records were not deleted:") + '\n' + kept.join('\n'), Ask::Warning);
@@ -385,7 +393,7 @@ void Register::FormPrint()
 
 void Register::ExportTo()
 {
-    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle()); });
+    Try([&] { AskAndExport(*grid, windowTitle(), windowTitle(), filter->TakesAll() ? QString() : title->text()); });
 }
 
 // ---- keys

@@ -52,7 +52,7 @@ private:
     void Press(const entity::Button& button);
     std::unique_ptr<RecordSet> AllRowsOf(const QVariant& record) const;
     QStringList NamesOf(const QVariant& record) const;
-    void DeleteRecords(const std::vector<std::pair<QVariant, QString>>& records);
+    void DeleteRecords(std::vector<std::pair<QVariant, QString>> records);
     bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);
 

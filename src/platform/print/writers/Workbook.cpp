@@ -16,7 +16,8 @@ QString WithoutCaption(const QString& name, const QString& caption)
 }
 
 // Rows and columns to go on working with: one line for each row, with the names of its groups and all the values that paper leaves out
-// because they repeat. Label and value pairs are the columns of one line. Of the totals only the last is there, as a value.
+// because they repeat. Label and value pairs are the columns of one line. Of the totals only the last is there, as a value, and below it what a
+// note beside the list says about them.
 class Workbook {
 public:
     Workbook(const Pages& pages, const Chosen& chosen)
@@ -63,7 +64,7 @@ private:
             about.insert(about.end(), block.about.begin(), block.about.end());
             heading = i && blocks[i - 1].role == Role::Strong ? Edited(blocks[i - 1], blocks[i - 1].text) : QString();
             if (block.table)
-                AddTable(block, *block.table);
+                AddTable(block, *block.table, i ? &blocks[i - 1] : nullptr, i + 1 < blocks.size() ? &blocks[i + 1] : nullptr);
             else if (!block.fields.empty())
                 AddFields(block);
             else if (block.rich && IsShown(block, 0))
@@ -101,7 +102,7 @@ private:
         }
         if (IsShown(block, 0)) AddRow(ListWith(captions), values);
     }
-    void AddTable(const Block& block, const Sheet& table)
+    void AddTable(const Block& block, const Sheet& table, const Block* above, const Block* below)
     {
         QVariantList captions;
         std::vector<size_t> levels;    // whose names become columns
@@ -149,6 +150,8 @@ private:
             list.sheet.units << QString();
         }
         if (list.totals[0].isNull()) list.totals[0] = Edited(block, table.grandTotal).trimmed();
+        for (const Block* note : {above, below})
+            if (note && note->role == Role::Note && !note->hidden) list.sheet.notes << Edited(*note, note->text).split('\n', Qt::SkipEmptyParts);
     }
     // The lists of all letters go into one sheet.
     List& ListWith(const QVariantList& own)

@@ -155,7 +155,9 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
     for (const int side : {0x26, 0x27, 0x28, 0x29}) Record(stream, side, Bytes().Add(std::bit_cast<quint64>(0.4)));    // margins in inches
     Record(stream, 0xA1, Bytes().Words({9, 100, 1, 1, 0, isWide ? 0 : 2, 600, 600}).Plus(QByteArray(16, 0)).Words({1}));
     for (size_t c = 0; c < letters.size(); ++c) Record(stream, 0x7D, Bytes().Words({int(c), int(c), (letters[c] + 2) * 256, Looks::first, 0, 0}));
-    Record(stream, 0x200, Bytes().Add(quint32(0)).Add(quint32(last - first)).Words({0, int(letters.size()), 0}));
+    const int below = last - first + 1, notes = int(sheet.notes.size());    // A list that fills the sheet leaves no room for them.
+    const bool hasNotes = notes && last == int(sheet.rows.size()) && below + notes <= mostRows;
+    Record(stream, 0x200, Bytes().Add(quint32(0)).Add(quint32(hasNotes ? below + notes : last - first)).Words({0, int(letters.size()), 0}));
     CellWriter cells(stream, looks, texts);
     const auto holdsTexts = [&](qsizetype column) {
         for (size_t i = size_t(sheet.headings); i < sheet.rows.size(); ++i)
@@ -168,6 +170,7 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
             cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings, isTotal ? sheet.units.value(c) : QString(),
                         i < sheet.headings && !holdsTexts(c));
     }
+    for (int i = 0; hasNotes && i < notes; ++i) cells.Write(below + i, 0, sheet.notes[i], false);
     const bool frozen = first == 0 && sheet.headings > 0;
     Record(stream, 0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));
     if (frozen) Record(stream, 0x41, Bytes().Words({0, sheet.headings, sheet.headings, 0, 2}));

@@ -10,6 +10,7 @@ struct XlsSheet {
     int headings = 1;       // of the rows, semibold and always in sight
     bool totals = false;    // the last row is semibold too
     QStringList units{};    // what stands after its amounts, such as "p.a."
+    QStringList notes{};    // below the list, each on a line of its own
 };
 
 // A value as a column of this format shows it: an amount without paise is a whole number, a year has no grouping, and units or their prices have

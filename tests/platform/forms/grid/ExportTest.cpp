@@ -80,6 +80,16 @@ TEST_F(ExportOf, AClosedGroupHasItsRowsThere)
     EXPECT_EQ(XlsReader(Write("closed.xls")).sheets.at(0).cells, cells);
 }
 
+TEST_F(ExportOf, AFileTellsWhichPartOfTheListItIs)
+{
+    auto& shown = *grid.findChild<Lines*>();
+    Lines::Choice choice = shown.Chosen();
+    choice.search = "Shah";
+    shown.Choose(choice);
+    EXPECT_TRUE(Write("part.htm").contains("<p>Search : Shah</p>"));
+    EXPECT_EQ(XlsReader(Write("part.xls")).sheets.at(0).cells.back(), (std::vector<QString>{"Search : Shah"}));
+}
+
 TEST_F(ExportOf, WhatIsNotKnownReadsAsOnTheScreen)
 {
     RecordSet claims(*db, "select PolicyNo, SumAssured from PolicyProposal where 1 = 0 union all select '101', null", "PolicyProposal");

@@ -183,3 +183,22 @@ TEST_F(Look, TheFileDialogShowsTheWholeTimeOfAFile)
     const QString time = files->model()->index(0, modified, files->rootIndex()).data().toString();
     EXPECT_GT(files->columnWidth(modified), files->fontMetrics().horizontalAdvance(time)) << qPrintable(time);
 }
+
+TEST_F(Look, NumbersMayBeTypedOnAnIndianKeyboard)
+{
+    const struct {
+        QString before, typed, text;
+    } cases[] = {{"", "२९/१२/२०२६", "29/12/2026"}, {"", "૫૦,૦૦૦", "50,000"}, {"घर क्र. ", "१२", "घर क्र. १२"}};
+    for (const bool composed : {false, true})
+        for (const auto& c : cases) {
+            QLineEdit box(c.before);
+            box.ensurePolished();
+            for (const QChar letter : c.typed) {
+                QKeyEvent key(QEvent::KeyPress, letter.unicode(), Qt::NoModifier, letter);
+                QInputMethodEvent input;
+                input.setCommitString(letter);
+                QCoreApplication::sendEvent(&box, composed ? static_cast<QEvent*>(&input) : &key);
+            }
+            EXPECT_EQ(box.text(), c.text) << composed;
+        }
+}

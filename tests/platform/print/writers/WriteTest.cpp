@@ -79,6 +79,14 @@ TEST_F(Written, ListsBecomeRowsAndColumnsInExcel)
     EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3]));
 }
 
+TEST_F(Written, ExcelHasTheNoteThatTellsWhatATotalLacks)
+{
+    auto report = std::make_shared<Report>(*pages.report);
+    report->body.insert(report->body.begin() + 3, {.text = "Plan 75 is left out.", .role = Role::Note});
+    Write(LayOut(report), File("note.xls"));
+    EXPECT_THAT(XlsReader(Read("note.xls")).sheets[0].cells.back(), ElementsAre("Plan 75 is left out."));
+}
+
 TEST_F(Written, WhatTheUserEditedOnThePagesIsTheSameInExcel)
 {
     const std::map<QString, QString> edited{{"Premiums Due (2026)", "Instalments"}, {"Amount", "Rupees"}, {"Grand Total", "In All"}};
