@@ -59,8 +59,12 @@ void FollowClient(Database& db, Row client)
 
 void FollowMember(Database& db, Row member)
 {
-    if (!member.IsNew() && !member.IsRemoved() && Touched(member, "Name"))
-        MoveTaxBenefit(db, member.Before("FamilyInternalNo"), member.Before("Name"), member.Value("Name"));
+    if (member.IsNew() || member.IsRemoved() || !Touched(member, "Name")) return;
+    const bool hasFamily = member.In().ColumnIndex("FamilyInternalNo") >= 0;
+    const QVariant family =
+        hasFamily ? member.Before("FamilyInternalNo")
+                  : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
+    MoveTaxBenefit(db, family, member.Before("Name"), member.Value("Name"));
 }
 
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.

@@ -49,8 +49,7 @@ Order OrderFor(Row settings)
 
 Report Make(Row settings)
 {
-    const bool byPolicy = settings.Text("order") == "P", dated = HasDates(settings) && (settings.Has("from") || settings.Has("to"));
-    if (dated) RequireDates(settings);
+    const bool byPolicy = settings.Text("order") == "P", dated = HasDates(settings) && settings.Has("from") && settings.Has("to");
     Query query(settings);
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members").In("p.Mode", "modes");
     if (settings.Text("states") == "P") query.Where("p.Issued is null");
