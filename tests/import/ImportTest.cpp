@@ -474,6 +474,15 @@ TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
     EXPECT_EQ(db->Int("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo"), 2);
 }
 
+// Files write 0 where no premium is paid any more.
+TEST_P(Imports, APremiumOfNothingLeavesTheTermsAsTheyAre)
+{
+    DataLine line{.policyNo = "1", .holder = "ANIL RAO", .fup = {2020, 3, 15}, .status = 31};
+    SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+    line.paise = 0;
+    EXPECT_EQ(Analyse(TextOf({line}), Layout::BuiltIn()).changes.size(), 0u);
+}
+
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
 {
     const DataLine good{.policyNo = "1", .holder = "JOSÉ D’SA"};
@@ -485,6 +494,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         {with(176, "3104"), "DOC-'31042015' is not a valid date"},
         {with(184, " X"), "invalid Mode"},
         {with(186, "000000000"), "has been skipped as it contains empty value in SA"},
+        {with(195, "0000000000"), "has been skipped as it contains empty value in Premium"},
         {with(195, "512350    "), "Premium-'512350    ' is not a valid amount"},
         {with(207, "04"), "invalid FUP.   Doc : 15/03/2015 Mode : Yly Premium Paying Term : 20 Fup : 15/04/2026"},
         {with(207, "      "), "FUP-'' is not a valid integer value"},

@@ -28,8 +28,11 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             book.changes.push_back({*known, record});
+            // Files write 0 where nothing is paid any more, which says nothing of the terms.
+            if (record.premium == 0) book.changes.back().record.premium = known->premium;
             matcher.Recognise(record, *known);
         } else {
+            if (record.premium == 0) throw DatabaseError{Tr(policy + " has been skipped as it contains empty value in Premium")};
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
             added.push_back(record);
         }

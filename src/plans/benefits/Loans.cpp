@@ -80,7 +80,7 @@ Money TDMPlan::CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue,
     const QDate yearAfterDue = GetNextHalfYearlyDate(doc, loanDate).addYears(1);
     if (toDate <= yearAfterDue.addDays(30) || toDate <= firstUnpaidDue.addMonths(6).addDays(30)) {
         const int months = WholeMonths(start, toDate);
-        if (loanDate <= QDate(2005, 4, 1) && months < 6) return simple(std::max<qint64>(0, loanDate.daysTo(toDate) - 1));
+        if (loanDate <= QDate(2005, 4, 1) && months < 6) return simple(std::max<qint64>(0, start.daysTo(toDate) - 1));
         const QDate reached = start.addMonths(months);
         return simple(30 * months + (reached == toDate ? 0 : reached.daysTo(toDate) + 1));
     }
