@@ -477,10 +477,11 @@ TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
 // Files write 0 where no premium is paid any more.
 TEST_P(Imports, APremiumOfNothingLeavesTheTermsAsTheyAre)
 {
+    RaiseKeyCounters(*db);
     DataLine line{.policyNo = "1", .holder = "ANIL RAO", .fup = {2020, 3, 15}, .status = 31};
-    SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+    SaveImport(Read({line}));
     line.paise = 0;
-    EXPECT_EQ(Analyse(TextOf({line}), Layout::BuiltIn()).changes.size(), 0u);
+    EXPECT_EQ(Read({line}).changes.size(), 0u);
 }
 
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
