@@ -48,7 +48,8 @@ void FollowMaturitySum(Row p)
     if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
     const TPolicyDetail policy = PolicyInput(p);
     const bool isOther = p.Woke("MSA") || (p.IsNew() && (WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p)));
-    if (p.Has("MSA") && !p.Woke("SumAssured") && isOther)
+    const bool sumLeads = p.Woke("SumAssured") || (IsTyped(p, "SumAssured") && !p.Woke("MSA"));
+    if (p.Has("MSA") && !sumLeads && isOther)
         p["SumAssured"] = plan->CalcSAOfMaturitySA(policy, p.Amount("MSA"));
     else if (!p.Woke("MSA"))
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();

@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/People.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -24,7 +25,7 @@ QString Sql()
                          Payments() + R"( as deposited
             union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
                          PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
-    return "select s.Amount, p.PolicyNo, p.Premium, p.SumAssured, p.Mode, p.HolderInternalNo, p.ProposerInternalNo, h.PrintName as HolderName, " +
+    return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.ProposerInternalNo, h.PrintName as HolderName, " +
            BirthDateForAges("h") + " as HolderBorn, y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("Home", "Holder") + ", " + AddressColumns("ya", "Proposer") + ", " + AddressColumns("ga", "Branch") + " from " + paid +
            JoinPolicy("s") + R"(
@@ -43,16 +44,19 @@ QString PayerOf(Row paid, QDate until)
     return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
 }
 
-Block Certificate(const std::vector<Row>& paid, QDate from, QDate to)
+// It names the terms of its year, whatever conversions have made of them since.
+Block Certificate(const std::vector<Row>& paid, const QHash<int, ledger::TermsHeld>& held, QDate from, QDate to)
 {
+    const QDate day = std::min(to, Today());
+    const auto of = [&held, day](Row policy) { return held.constFind(policy.Int("PolicyPropInternalNo"))->On(day); };
     const Row first = paid.front();
     const QString payer = PayerOf(first, to), name = first.Text(payer + "Name");
     const Block list = MakeTable<Row>(
         paid,
         {{"Policy No", Of("PolicyNo")},
-         Column<Row>{"Premium", Of("Premium")}.Once(),
-         {"Sum Assured", Of("SumAssured")},
-         {"Mode", [](Row policy) { return GetModeName(policy.Text("Mode")); }},
+         Column<Row>{"Premium", [=](Row policy) { return of(policy).PremiumOn(day); }}.Once(),
+         {"Sum Assured", [=](Row policy) { return of(policy).sumAssured; }},
+         {"Mode", [=](Row policy) { return GetModeName(of(policy).mode); }},
          {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
         {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = [name](Row) { return name; }, .total = "Total", .headline = false}});
     const QString branch = first.Has("BranchNo") ? ", Branch No " + first.Text("BranchNo") : QString();
@@ -83,10 +87,12 @@ Report Make(Row settings)
         const int proposer = PayerOf(paid, to) == "Proposer" ? paid.Int("ProposerInternalNo") : 0;
         return std::tuple(paid.Int("HolderInternalNo"), proposer, paid.Int("BranchInternalNo"));
     };
+    const std::vector<Row> rows = query.Rows(Sql());
+    const auto held = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(query.Rows(Sql()), payerAtBranch, [&](const auto& paid) { return Certificate(paid, from, to); }),
+            .body = OnePer(rows, payerAtBranch, [&](const auto& paid) { return Certificate(paid, held, from, to); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 

@@ -244,9 +244,9 @@ void Recheck(Row policy)
                "Payment Deposit Date must be entered for Proposal No " + number + ". Open the Proposal No. " + number +
                    " in the Proposal Data entry form & enter Deposit Date.",
                field);
-        const bool isOfItsDay = DateOf(policy) == p.row.Date("BackDating");
+        const bool followsAge = lines::AllowedTerms(lines::policyLine.Read(policy)).value_or(std::vector<int>()).size() == 1;
         const auto differs = [&](const auto& c) {
-            return (isOfItsDay || !c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second);
+            return !(followsAge && c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second);
         };
         RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
                        "Another user has changed Proposal No " + number + ". Please check the policy.", field);

@@ -1,5 +1,6 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/PolicyRules.h"
+#include "fixtures/EveryPlan.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Tr.h"
 #include <QRegularExpression>
@@ -144,6 +145,20 @@ TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
     EXPECT_EQ(p.Amount("Premium2") - p.Amount("Premium"), 40 * 100 * 0.97) << "less the rebate for the year";
     p["PlanInternalNo"] = 814;
     EXPECT_TRUE(p.Value("Premium2").isNull() && p.Value("Premium2DOC").isNull());
+}
+
+// Sold by the sum paid at maturity.
+TEST_P(PolicyPlans, ATypedSumStaysWhenTheDateIsPutRight)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const int plan : {813, 837}) {
+        const Row p = Begin(plan);
+        p["MSA"] = 1'00'000;
+        p["SumAssured"] = 2'50'000;
+        const Row header = p.In("InsuranceTransaction");
+        header["Date"] = header.Date("Date").addDays(1);
+        EXPECT_EQ(p.Amount("SumAssured"), 2'50'000) << plan;
+    }
 }
 
 TEST_P(PolicyPlans, TheLaterPremiumIsThatOfTheModeAndSumWhateverWasTypedFirst)

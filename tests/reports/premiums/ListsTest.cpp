@@ -172,3 +172,17 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     EXPECT_EQ(Column(report, "Loan Amt"), "10,000 20,000 20,000") << "the second loan includes the first";
     EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
 }
+
+// The tax office compares what was paid with the cover of that year.
+TEST_P(PremiumLists, TheCertificateOfAPastYearHasTheTermsOfThatYear)
+{
+    const int policy = Add("1", "Y", "5.1.2021", 10, 12'000, "5.1.2023");
+    Deposit(policy, D("5.1.2023"), 1, {{"PremiumAmount", 12'000}});
+    Convert(policy, D("5.1.2024"), {{"SumAssured", 50'000}, {"Mode", "Q"}, {"Premium", 1'600}});
+    const print::Report report = Make(PremiumCertificate(), {{"year", 2022}});
+    QString line;
+    for (const auto& block : report.body.at(0).blocks)
+        if (block.table)
+            for (const char* column : {"Premium", "Sum Assured", "Mode", "Premium Paid"}) line += Line(block, column) + ' ';
+    EXPECT_EQ(line, "12,000.00 1,00,000.00 Yly 12,000.00 ");
+}

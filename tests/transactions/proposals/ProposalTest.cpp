@@ -705,6 +705,21 @@ TEST_P(Proposals, APremiumThatChangesLaterDoesSoInThePolicy)
     EXPECT_EQ(db->Amount("select min(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
 }
 
+TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate day(2026, 6, 1);
+    AddMember(14, "Kiran Patil", day.addYears(-5).addDays(-20));
+    Begin(proposal, {{"Date", day}, {"RelationWithHolder", "C"}, {"ProposerInternalNo", client}, {"HolderInternalNo", 14}, {"FatherName", "A"}});
+    const Row p = Fill(proposal, {{"DepositDate", day}, {"PlanInternalNo", 832}, {"SumAssured", 3'00'000}, {"Mode", "Y"}});
+    ASSERT_EQ(p.Int("Term"), 20) << "the plan ends at 25";
+    ASSERT_EQ(Save(proposal), "");
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 14", {{"born", day.addYears(-6).addDays(-20)}});
+    EXPECT_EQ(Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}}).Int("Term"), 19);
+    EXPECT_EQ(Save(confirmation), "");
+    EXPECT_EQ(db->Int("select Term from PolicyProposal"), 19);
+}
+
 TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
 {
     const int paid = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2019, 6, 1)}})}}),
