@@ -162,7 +162,7 @@ void ListBox::Open(const QString& typed)
     const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
     const bool isOtherNumber =
         !whole.isEmpty() && whole.back().isDigit() && first.startsWith(whole) && first.size() > whole.size() && first[whole.size()].isDigit();
-    const bool isBeside = !whole.isEmpty() && whole[0].isLetter() && FindIn(first, whole) == Nothing;    // the family's name, not his
+    const bool isBeside = !whole.isEmpty() && whole[0].isLetter() && first[0].isLetter() && FindIn(first, whole) == Nothing;    // his family's name
     const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
     const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && (isFather || isOtherNumber || isBeside));
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Line() : -1);

@@ -93,6 +93,17 @@ TEST_F(ListBoxKeys, ALineIsFoundByItsOtherWordsAndByWhatStandsBeside)
     }
 }
 
+TEST_F(ListBoxKeys, APersonIsNotTakenForTheNameOfHisFamily)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    box.SetList({"Meera Prakash Lele"}, {"Prakash Gajanan Lele"}, {0});
+    TypeText("Prakash Gajanan Lele");
+    EXPECT_TRUE(box.IsOpen()) << "she is offered";
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "Prakash Gajanan Lele");
+}
+
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
 {
     struct Case {
