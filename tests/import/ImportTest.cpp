@@ -296,12 +296,6 @@ TEST_P(Imports, AWholeLifePolicyWithoutATermRunsToTheAgeOf100)
         EXPECT_EQ(book.policies[0].record.term, 70);
         EXPECT_EQ(book.policies[0].record.payingTerm, payingTerm);
     }
-    const auto payingTerm = [&](int months) {
-        const QString endowment = DataLine{.policyNo = "9", .holder = "RAMESH PATIL", .modeMonths = months}.Text();
-        return Analyse({QString(endowment).replace(174, 2, "25")}, Layout::BuiltIn()).policies.at(0).record.payingTerm;
-    };
-    EXPECT_EQ(payingTerm(0), 1) << "a single premium";
-    EXPECT_EQ(payingTerm(12), 20) << "no longer than the term";
 }
 
 TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)

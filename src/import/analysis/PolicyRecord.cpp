@@ -121,18 +121,13 @@ void CompleteTerms(TPolicyRecord& r)
 {
     const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
     if (plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm})) r.term = r.payingTerm;
+    if (r.term) r.payingTerm = std::min(r.payingTerm, r.term);    // No premium falls due after the term.
     if (r.age == 0 && !r.plan.forChildren) r.age.reset();    // Nobody has entered it.
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
     // Files write 00 for a policy that runs for the whole life, which is to the age of 100, and also where its premiums are paid as long.
-    if (!r.term && r.age && r.plan.needsSum) {
-        r.term = 100 - *r.age;
-        if (!r.payingTerm) r.payingTerm = r.term;
-    }
-    // A single premium is paid in one year, and none after the term, whatever stands there.
-    if (r.mode == "P")
-        r.payingTerm = 1;
-    else if (r.term)
-        r.payingTerm = std::min(r.payingTerm, r.term);
+    if (r.term || !r.age || !r.plan.needsSum) return;
+    r.term = 100 - *r.age;
+    if (!r.payingTerm) r.payingTerm = r.mode == "P" ? 1 : r.term;
 }
 
 // It is read last, since it needs the commencement, the mode and the term.
