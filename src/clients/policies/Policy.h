@@ -15,3 +15,4 @@ plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, Recor
 
 // The rule for plans whose premium changes after a number of years: works out the second one and when it begins.
 void FollowPremium(Row policy);
+void CompletePension(Row policy);    // Fills in the price and the annuity that its premium buys.

@@ -168,6 +168,16 @@ void SuggestPrice(Row p)
 }
 }
 
+void CompletePension(Row p)
+{
+    const TDMPlan* plan = PlanOf(p);
+    if (!plan || !IsPension(*plan) || !CanPrice(p)) return;
+    const plans::BenefitArgs args = PensionInput(p, *plan);
+    if (p.Amount("SumAssured") == 0 && args.NCO > 0 && plan->traits.sumFromMaturity) p["SumAssured"] = args.NCO;
+    if (p.Amount("Annuity") != 0 || plan->traits.unitLinked || !p.Has("AnnuityMode") || !p.Has("AnnuityOptionInternalNo")) return;
+    if (const Money annuity = plan->CalcAnnuityWithWorking(args); annuity > 0) p["Annuity"] = annuity;
+}
+
 // The premium of later years isn't on the screen, and follows all that the first one does.
 void FollowPremium(Row p)
 {

@@ -205,6 +205,10 @@ std::vector<Rule> Rules()
             {{first, second}, FollowProposals},
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
+            {{first, date},
+             [](Row policy) {
+                 if (policy.IsNew()) CompletePension(policy);    // The proposal may name the premium alone.
+             }},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
 }
@@ -246,7 +250,9 @@ void Recheck(Row policy)
                field);
         const bool followsAge = lines::AllowedTerms(lines::policyLine.Read(policy)).value_or(std::vector<int>()).size() == 1;
         const auto differs = [&](const auto& c) {
-            return !(followsAge && c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(c.second.isEmpty() ? c.first : c.second);
+            const QString there = c.second.isEmpty() ? c.first : c.second;
+            const bool isFilledIn = (c.first == "SumAssured" || c.first == "Annuity") && p.row.Amount(there) == 0;
+            return !isFilledIn && !(followsAge && c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(there);
         };
         RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
                        "Another user has changed Proposal No " + number + ". Please check the policy.", field);

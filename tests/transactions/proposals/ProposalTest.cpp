@@ -7,6 +7,7 @@
 #include "transactions/claims/Claims.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
+#include "worth/Worth.h"
 
 // Plan 814 costs 50 for a thousand, less rebates, with 1 for a thousand of accident cover.
 class Proposals : public DocumentBook {
@@ -703,6 +704,39 @@ TEST_P(Proposals, APremiumThatChangesLaterDoesSoInThePolicy)
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"PlanInternalNo", 187}, {"Premium", 12'000}})}});
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
     EXPECT_EQ(db->Amount("select min(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}}), 3'000);
+}
+
+TEST_P(Proposals, OfAPensionBecomeThePolicyThatItsPremiumBuys)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(14, "Vasant Patil", {1958, 5, 1});
+    const struct {
+        int plan, holder, term, ppt;
+        const char* mode;
+        int premium;
+    } cases[] = {{842, 14, 10, 1, "P", 3'00'000}, {189, 14, 0, 1, "P", 3'00'000}, {147, client, 19, 19, "Y", 14'300}};
+    EntityModule policy(*db, Policy());
+    for (const auto& [plan, holder, term, ppt, mode, premium] : cases) {
+        SCOPED_TRACE(plan);
+        const QDate doc(2020, 6, 1);
+        Begin(proposal, {{"Date", doc}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", holder}, {"FatherName", "A"}, {"DepositDate", Today()}});
+        const Row p = Fill(proposal, {{"PlanInternalNo", plan}, {"Term", term}, {"PremiumPayingTerm", ppt}, {"Mode", mode}});
+        const QVariant option = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+        Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+        ASSERT_EQ(Save(proposal), "");
+        const int confirmed = Add(PolicyConfirmation(), {{"PolicyNo", "C" + QString::number(plan)}, {"FirstProposal", proposal.Key()}});
+        Begin(policy,
+              {{"PolicyNo", "P" + QString::number(plan)}, {"Date", doc}, {"HolderInternalNo", holder}, {"PlanInternalNo", plan}, {"Term", term}});
+        Fill(policy, {{"PremiumPayiTerm", ppt}, {"Mode", mode}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+        if (*mode == 'Y') Fill(policy, {{"LastUnPaidPremium", doc.addYears(1)}});
+        ASSERT_EQ(Save(policy), "");
+        const auto stored = [&](int key) {
+            return Stored("select SumAssured, Annuity from PolicyProposal where PolicyPropInternalNo = " + QString::number(key)).join("");
+        };
+        EXPECT_EQ(stored(confirmed), stored(policy.Key().toInt()));
+        const auto atTheEnd = [&](int key) { return Worth::OnPayday(key, doc.addYears(term)).Payout(); };
+        EXPECT_EQ(atTheEnd(confirmed), atTheEnd(policy.Key().toInt()));
+    }
 }
 
 TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
