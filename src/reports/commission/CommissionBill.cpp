@@ -22,8 +22,9 @@ QString Sql()
            R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
            SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
-           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, " + PremiumOn("d.DueDate") + " as PremiumAmount" +
-           RareColumns() + ", " + PolicyColumns() +
+           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, coalesce((select due.PremiumAmount from PremiumDue as due "
+           "where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate), " +
+           PremiumOn("d.DueDate") + ") as PremiumAmount" + RareColumns() + ", " + PolicyColumns() +
            R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
         join Agency as billed on billed.AgencyInternalNo = m.AgencyInternalNo)" +
            JoinPolicy("d") + "{where}" +

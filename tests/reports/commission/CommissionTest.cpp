@@ -37,6 +37,15 @@ TEST_P(CommissionReports, ADayThatFebruaryHasCutBelongsToTheNextYearAllTheSame)
     EXPECT_THAT(Printed(report.body[0], "Commission|2nd Year"), ElementsAre("75", "75"));
 }
 
+TEST_P(CommissionReports, ABillNamesThePremiumOfTheDueWhateverConversionsMadeOfIt)
+{
+    const int policy = Add("1", "Y", "5.1.2020", 10, 12'000, "5.1.2021");
+    for (const char* day : {"5.1.2021", "5.1.2022", "5.1.2023"}) Deposit(policy, D(day), 1, {{"PremiumAmount", 12'000}});
+    Convert(policy, D("5.1.2024"), {{"SumAssured", 50'000}, {"Mode", "Q"}, {"Premium", 1'600}});
+    Billed(Bill("JAN", 2023, 1), policy, "5.1.2023", 300, 600);
+    EXPECT_EQ(Column(Print(CommissionBill(), {{"month", "JAN"}, {"year", 2023}, {"no", 1}}), "Premium"), "12,000.00 12,000.00");
+}
+
 TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
 {
     const int policy = Add("1", "Q", "1.1.2021", 10, 2'000, "1.4.2023");
