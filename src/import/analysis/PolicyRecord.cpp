@@ -122,7 +122,7 @@ void CompleteTerms(TPolicyRecord& r)
     const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
     if (plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm})) r.term = r.payingTerm;
     if (r.term) r.payingTerm = std::min(r.payingTerm, r.term);    // No premium falls due after the term.
-    if (r.age == 0 && !r.plan.forChildren) r.age.reset();    // Nobody has entered it.
+    if (r.age == 0 && !r.plan.forChildren) r.age.reset();         // Nobody has entered it.
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
     // Files write 00 for a policy that runs for the whole life, which is to the age of 100, and also where its premiums are paid as long.
     if (r.term || !r.age || !r.plan.needsSum) return;
