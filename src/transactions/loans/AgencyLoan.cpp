@@ -1,4 +1,5 @@
 #include "ledger/Deletes.h"
+#include "platform/entity/Outdated.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
 
@@ -79,6 +80,7 @@ Entity AgencyLoan()
             .document = "AGL",
             .same = {"AgencyInternalNo", "AdvanceInternalNo", document::date},
             .check = Check,
+            .recheck = [](Row advance) { RefuseChangedMeanwhile(advance); },
             .rules = {{{"NoOfInstallment", "InstallmentPaid", "Interest"}, CheckTyped},
                       {{"AdvanceAmount", "InstallmentAmount", "PrincipalInInstallment", "InstallmentPaid"}, CalcBalance}},
             .remove = ledger::spdAgencyLoan,

@@ -175,6 +175,7 @@ void ValidatePayment(Row payment)
 
 void Recheck(Row payment)
 {
+    RefuseChangedMeanwhile(payment);
     const PreviousLoan loan = LoanBefore(payment);
     const bool isOutdated =
         loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), DuesOn(payment, loan)) != payment.Int("InstallmentDue");
