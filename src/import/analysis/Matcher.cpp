@@ -79,6 +79,11 @@ bool MayBeOneName(const QString& name, const QString& other)
     return std::min(its.size(), others.size()) > 1 && (fits(its, others) || fits(surnameLast(its), others) || fits(its, surnameLast(others)));
 }
 
+bool SoundsAlike(const QString& name, const QString& other)
+{
+    return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -173,6 +178,19 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     familiesLeft << std::exchange(member.family, home);
     member.stored = stored.holder;
     member.familyBefore = stored.family;
+}
+
+// The user may have corrected the name or the terms of a policy, but hardly all that tells whose it is.
+bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
+{
+    const bool knowsBirthDates = record.DOB.isValid() && stored.holderBirth.isValid();
+    const bool hasOtherTerms = record.DOC != stored.commencement || (knowsBirthDates && record.plan.PlanInternalNo != stored.plan);
+    if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
+    CleanRecord(record);
+    const auto isHe = [name = BareName(stored.holderName)](const QString& other) {
+        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other) || SoundsAlike(name, other);
+    };
+    return !stored.holderName.isEmpty() && !isHe(record.holder) && !isHe(record.proposer);
 }
 
 void Matcher::Finish()
@@ -451,9 +469,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
         if (!MayBe(person, member, assumed)) return Other;
-        if (hasBirthDate &&
-            (hasSameEnds || (Soundex(member.Name) == Soundex(name) && Similarity(member.Name.toUpper(), name.toUpper()) >= similarEnough)))
-            return Same;
+        if (hasBirthDate && (hasSameEnds || SoundsAlike(member.Name, name))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
         return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
     };

@@ -22,6 +22,8 @@ public:
     // The holder of a stored policy may have moved since, and his next child's policy follows him. Another program's member is the holder of his
     // stored policy, whatever his name and family have become there.
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
+    // A number that was typed wrong may be that of somebody else's policy.
+    bool IsAnother(TPolicyRecord record, const StoredPolicy& stored);
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
 

@@ -39,7 +39,7 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
     QString name = PlainName(text("HeadName"));
     if (name.isEmpty()) name = "Unknown Family";
-    const Address address{.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")};
+    const Address address{.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = KnownPin(text("PinCode"))};
     // The stored family of this name is another one if it lives in another town.
     std::vector<Home> named = HomesNamed(name, false);
     if (named.empty()) named = HomesNamed(QString(name).remove('\''), false);

@@ -1,4 +1,5 @@
 #include "import/ui/Panel.h"
+#include "platform/data/Schema.h"
 #include "platform/forms/grid/Grid.h"
 #include <QFontDatabase>
 #include <QPlainTextEdit>
@@ -53,6 +54,15 @@ bool Panel::focusNextPrevChild(bool next) { return !form->TakeOver() || QWidget:
 void Panel::keyPressEvent(QKeyEvent* event)
 {
     event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ? void(focusNextPrevChild(true)) : QWidget::keyPressEvent(event);
+}
+
+void RefuseTooLong(Row fields, const QStringList& tables)
+{
+    for (const QString& table : tables)
+        for (const ColumnInfo& column : Schema::Get().Find(table)->columns)
+            if (column.type == Type::Text && column.length && fields.In().ColumnIndex(column.name) >= 0)
+                Refuse(fields.Text(column.name).size() > column.length,
+                       fields.In().captionOf(column.name) + QString(" may have at most %1 characters").arg(column.length), column.name);
 }
 
 SourceGrid::SourceGrid() { (new QVBoxLayout(this))->setContentsMargins(0, 0, 0, 0); }
