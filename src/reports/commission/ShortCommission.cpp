@@ -15,6 +15,8 @@ Report Make(Row settings)
     std::vector<Row> lines = query.Rows("select m.Month, m.Year, m.BillNo, d.DueDate, d.CommissionAmount, d.ActualCommission, " + PolicyColumns() +
                                         " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo" +
                                         JoinPolicy("d") + "{where}" + OrderOf("P") + ", d.DueDate");
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(lines, "PolicyPropInternalNo"));
+    for (Row& line : lines) line = OnTerms(line, terms.constFind(line.Int("PolicyPropInternalNo"))->On(line.Date("DueDate")), line.Date("DueDate"));
     std::ranges::stable_sort(lines, {}, [](Row line) { return BillDate(line).toString("yyyyMM"); });
 
     const Block list = MakeTable<Row>(

@@ -15,11 +15,13 @@ struct BenefitRow : Row {
 
 const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 
-BenefitRow WithAmount(Row benefit)
+BenefitRow WithAmount(Row benefit, const ledger::TermsHeld& terms)
 {
-    const Figure amount = PaidOn(benefit, benefit.Date("DueDate"));
-    ForgetDebts(benefit, {"FUP"});
-    return {benefit, amount};
+    const QDate day = benefit.Date("DueDate");
+    const Figure amount = PaidOn(benefit, day);
+    const Row then = OnTerms(benefit, terms.InForce(day, benefit.Text("PolicyStatus")).terms, day);
+    ForgetDebts(then, {"FUP"});
+    return {then, amount};
 }
 
 // After a claim that closes the policy no benefit falls due, but those of a few plans for the heirs.
@@ -37,7 +39,8 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUn
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
         std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
     }
-    std::vector<BenefitRow> benefits = Worked(rows, WithAmount);
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
+    std::vector<BenefitRow> benefits = Worked(rows, [&](Row row) { return WithAmount(row, *terms.constFind(row.Int("PolicyPropInternalNo"))); });
     std::erase_if(benefits, PaysHeirsNothing);
     return benefits;
 }
