@@ -94,7 +94,7 @@ void FollowName(Row member)
     for (const Row& prospect : prospects.Rows()) {
         const bool isOneOfSeveral = prospects.Count() > 1 && prospect.Has("BirthDate");
         const QString who = member.Text("Name") + (isOneOfSeveral ? " (" + FormatDate(prospect.Date("BirthDate")) + ')' : QString());
-        if (ask->Yes(who + " is not a client. Do You want to convert to client ?")) return member.OpenOther(prospect.Value("MemberInternalNo"));
+        if (ask->YesOrNo(who + " is not a client. Do You want to convert to client ?")) return member.OpenOther(prospect.Value("MemberInternalNo"));
     }
 }
 

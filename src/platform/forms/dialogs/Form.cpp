@@ -463,12 +463,11 @@ std::vector<QWidget*> Form::Stops(const QWidget* from) const
 }
 
 // Of several fields that take each other's place, the one in sight is meant.
-Editor* Form::Find(const QString& column) const
+Editor* Form::Find(const QString& column, bool inAnySet) const
 {
+    const auto name = [&](const QString& of) { return inAnySet ? EntityModule::ColumnOf(of) : of; };
     Editor* found = nullptr;
     for (Editor* editor : editors)
-        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0 &&
-            (!found || !found->isVisibleTo(this)))
-            found = editor;
+        if (name(editor->field.column).compare(name(column), Qt::CaseInsensitive) == 0 && (!found || !found->isVisibleTo(this))) found = editor;
     return found;
 }
