@@ -295,7 +295,7 @@ inline std::vector<Document> Goals()
     for (const auto& goal : goals::Goals()) {
         Document document{"Goal " + QString::number(goal->row.no),
                           [&goal] { return MakeModule(Db(), goals::GoalDialog(*goal)); },
-                          {},
+                          {{"InsuranceTransaction.Date", AnyDay(700), 20}},
                           [](EntityModule& module) { module.entity.check(module.Set().Current()); }};
         for (const Field& field : goal->Inputs()) {
             if (field.column.isEmpty() || field.Is(entity::ReadOnly)) continue;
@@ -307,7 +307,9 @@ inline std::vector<Document> Goals()
                                        : isAmount ? sum
                                        : isTick   ? AnyOf({true, false})
                                                   : AnyOffered(field.column),
-                                       field.column == "Budget" ? 20 : 100});
+                                       field.column == "Budget"                                    ? 20
+                                       : isPerson || isAmount || field.column.startsWith("Amount") ? 100
+                                                                                                   : 70});    // Ages and years may follow.
             if (field.column == "Amount" || field.column == "Budget")    // What the plans reach takes the place of what was asked for.
                 document.inputs.back().read = [asked = "Asked" + field.column](EntityModule& module) { return module.Set().Current().Value(asked); };
         }

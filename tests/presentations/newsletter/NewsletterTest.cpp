@@ -379,7 +379,7 @@ TEST_P(Newsletter, EachPayersTaxIsNamed)
     db->Run("update Quotation set HolderIncomeTaxSlab = 20, ProposerInternalNo = :wife where QuotationInternalNo = :key",
             {{"wife", wife}, {"key", hers}});
     const auto print = [](const QString& quotations) {
-        const Values market{{"record", quotations}, {"srpLicVsMarket", true}, {"loanRate", 10}};
+        const Values market{{"record", quotations}, {"loanRate", 10}, {"srpLicVsMarket", true}};
         return OpenReport(GroupPresentationReport(), market).Make().body;
     };
     const print::Blocks both = print(QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers)));
