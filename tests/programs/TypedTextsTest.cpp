@@ -77,7 +77,7 @@ TEST_P(TypedTexts, AreTakenWholeOrRefused)
                     box->selectAll();
                     TypeText(text);
                     PressKey(Qt::Key_Tab);
-                    const RecordSet& set = dialog.Module().SetOf(field.column);
+                    RecordSet& set = dialog.Module().SetOf(field.column);
                     const QVariant value = set.Current().Value(column);
                     const bool isRefused = box && box->property("refused").toBool() && box->text() == text;
                     if (!isRefused && answers.said.isEmpty() && !Says(value, set.ColumnType(set.ColumnIndex(column)), text))
