@@ -239,6 +239,15 @@ TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
     EXPECT_EQ(firstUnpaid(wholeDates, "27082027"), QDate());
     EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080000"), QDate(2026, 8, 31)) << "without its year it is of this one";
     EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080   "), QDate()) << "but not when the year was cut";
+
+    for (const int term : {20, 0}) {
+        const std::vector<DataLine> lines{{.policyNo = "1", .holder = "ANIL RAO", .fup = {}, .plan = 2, .term = term}};
+        const WorkBook book = Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines))));
+        ASSERT_EQ(book.policies.size(), 1U);
+        const TPolicyRecord& record = book.policies[0].record;
+        EXPECT_GE(record.payingTerm, 20) << "a whole life";
+        EXPECT_EQ(record.FUP, record.DOC.addYears(record.payingTerm)) << "all is paid";
+    }
 }
 
 TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
@@ -287,6 +296,20 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_EQ(ended(), "71|C|DT|2020-03-15 81|S|SU|2020-03-15");
     lines[0].status = 81;
     EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
+}
+
+TEST_P(Imports, AnAddressKeepsAllItsWords)
+{
+    RaiseKeyCounters(*db);
+    const std::vector<DataLine> lines{{.policyNo = "1",
+                                       .holder = "ANIL RAO",
+                                       .add1 = "FLAT NO 12 B WING GANESH HEIGHTS HOUSING SOCIETY",
+                                       .add2 = "NEAR TEMPLE",
+                                       .add3 = "KOTHRUD",
+                                       .pin = "PUNE - 411 038"}};
+    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Bix, MdbFile(WriteOtherProgram(OtherProgram::Bix, lines)))));
+    EXPECT_EQ(RowsOf(*db, "select Add1, Add2, Add3, Zip, Cellular from Family join Address using (AddressInternalNo) where Name = 'Anil Rao'"),
+              QStringList("Flat No 12 B Wing Ganesh Heights|Housing Society Near Temple Kothrud|Pune|411038|9822012345"));
 }
 
 // Files write 00 for the whole life, as the term or as both terms.
@@ -594,6 +617,13 @@ TEST_P(Imports, WhatComesFromAFileCanBeSavedInItsDialog)
     const WorkBook book = Read(lines);
     EXPECT_EQ(book.errors, QStringList());
     SaveImport(book);
+    const QStringList saved = AllCells(*db);
+    ledger::Keys keys;
+    for (const QString& key : RowsOf(*db, "select PolicyPropInternalNo from PolicyProposal")) keys.insert(key.toInt());
+    ledger::spPostPremiumDue(*db, keys);
+    EXPECT_EQ(Difference(AllCells(*db), saved), "") << "the ledger finds nothing to put right";
+    EXPECT_EQ(Read(lines).unchanged, std::ssize(lines));
+
     const auto refusalOf = [&](const Entity& entity, const QString& key) {
         EntityModule dialog(*db, entity);
         dialog.FormShowRecord(key.toInt());

@@ -16,13 +16,6 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
     return free;
 }
 
-Address Capitalised(Address address)
-{
-    for (QString* text : {&address.Add1, &address.Add2, &address.Add3, &address.City, &address.District, &address.State})
-        *text = CapitaliseWords(text->trimmed());
-    return address;
-}
-
 // Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14, but it is FLAT NO 12.
 QString SoundOf(const QString& addressKey)
 {
@@ -93,11 +86,30 @@ bool IsCutOff(const Address& address, const Address& whole)
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
+// Lines that are longer than their columns are broken anew, if there is room.
+Address Tidy(Address address)
+{
+    constexpr qsizetype longest = 35;
+    QString* lines[] = {&address.Add1, &address.Add2, &address.Add3};
+    for (QString* text : {&address.Add1, &address.Add2, &address.Add3, &address.City, &address.District, &address.State})
+        *text = CapitaliseWords(text->trimmed());
+    if (std::ranges::all_of(lines, [](const QString* line) { return line->size() <= longest; })) return address;
+    QStringList broken{QString()};
+    for (const QString& word : (address.Add1 + ' ' + address.Add2 + ' ' + address.Add3).split(' ', Qt::SkipEmptyParts))
+        if (const QString line = (broken.last() + ' ' + word).trimmed(); line.size() <= longest)
+            broken.last() = line;
+        else
+            broken << word;
+    if (broken.size() > 3 || std::ranges::any_of(broken, [](const QString& line) { return line.size() > longest; })) return address;
+    for (qsizetype i = 0; i < 3; ++i) *lines[i] = broken.value(i);
+    return address;
+}
+
 // Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
 bool MayBeOneTown(const Address& a, const Address& b)
 {
-    static const QRegularExpression notDigit("\\D");
-    const QString pin = QString(a.Zip).remove(notDigit), otherPin = QString(b.Zip).remove(notDigit);
+    static const QRegularExpression notAPin("\\D|^0+$");
+    const QString pin = QString(a.Zip).remove(notAPin), otherPin = QString(b.Zip).remove(notAPin);
     if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
     return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
 }
@@ -149,7 +161,7 @@ void Matcher::CleanRecord(TPolicyRecord& r)
         r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;
     keywords.ExtractCityDistrictState(r.address);
-    r.address = Capitalised(r.address);
+    r.address = Tidy(r.address);
     for (QString* text : {&r.holder, &r.holderSalutation, &r.proposer, &r.proposerSalutation, &r.nominee})
         *text = CapitaliseWords(text->simplified()).left(nameLength);
 }

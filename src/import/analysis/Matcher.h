@@ -6,6 +6,7 @@ namespace importing {
 
 inline constexpr int nameLength = 50;    // of a stored family or member
 
+Address Tidy(Address address);
 bool MayBeOneTown(const Address& a, const Address& b);
 
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and

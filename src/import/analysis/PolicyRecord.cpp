@@ -52,7 +52,7 @@ QString ModeOf(const QString& text, bool inCharacters)
     throw DatabaseError{"Policy No : " + policyNo + " has been skipped as it contains " + what};
 }
 
-bool IsNoDate(const QString& text) { return text.count('0') + text.count('/') == text.size(); }
+bool IsNoDate(const QString& text) { return QString(text).remove('0').remove('/').trimmed().isEmpty(); }
 
 QDate DateOf(const QString& text, const TPolicyRecord& record, const QString& field)
 {
@@ -195,6 +195,10 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
     const QString text = source.Text(row, "FUP").trimmed();
     const bool hasNoColumn = column == layout.columns.end() || (!source.lines.empty() && column->Size == 0);
     if (hasNoColumn || (IsNoDate(text) && (r.mode == "P" || stored.value(r.policyNo).mode == "S"))) return;
+    if (text.isEmpty() && source.lines.empty()) {    // In another program it is fully paid.
+        if (r.mode != "P") r.FUP = r.DOC.addYears(r.payingTerm);
+        return;
+    }
     if (!text.isEmpty() && QString(text).remove('/').size() < 6) Reject(r.policyNo, "invalid FUP");    // It was cut within its year.
     if (text.size() < 8) {
         const QDate month = ParseImportDate("01" + text, Today().year());

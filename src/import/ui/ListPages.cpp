@@ -82,7 +82,7 @@ AgencyPage::AgencyPage(Screens& screens, WorkBook& book)
                 Refuse(!line.Has("AgencyName"), "Agency Name must have a value");
                 Refuse(line.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
                 Refuse(line.Text("AgencyName").compare("Others", Qt::CaseInsensitive) == 0, "Agency Name exists already", "AgencyName");
-                RefuseTooLong(line, {"Agency"});
+                CheckLengths(line, {"Agency"});
                 WorkAgency& agency = *std::ranges::find(book.agencies, line.Text("AgencyCode"), &WorkAgency::AgencyCode);
                 agency = {0, agency.AgencyCode, line.Text("AgencyName"), line.Text("DOCode"), line.Date("LicenceDate"), {}, line.Bit("Selected")};
             }),

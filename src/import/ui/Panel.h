@@ -33,8 +33,8 @@ private:
     Form* form;
 };
 
-// What the columns of these tables can't hold, the save would cut off.
-void RefuseTooLong(Row fields, const QStringList& tables);
+// Refuses what the columns of these tables can't hold.
+void CheckLengths(Row fields, const QStringList& tables);
 
 // The first rows of a source, in the columns of a layout.
 class SourceGrid : public QWidget {
