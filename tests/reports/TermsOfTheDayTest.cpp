@@ -96,6 +96,13 @@ TEST_P(TermsOfTheDay, EachLineNamesThoseThatHeldThen)
         }
 }
 
+TEST_P(TermsOfTheDay, AListOfEachPremiumHasTheSecondOneFromItsDayOn)
+{
+    const int other = Add("2", "Y", "5.1.2020", 10, 1'000, "5.1.2024", {{"Premium2", 2'000}, {"Premium2DOC", D("5.1.2025")}});
+    const Values own{{"policies", QString::number(other)}, {"order", "D"}, {"layout", "S"}};
+    EXPECT_EQ(Column(Print(PremiumDue(), "1.1.2024", "31.12.2026", own), "Premium"), "1,000 2,000 2,000");
+}
+
 // The mode that is ticked is that of the premium, too.
 TEST_P(TermsOfTheDay, AModeFindsThePremiumsThatWerePaidInIt)
 {

@@ -52,28 +52,25 @@ QString PaymentText(Row deposit)
     return IsReturned(deposit) ? payment + ", returned " + FormatDate(deposit.Date("BounceDate")) : payment;
 }
 
-// What was received and when, with the first due that it paid. Where nobody entered the day of payment, a deposit has a line for each day on which
-// its premiums count as paid, as in all other papers.
-QString Received()
+// What was received from one day to another, with the first due that it paid. Where nobody entered the day of payment, each premium counts on the day
+// that PaymentDay tells, as in all other papers: such a deposit has a line for each of these days, and one for what it paid besides.
+QString Deposits()
 {
-    const QString deposit =
-                      "x.PremiumDepositInternalNo, x.PremiumDepositDetailInternalNo, x.PolicyPropInternalNo, x.ChequeNo, x.ReceiptNo, x.BounceDate",
-                  itsDues = "from PremiumDue as u where u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
-                            "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo",
-                  tax = "coalesce(x.ServiceTax, 0) + coalesce(x.LateFeeServiceTax, 0)",
-                  isSpread = "x.PaidWhenDue = 1 and exists (select 1 " + itsDues + ')';
-    return "(select " + deposit + ", t.Date as PaidOn, case when " + isSpread + " then 0 else x.NoOfInstallment end as NoOfInstallment, case when " +
-           isSpread + " then 0 else x.PremiumAmount end as PremiumAmount, x.LateFee, x.OtherAmount, " + tax +
-           " as ServiceTax, (select min(u.DueDate) " + itsDues +
-           ") as DueDate from PremiumDeposit as x join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo where not "
-           "(" +
-           isSpread + ") or x.LateFee + x.OtherAmount + " + tax + " <> 0 union all select " + deposit +
-           ", u.PaidOn, count(*), sum(u.PremiumAmount), 0, 0, 0, min(u.DueDate) from PremiumDeposit as x join (select PremiumDepositInternalNo, "
-           "PremiumDepositDetailInternalNo, PremiumAmount, DueDate, " +
-           PaymentDay("due") +
-           " as PaidOn from PremiumDue as due) as u on u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
-           "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo where x.PaidWhenDue = 1 group by " +
-           deposit + ", u.PaidOn) as d";
+    return QString(R"((
+        select %1, entered.Date as PaidOn, (select min(u.DueDate) from PremiumDue as u where %2) as DueDate,
+            case when %3 then 0 else x.NoOfInstallment end as NoOfInstallment, case when %3 then 0 else x.PremiumAmount end as PremiumAmount,
+            x.LateFee, x.OtherAmount, %4 as ServiceTax
+        from PremiumDeposit as x join InsuranceTransaction as entered on entered.TransactionInternalNo = x.PremiumDepositInternalNo
+        where entered.Date between :from and :to and (not (%3) or x.LateFee + x.OtherAmount + %4 <> 0)
+        union all
+        select %1, u.PaidOn, min(u.DueDate), count(*), sum(u.PremiumAmount), 0, 0, 0
+        from PremiumDeposit as x join (select due.*, %5 as PaidOn from PremiumDue as due) as u on %2
+        where x.PaidWhenDue = 1 group by %1, u.PaidOn) as d)")
+        .arg("x.PremiumDepositInternalNo, x.PremiumDepositDetailInternalNo, x.PolicyPropInternalNo, x.ChequeNo, x.ReceiptNo, x.BounceDate",
+             "u.PremiumDepositInternalNo = x.PremiumDepositInternalNo and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo",
+             "x.PaidWhenDue = 1 and exists (select 1 from PremiumDue as u where u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
+             "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo)",
+             "coalesce(x.ServiceTax, 0) + coalesce(x.LateFeeServiceTax, 0)", PaymentDay("due"));
 }
 
 QDate DueOf(Row deposit) { return deposit.Date(deposit.Has("DueDate") ? "DueDate" : "PaidOn"); }
@@ -86,7 +83,7 @@ Report Make(Row settings)
     std::vector<Row> deposits = query.Rows("select d.PaidOn, d.DueDate, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, "
                                            "d.PremiumAmount + d.OtherAmount + d.LateFee + d.ServiceTax as NetAmount, d.ChequeNo, d.ReceiptNo, "
                                            "d.BounceDate, " +
-                                           PolicyColumns() + ", " + PolicyAddresses() + " from " + Received() + JoinPolicy("d") + "{where}" +
+                                           PolicyColumns() + ", " + PolicyAddresses() + " from " + Deposits() + JoinPolicy("d") + "{where}" +
                                            order.sql + ", d.PremiumDepositInternalNo");
     // A deposit stands beside the terms that it paid.
     const auto terms = ledger::ReadTerms(Db(), KeysOf(deposits, "PolicyPropInternalNo"));

@@ -93,8 +93,12 @@ Report Make(Row settings)
     };
     const std::vector<Row> rows = query.Rows(Sql());
     const auto held = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
-    const auto dues = RowsBy(query.Rows("select d.PolicyPropInternalNo, max(d.DueDate) as DueDate from " + PaidPremiums() +
-                                        " as d {where} group by d.PolicyPropInternalNo"),
+    QVariantList changing;    // For the others any day will do.
+    for (auto policy = held.cbegin(); policy != held.cend(); ++policy)
+        if (policy->HaveChanged() || policy->First().premium2 != 0) changing << policy.key();
+    const auto dues = RowsBy(query.Where("d.PolicyPropInternalNo in (:changing)", {{"changing", changing}})
+                                 .Rows("select d.PolicyPropInternalNo, max(d.DueDate) as DueDate from " + PaidPremiums() +
+                                       " as d {where} group by d.PolicyPropInternalNo"),
                              "PolicyPropInternalNo");
     const auto last = [&](Row policy) {
         const int key = policy.Int("PolicyPropInternalNo");
