@@ -94,14 +94,13 @@ void OfferTerms(const LineTable& table, Row row)
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
-    // An offer that is one line, such as a keyman's, keeps the terms that another life may have, too.
-    const bool isStale = table.quoted && table.key.isEmpty() ? !IsOffered(Numbers(*terms), row.Value("Term")) : terms->size() > 1;
-    if (refused || (table.Woke(row, {"HolderInternalNo"}) && isStale)) {
+    const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
+    if (refused || isOfOther) {
         row["Term"] = QVariant();
         row[table.Column("PremiumPayiTerm")] = QVariant();
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
-    row.Offer("Term", Numbers(*terms));
+    awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
 }
 
 void OfferPayingTerms(const LineTable& table, Row row)

@@ -1,4 +1,5 @@
 #include "corrections/Documents.h"
+#include "fixtures/EveryPlan.h"
 #include "fixtures/SampleTest.h"
 
 // Slips that an agent puts right before he saves.
@@ -25,3 +26,106 @@ TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 30); }
 TEST_P(Corrections, OfAnOptara) { Try({Optaras()}, 20); }
 TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }
 TEST_P(Corrections, OfAPlanner) { Try({Planners(), PlannerOffers()}, 60); }
+
+// Any plan that was ever sold, on one of its last days.
+class SlipsInAnyPlan : public testing::Test {
+protected:
+    SlipsInAnyPlan()
+    {
+        sample::FillSampleBook(*db, 20);
+        sample::LoadTariffOfEveryPlan(*db);
+    }
+    ~SlipsInAnyPlan() override { plans::ForgetTariff(); }
+
+    static Document Of(Document document, const plans::TDMPlan& plan)
+    {
+        const QDate end = Db().Date("select ExpiryDate from InsurancePlan where PlanInternalNo = :plan", {{"plan", plan.traits.planNo}});
+        const QVariant sold = end.isValid() && end <= Today() ? end.addDays(-40) : Today();
+        for (Input& input : document.inputs) {
+            if (input.name.endsWith("PlanInternalNo")) input.pick = AnyOf({plan.traits.planNo});
+            if (input.name.endsWith("Date")) {
+                input.pick = AnyOf({sold});
+                input.often = 100;
+            }
+        }
+        return document;
+    }
+
+    // What stands there is typed wrong, and then right. False: there is no other value.
+    static bool Slip(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
+    {
+        for (int attempt = 0; attempt < 10; ++attempt) {
+            const QVariant wrong = usual.pick(*entry.module, dice);
+            if (wrong.isNull() || wrong == right) continue;
+            entry.Type(field, wrong);
+            return true;
+        }
+        return false;
+    }
+
+    ClockAt clock{{2026, 12, 26}};
+    TestDatabase db{Engine::BuiltIn};
+};
+
+TEST_F(SlipsInAnyPlan, LeaveNoTrace)
+{
+    const std::vector<Document> documents{Policies(), Proposals(), Quotations()};
+    const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
+    const bool isLate = qEnvironmentVariableIsSet("LATE");
+    int compared = 0;
+    std::map<QString, int> seen;
+    TryEach(60, [&](int seed, QStringList& story) {
+        Dice dice{unsigned(seed)};
+        const Document& usual = documents[size_t(seed) % documents.size()];
+        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() % plans.size()];
+        const Document document = Of(usual, plan);
+        std::map<size_t, QVariant> paper;
+        for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
+            story = {document.name + " of plan " + plan.Row().PlanNo};
+            Entry right(document, story);
+            right.TypeAll(dice);
+            if (!story.filter("refused").isEmpty() || story.filter("Term = ").isEmpty()) continue;
+            for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
+        }
+        if (paper.empty()) {
+            ++seen["none " + document.name + ' ' + plan.Row().PlanNo.trimmed()];
+            return std::pair(document.name, QStringList());
+        }
+        ++compared;
+        Entry right(document, story);
+        for (const auto& [field, value] : paper) right.Type(field, value);
+        const QStringList wanted = right.Stored();
+        QStringList all;
+        const auto compare = [&](const QString& when, size_t field, Entry& entry) {
+            QStringList differences = Differences(wanted, entry.Stored());
+            for (QString& one : differences) one = when + ' ' + document.inputs[field].name + ": " + one;
+            all += differences;
+            return differences.isEmpty();
+        };
+        for (const auto& [wrong, value] : paper) {
+            story << "put right at once: " + document.inputs[wrong].name;
+            Entry entry(document, story);
+            for (const auto& [field, right] : paper) {
+                if (field == wrong) Slip(entry, field, right, usual.inputs[field], dice);
+                entry.Type(field, right);
+            }
+            if (!compare("at once", wrong, entry)) continue;
+            story << "typed over: " + document.inputs[wrong].name;
+            if (Slip(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
+            compare("over", wrong, entry);
+        }
+        for (const auto& [wrong, value] : paper) {
+            if (!isLate) break;
+            story << "put right at last: " + document.inputs[wrong].name;
+            Entry entry(document, story);
+            bool slipped = false;
+            for (const auto& [field, right] : paper)
+                if (field != wrong || !(slipped = Slip(entry, field, right, usual.inputs[field], dice))) entry.Type(field, right);
+            if (slipped) entry.Type(wrong, value);
+            compare("late", wrong, entry);
+        }
+        return std::pair(document.name, all);
+    });
+    for (const auto& [what, count] : seen) std::cout << qPrintable(what) << '\n';
+    EXPECT_GT(compared, 0);
+}
