@@ -131,6 +131,13 @@ Field ReportTree(Kind kind)
     return OptionTree(options, KeptByCaption);
 }
 
+ColumnTicks ColumnsOf(Row settings)
+{
+    ColumnTicks columns;
+    for (const Option& column : tableColumns) columns.push_back({column.name, settings.Bit(column.name)});
+    return columns;
+}
+
 std::vector<Rule> OptionRules()
 {
     std::vector<Rule> rules{{{"srpBreakevenInterest"}, FollowBreakEven}, {{}, MakeRoom}};
