@@ -248,6 +248,9 @@ TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
         EXPECT_GE(record.payingTerm, 20) << "a whole life";
         EXPECT_EQ(record.FUP, record.DOC.addYears(record.payingTerm)) << "all is paid";
     }
+    const std::vector<DataLine> bornLater{{.policyNo = "1", .holder = "ANIL RAO", .birth = {2049, 5, 17}}};
+    const WorkBook book = Analyse(ReadOtherProgram(OtherProgram::Bix, MdbFile(WriteOtherProgram(OtherProgram::Bix, bornLater))));
+    EXPECT_FALSE(book.members.at(0).BirthDate.isValid());
 }
 
 TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)

@@ -2,6 +2,7 @@
 #include "import/analysis/Matcher.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Show.h"
+#include "platform/system/Today.h"
 
 // The families and members that another program brings.
 namespace importing {
@@ -67,7 +68,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (family == none) throw DatabaseError{"Family Name could not be found"};
     QString name = PlainName(text("HolderName"));
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
-    const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
+    const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 && typed <= Today() ? typed : QDate();
     const auto find = [&](Among among) {
         return MemberNamed(
             name, Born(born, {}), book.families[family].address, [family] { return family; }, family, among);

@@ -179,13 +179,13 @@ void ChangeMode(TPolicyRecord& record, const QString& mode)
 // which it is.
 void RecordReader::SettleMode(const QStringList& row, TPolicyRecord& r) const
 {
-    const bool mayBeCollected = !source.lines.empty() && r.payingTermRead != 1 && !Offers(r, "P") && !IsNoDate(source.Text(row, "FUP").trimmed());
-    if (r.mode == "P" && (stored.value(r.policyNo).mode == "S" || mayBeCollected)) r.mode = "S";
+    const QStringList monthly{"S", "E", "M"};
+    const auto offered = std::ranges::find_if(monthly, [&](const QString& mode) { return Offers(r, mode); });
+    const bool mayBeSingle = source.lines.empty() || r.payingTermRead == 1 || Offers(r, "P") || IsNoDate(source.Text(row, "FUP"));
+    if (r.mode == "P" && (stored.value(r.policyNo).mode == "S" || (!mayBeSingle && offered != monthly.end()))) r.mode = "S";
     if (Offers(r, r.mode)) return;
     if (plans::Rows<plans::tariff::Mode>(r.plan.PlanInternalNo).size() == 1 && Offers(r, "P")) r.mode = "P";
-    const bool isMonthly = QString("SME").contains(r.mode);
-    for (const char* monthly : {"S", "M", "E"})
-        if (isMonthly && Offers(r, monthly)) r.mode = monthly;
+    if (monthly.contains(r.mode) && offered != monthly.end()) r.mode = *offered;
 }
 
 // It is read last, since it needs the commencement, the mode and the term.
