@@ -44,7 +44,9 @@ protected:
             for (const auto& row : list.rows) {
                 ++lines;
                 const QDate date = row[size_t(day)].value.toDate();
-                const Terms terms = On(date);
+                // Payouts to come name the present terms, but the sum of their day.
+                const bool isPayout = list.columns[size_t(day)].caption != "Due Date" && date > Today();
+                const Terms terms{On(isPayout ? Today() : date).mode, On(date).sum, On(isPayout ? Today() : date).premium};
                 for (const auto& [captions, expected] :
                      {std::pair(QStringList{"Mode", "Md"}, terms.mode), {{"Sum Assured"}, terms.sum}, {{"Premium"}, terms.premium}})
                     if (const auto column = find(captions); column < std::ssize(list.columns)) {

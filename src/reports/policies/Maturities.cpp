@@ -31,9 +31,9 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
     const int years = worth.args.FUP < end ? CompletedYears(doc, plans::PaidTo(worth.args)) : policy.Int("Term");
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
-    const Row then = OnTerms(policy, terms.InForce(end, policy.Text("PolicyStatus")).terms, end);
-    ForgetDebts(then, {"FUP", "LoanAmount", "Interest", "Principal"});
-    return {then, amount, bonus, finalBonus, amount ? *amount - then.Amount("LoanAmount") + then.Amount("Principal") : Figure()};
+    policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
+    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
 // Principal is what was repaid after the date of the running loan.

@@ -1,5 +1,6 @@
 #include "ledger/SurvivalBenefits.h"
 #include "core/PolicyStatus.h"
+#include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 #include "worth/PaidToHeirs.h"
@@ -15,13 +16,18 @@ struct BenefitRow : Row {
 
 const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 
+// One of the past has the terms of its day. Of a day to come the policy has its present ones, as in all lists, but the sum that will be paid.
 BenefitRow WithAmount(Row benefit, const ledger::TermsHeld& terms)
 {
     const QDate day = benefit.Date("DueDate");
     const Figure amount = PaidOn(benefit, day);
-    const Row then = OnTerms(benefit, terms.InForce(day, benefit.Text("PolicyStatus")).terms, day);
-    ForgetDebts(then, {"FUP"});
-    return {then, amount};
+    const ledger::Terms& then = terms.InForce(day, benefit.Text("PolicyStatus")).terms;
+    if (day <= Today())
+        benefit = OnTerms(benefit, then, day);
+    else
+        benefit["SumAssured"] = then.sumAssured;
+    ForgetDebts(benefit, {"FUP"});
+    return {benefit, amount};
 }
 
 // After a claim that closes the policy no benefit falls due, but those of a few plans for the heirs.
