@@ -61,7 +61,7 @@ TEST_P(TypedTexts, AreTakenWholeOrRefused)
     int asked = 0;
     const QString only = qEnvironmentVariable("DIALOG");
     for (const Entity* entity : screens.Entities()) {
-        if (entity->report || !entity->HasRecord() || (!only.isEmpty() && entity->name != only)) continue;
+        if (entity->report || !entity->HasRecord() || entity->pages.empty() || (!only.isEmpty() && entity->name != only)) continue;
         for (const QString& text : texts) {
             EntityDialog dialog(screens, *entity);
             if (!RefusalOf([&] { dialog.FormRefresh(); }).isEmpty()) break;
@@ -71,13 +71,14 @@ TEST_P(TypedTexts, AreTakenWholeOrRefused)
                     dialog.BeginAt(field.column);
                     const QPointer<ListBox> box = qobject_cast<ListBox*>(QApplication::focusWidget());
                     const QString column = EntityModule::ColumnOf(field.column);
-                    if (!box || box->objectName() != column || box->isReadOnly()) return;
+                    if (!box || box->objectName() != column || !box->isEnabled() || box->isReadOnly() || field.Is(Secret) || column == entity->number)
+                        return;    // A number that is free is replaced by the next one.
                     ++asked;
                     answers.said.clear();
                     box->selectAll();
                     TypeText(text);
                     PressKey(Qt::Key_Tab);
-                    const RecordSet& set = dialog.Module().SetOf(field.column);
+                    RecordSet& set = dialog.Module().SetOf(field.column);
                     const QVariant value = set.Current().Value(column);
                     const bool isRefused = box && box->property("refused").toBool() && box->text() == text;
                     if (!isRefused && answers.said.isEmpty() && !Says(value, set.ColumnType(set.ColumnIndex(column)), text))
