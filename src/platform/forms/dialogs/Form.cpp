@@ -220,6 +220,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
     if (field.Is(Link)) {
         auto* link = new LinkLabel(CaptionText(field.caption));
         connect(link, &LinkLabel::Clicked, this, [this, &field] {
+            if (!TakeOver()) return;    // It leads to what stands in the box.
             Run([&] {
                 const Row row = RowOf(field);
                 if (field.press)

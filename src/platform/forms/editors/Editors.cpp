@@ -232,8 +232,8 @@ void TextEditor::Enter()
         if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
         return;
     }
-    if (field.pick) return EnterPick(typed);
-    if (field.Is(OwnName)) return EnterName(typed);
+    if (field.pick) return EnterPick(PlainNumber(typed));
+    if (field.Is(OwnName)) return EnterName(PlainNumber(typed));
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (const auto chosen = box->Chosen(); chosen && (!field.Is(Recalls) || field.Is(Translated))) return row.Set(ColumnName(), *chosen);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
@@ -389,7 +389,6 @@ MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) 
     box->document()->setDocumentMargin(6);
     box->setMinimumHeight(4 * look::LineHeight() + 20);
     connect(box, &QPlainTextEdit::textChanged, this, [this] {
-        if (!box->hasFocus()) return;
         typed = true;
         look::SetRefused(box, false);
         if (IsTemplate()) Try([this] { Enter(); });

@@ -49,6 +49,19 @@ public:
 };
 }
 
+namespace {
+// What is copied from a web page or a spreadsheet may hold line ends, tabs, hard blanks and signs that nobody sees. With them "Anil Rao" would be
+// another name. Indian words need the two signs that join and part letters.
+QString WithoutHiddenSigns(QString text)
+{
+    for (QChar& c : text)
+        if (c.isSpace()) c = ' ';
+    return text.removeIf([](QChar c) {
+        return c.category() == QChar::Other_Control || (c.category() == QChar::Other_Format && c != QChar(0x200C) && c != QChar(0x200D));
+    });
+}
+}
+
 ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
 {
     arrow = addAction(Icon("down", look::softInk), TrailingPosition);
@@ -58,8 +71,10 @@ ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
         setFocus(Qt::MouseFocusReason);
         IsOpen() ? Close() : Open({});
     });
-    connect(this, &QLineEdit::textEdited, this, [this](const QString& typed) {
+    connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         taken.clear();
+        const QString typed = WithoutHiddenSigns(edited);
+        if (typed != edited) setText(typed);
         typed.isEmpty() ? Close() : Open(typed);
     });
 }

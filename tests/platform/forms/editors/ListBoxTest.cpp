@@ -3,6 +3,7 @@
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
+#include <QClipboard>
 #include <QListView>
 #include <gtest/gtest.h>
 
@@ -128,6 +129,16 @@ TEST_F(ListBoxKeys, AWholeNameIsNotCompleted)
         PressKey(Qt::Key_Return);
         EXPECT_EQ(box.text(), c.taken);
     }
+}
+
+TEST_F(ListBoxKeys, HiddenSignsOfACopiedTextAreLeftOut)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    QApplication::clipboard()->setText(QString(QChar(0x200E)) + "Anita" + QChar(0xA0) + "Patil\r\n");
+    PressKey(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(box.text().trimmed(), "Anita Patil");
+    EXPECT_EQ(Chosen(box), 0);
 }
 
 TEST_F(ListBoxKeys, ANameThatLacksALetterIsTakenOnlyByASecondEnter)
