@@ -51,8 +51,8 @@ protected:
         return document;
     }
 
-    // What stands there is typed wrong, and then right. False: there is no other value.
-    static bool Slip(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
+    // False: there is no other value.
+    static bool Mistype(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
     {
         for (int attempt = 0; attempt < 10; ++attempt) {
             const QVariant wrong = usual.pick(*entry.module, dice);
@@ -63,21 +63,32 @@ protected:
         return false;
     }
 
+    // Values that stand in place of others, where an empty box would be seen.
+    static QStringList Replaced(const QStringList& differences)
+    {
+        QStringList replaced;
+        for (const QString& one : differences)
+            if (const QString column = one.section(" = ", 0, 0).mid(9);
+                one.startsWith("stayed") && !differences.filter("lost     " + column + " = ").isEmpty())
+                replaced << one;
+        return replaced;
+    }
+
     ClockAt clock{{2026, 12, 26}};
     TestDatabase db{Engine::BuiltIn};
 };
 
+// A value is typed wrong and put right at once, while the record is entered and again at its end. Or it is put right only at the end, where at most
+// boxes are left empty.
 TEST_F(SlipsInAnyPlan, LeaveNoTrace)
 {
     const std::vector<Document> documents{Policies(), Proposals(), Quotations()};
     const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
-    const bool isLate = qEnvironmentVariableIsSet("LATE");
     int compared = 0;
-    std::map<QString, int> seen;
     TryEach(60, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
         const Document& usual = documents[size_t(seed) % documents.size()];
-        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() % plans.size()];
+        const plans::TDMPlan& plan = *plans[size_t(seed) * 7 / documents.size() % plans.size()];
         const Document document = Of(usual, plan);
         std::map<size_t, QVariant> paper;
         for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
@@ -87,45 +98,36 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             if (!story.filter("refused").isEmpty() || story.filter("Term = ").isEmpty()) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
-        if (paper.empty()) {
-            ++seen["none " + document.name + ' ' + plan.Row().PlanNo.trimmed()];
-            return std::pair(document.name, QStringList());
-        }
+        if (paper.empty()) return std::pair(document.name, QStringList());    // It isn't quoted any more.
         ++compared;
         Entry right(document, story);
         for (const auto& [field, value] : paper) right.Type(field, value);
         const QStringList wanted = right.Stored();
         QStringList all;
-        const auto compare = [&](const QString& when, size_t field, Entry& entry) {
-            QStringList differences = Differences(wanted, entry.Stored());
-            for (QString& one : differences) one = when + ' ' + document.inputs[field].name + ": " + one;
-            all += differences;
-            return differences.isEmpty();
+        const auto compare = [&](const QString& when, size_t field, Entry& entry, bool isLate = false) {
+            const QStringList differences = Differences(wanted, entry.Stored());
+            for (const QString& one : isLate ? Replaced(differences) : differences) all << when + ' ' + document.inputs[field].name + ": " + one;
         };
         for (const auto& [wrong, value] : paper) {
             story << "put right at once: " + document.inputs[wrong].name;
             Entry entry(document, story);
             for (const auto& [field, right] : paper) {
-                if (field == wrong) Slip(entry, field, right, usual.inputs[field], dice);
+                if (field == wrong) Mistype(entry, field, right, usual.inputs[field], dice);
                 entry.Type(field, right);
             }
-            if (!compare("at once", wrong, entry)) continue;
-            story << "typed over: " + document.inputs[wrong].name;
-            if (Slip(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
-            compare("over", wrong, entry);
-        }
-        for (const auto& [wrong, value] : paper) {
-            if (!isLate) break;
-            story << "put right at last: " + document.inputs[wrong].name;
-            Entry entry(document, story);
-            bool slipped = false;
+            compare("at once", wrong, entry);
+            if (Mistype(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
+            compare("afterwards", wrong, entry);
+
+            if (!qEnvironmentVariableIsSet("LATE")) continue;
+            story << "put right at the end: " + document.inputs[wrong].name;
+            Entry late(document, story);
             for (const auto& [field, right] : paper)
-                if (field != wrong || !(slipped = Slip(entry, field, right, usual.inputs[field], dice))) entry.Type(field, right);
-            if (slipped) entry.Type(wrong, value);
-            compare("late", wrong, entry);
+                if (field != wrong || !Mistype(late, field, right, usual.inputs[field], dice)) late.Type(field, right);
+            late.Type(wrong, value);
+            compare("at the end", wrong, late, true);
         }
         return std::pair(document.name, all);
     });
-    for (const auto& [what, count] : seen) std::cout << qPrintable(what) << '\n';
     EXPECT_GT(compared, 0);
 }

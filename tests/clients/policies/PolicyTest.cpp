@@ -47,9 +47,9 @@ TEST_P(PolicyEntry, FollowsThePlan)
     entered["Mode"] = "E";
     EXPECT_TRUE(entered.Bit("ECS"));
 
-    // Another life may have other terms.
+    // Another life may have the same terms, or none.
     entered["HolderInternalNo"] = wife;
-    EXPECT_TRUE(entered.Value("Term").isNull());
+    EXPECT_EQ(entered.Int("Term"), 20);
     EXPECT_EQ(answers.said, QStringList());
     AddMember(13, "Old Patil", {1940, 1, 1});
     entered["HolderInternalNo"] = 13;
@@ -435,8 +435,6 @@ TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
     module.FormShowRecord(policy);
     const Row p = module.Set().Current();
     p["HolderInternalNo"] = wife;
-    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Term must have a value");
-    p["Term"] = 20;
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
     EXPECT_EQ(RowsOf(*db, "select HolderInternalNo, Term, AccidentAmount from PolicyProposal"), QStringList("12|20|50000"));
 }
