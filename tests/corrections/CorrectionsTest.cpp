@@ -1,6 +1,8 @@
 #include "corrections/Documents.h"
 #include "fixtures/EveryPlan.h"
 #include "fixtures/SampleTest.h"
+#include "platform/forms/ScreenWindows.h"
+#include "programs/MainScreens.h"
 
 // Slips that an agent puts right before he saves.
 
@@ -34,6 +36,7 @@ protected:
     {
         sample::FillSampleBook(*db, 20);
         sample::LoadTariffOfEveryPlan(*db);
+        AddMainScreens(screens);
     }
     ~SlipsInAnyPlan() override { plans::ForgetTariff(); }
 
@@ -63,26 +66,42 @@ protected:
         return false;
     }
 
-    // Values that stand in place of others, where an empty box would be seen.
-    static QStringList Replaced(const QStringList& differences)
+    using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
+
+    // He mistypes a field when he comes to it, and notices that at the end. Then he types what he couldn't type before, or didn't need to, what is
+    // missing now, and the premium, which follows the terms. All else must have stayed.
+    static bool TypeWithLateSlip(Entry& entry, const Paper& paper, size_t slip, const Input& usual, Dice& dice)
     {
-        QStringList replaced;
-        for (const QString& one : differences)
-            if (const QString column = one.section(" = ", 0, 0).mid(9);
-                one.startsWith("stayed") && !differences.filter("lost     " + column + " = ").isEmpty())
-                replaced << one;
-        return replaced;
+        std::set<size_t> left;
+        for (const auto& [field, right] : paper) {
+            if (field == slip) {
+                if (!Mistype(entry, field, right, usual, dice)) return false;
+                continue;
+            }
+            if (entry.Read(entry.of.inputs[field]) == right) left.insert(field);
+            entry.Type(field, right);
+            if (!entry.typed.contains(field)) left.insert(field);
+        }
+        entry.Type(slip, paper.at(slip));
+        const auto isEmpty = [](const QVariant& v) { return v.isNull() || v == QVariant(QString()); };
+        for (int round = 0; round < 2; ++round)
+            for (const auto& [field, right] : paper) {
+                const QVariant is = entry.Read(entry.of.inputs[field]);
+                if (is != right && (left.contains(field) || isEmpty(is) || entry.of.inputs[field].name == "Premium")) entry.Type(field, right);
+            }
+        return true;
     }
 
     ClockAt clock{{2026, 12, 26}};
     TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
 };
 
-// A value is typed wrong and put right at once, while the record is entered and again at its end. Or it is put right only at the end, where at most
-// boxes are left empty.
+// A value is typed wrong and put right at once, while the record is entered and again at its end. Or it is put right only at the end, in any field of
+// a policy, and with LATE=1 also of the others.
 TEST_F(SlipsInAnyPlan, LeaveNoTrace)
 {
-    const std::vector<Document> documents{Policies(), Proposals(), Quotations()};
+    const std::vector<Document> documents{WholePolicies(screens), Proposals(), Quotations()};
     const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
     int compared = 0;
     TryEach(60, [&](int seed, QStringList& story) {
@@ -90,12 +109,14 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
         const Document& usual = documents[size_t(seed) % documents.size()];
         const plans::TDMPlan& plan = *plans[size_t(seed) * 7 / documents.size() % plans.size()];
         const Document document = Of(usual, plan);
-        std::map<size_t, QVariant> paper;
+        Paper paper;
         for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
             story = {document.name + " of plan " + plan.Row().PlanNo};
             Entry right(document, story);
             right.TypeAll(dice);
-            if (!story.filter("refused").isEmpty() || story.filter("Term = ").isEmpty()) continue;
+            const bool hasTerms = std::ranges::any_of(
+                document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
+            if (!story.filter("refused").isEmpty() || !hasTerms) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
         if (paper.empty()) return std::pair(document.name, QStringList());    // It isn't quoted any more.
@@ -104,9 +125,8 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
         for (const auto& [field, value] : paper) right.Type(field, value);
         const QStringList wanted = right.Stored();
         QStringList all;
-        const auto compare = [&](const QString& when, size_t field, Entry& entry, bool isLate = false) {
-            const QStringList differences = Differences(wanted, entry.Stored());
-            for (const QString& one : isLate ? Replaced(differences) : differences) all << when + ' ' + document.inputs[field].name + ": " + one;
+        const auto compare = [&](const QString& when, size_t field, Entry& entry) {
+            for (const QString& one : Differences(wanted, entry.Stored())) all << when + ' ' + document.inputs[field].name + ": " + one;
         };
         for (const auto& [wrong, value] : paper) {
             story << "put right at once: " + document.inputs[wrong].name;
@@ -119,13 +139,10 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             if (Mistype(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
             compare("afterwards", wrong, entry);
 
-            if (!qEnvironmentVariableIsSet("LATE")) continue;
+            if (&usual != &documents.front() && !qEnvironmentVariableIsSet("LATE")) continue;
             story << "put right at the end: " + document.inputs[wrong].name;
             Entry late(document, story);
-            for (const auto& [field, right] : paper)
-                if (field != wrong || !Mistype(late, field, right, usual.inputs[field], dice)) late.Type(field, right);
-            late.Type(wrong, value);
-            compare("at the end", wrong, late, true);
+            if (TypeWithLateSlip(late, paper, wrong, usual.inputs[wrong], dice)) compare("at the end", wrong, late);
         }
         return std::pair(document.name, all);
     });

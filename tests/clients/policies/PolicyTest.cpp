@@ -42,8 +42,10 @@ TEST_P(PolicyEntry, FollowsThePlan)
     entered["LastUnPaidPremium"] = QDate(2025, 8, 31);
     header["Date"] = QDate(2016, 9, 30);
     EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2025, 8, 31));
-    entered["Mode"] = "Q";
-    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2016, 12, 30));
+    for (const char* mode : {"P", "Q"}) {
+        entered["Mode"] = mode;
+        EXPECT_EQ(entered.Date("LastUnPaidPremium"), QString(mode) == "P" ? QDate() : QDate(2025, 8, 31));
+    }
     entered["Mode"] = "E";
     EXPECT_TRUE(entered.Bit("ECS"));
 
@@ -571,11 +573,11 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     EXPECT_GT(p.Amount("Annuity"), Money(35'000));
     EXPECT_EQ(p.Amount("Annuity"), p.Amount("SuggestedAnnuity"));
 
-    // The figures of the paper stay as they are typed, one after the other.
+    // The figures of the paper stay as they are typed, one after the other. Its price is both the premium and the sum.
     p["Premium"] = Money(5'00'100);
     p["AnnuityMode"] = "M";
     p["Annuity"] = Money(3'001);
-    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'000));
+    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'100));
     EXPECT_EQ(p.Amount("Premium"), Money(5'00'100));
     EXPECT_EQ(p.Amount("Annuity"), Money(3'001));
 
