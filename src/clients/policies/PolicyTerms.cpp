@@ -62,8 +62,11 @@ void FollowMode(Row p)
 {
     const QString mode = p.Text("Mode");
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
-    FillIn(p, "CompletionDate", doc);
     if (!WokeAny(p, {"Mode", "InsuranceTransaction.Date"})) return;
+    if (p.IsNew())
+        FillIn(p, "CompletionDate", doc);
+    else if (p.Woke("InsuranceTransaction.Date"))
+        p["CompletionDate"] = doc;
     const QDate next = mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, doc);
     if (p.IsNew() && p.Woke("Mode"))
         FillInWhile(p, "LastUnPaidPremium", next.isValid(), next);
