@@ -148,3 +148,16 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
     });
     EXPECT_GT(compared, 0);
 }
+
+// Nor does the order in which they are typed.
+TEST_F(SlipsInAnyPlan, NorDoesTheOrder)
+{
+    const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
+    const Document usual = WholePolicies(screens);
+    TryEach(20, [&](int seed, QStringList& story) {
+        const plans::TDMPlan& plan = *plans[size_t(seed) * 37 % plans.size()];
+        const Document document = Of(usual, plan);
+        story << "plan " + plan.Row().PlanNo;
+        return std::pair(document.name, DifferencesInAnotherOrder(document, unsigned(seed), story));
+    });
+}
