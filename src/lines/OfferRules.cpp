@@ -155,15 +155,26 @@ void OfferAnnuities(const LineTable& table, Row row)
     offer("AnnuityMode", AllowedAnnuityModes);
 }
 
-// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last.
+// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last. With
+// another plan, each box has its own again.
 void FollowPrice(const LineTable& table, Row row)
 {
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-    if (table.quoted || !plan || plan->traits.vesting.form != plans::Vesting::Start) return;
-    if (!table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
-    const bool isPremium = row.Woke("Premium");
-    const char *typed = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
-    if (row.Has(typed) && row.Has(other)) row[other] = row.Value(typed);
+    if (table.quoted || !plan || !table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
+    RecordSet::Host& host = *row.In().host;
+    const auto put = [&](const char* column, const QVariant& value) {
+        const QVariant typed = host.TypedValue(row, column);
+        row[column] = value.isNull() ? typed : value;
+        host.NoteTyped(row, column, typed);
+    };
+    if (plan->traits.vesting.form == plans::Vesting::Start) {
+        const bool isPremium = row.Woke("Premium");
+        const char *last = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
+        if (row.Has(last) && row.Has(other)) put(other, row.Value(last));
+    } else if (row.IsNew() && row.Woke("PlanInternalNo")) {
+        for (const char* column : {"SumAssured", "Premium"})
+            if (entity::IsTyped(row, column)) put(column, {});
+    }
 }
 }
 

@@ -114,8 +114,8 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             story = {document.name + " of plan " + plan.Row().PlanNo};
             Entry right(document, story);
             right.TypeAll(dice);
-            const bool hasTerms = std::ranges::any_of(
-                document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
+            const bool hasTerms =
+                std::ranges::any_of(document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
             if (!story.filter("refused").isEmpty() || !hasTerms) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
@@ -136,7 +136,8 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
                 entry.Type(field, right);
             }
             compare("at once", wrong, entry);
-            if (Mistype(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
+            const bool isWindow = bool(document.inputs[wrong].type);    // The record doesn't go back past what a window fills in.
+            if (!isWindow && Mistype(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
             compare("afterwards", wrong, entry);
 
             if (&usual != &documents.front() && !qEnvironmentVariableIsSet("LATE")) continue;
