@@ -63,8 +63,16 @@ void FollowDate(Row p)
 // Who proposes himself is proposer and holder in one.
 void ApplyProposalFor(Row p)
 {
-    const bool isChosen = p.Woke(holderKey) || p.Woke(proposerKey);
-    if (isChosen && p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey) && p.Text(relation) != "J") p[relation] = "S";
+    const bool isChosen = p.Woke(holderKey) || p.Woke(proposerKey), isSame = p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey);
+    RecordSet::Host& host = *p.In().host;
+    const QVariant told = p.IsNew() ? host.TypedValue(p, relation) : QVariant();
+    if (isChosen && isSame && p.Text(relation) != "J") {
+        p[relation] = "S";
+        if (!told.isNull()) host.NoteTyped(p, relation, told);    // It may be the wrong life.
+    } else if (p.Woke(holderKey) && p.Text(relation) == "S" && !told.isNull() && told != "S") {
+        p[relation] = told;
+        host.NoteTyped(p, relation, told);
+    }
     if (p.Woke(relation) && p.Text(relation) != "J") p["JointHolderInternalNo"] = QVariant();
     const bool isHisOwn = p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey);
     if (p.Woke(relation) && p.Has(relation) && !QStringList{"S", "J"}.contains(p.Text(relation)) && isHisOwn) p[holderKey] = QVariant();
