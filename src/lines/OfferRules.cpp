@@ -145,6 +145,17 @@ void OfferAnnuities(const LineTable& table, Row row)
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
     offer("AnnuityMode", AllowedAnnuityModes);
 }
+
+// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last.
+void FollowPrice(const LineTable& table, Row row)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
+    if (table.quoted || !plan || plan->traits.vesting.form != plans::Vesting::Start) return;
+    if (!table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
+    const bool isPremium = row.Woke("Premium");
+    const char *typed = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
+    if (row.Has(typed) && row.Has(other)) row[other] = row.Value(typed);
+}
 }
 
 namespace {
@@ -212,7 +223,8 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
             rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
-            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
+            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities),
+            rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice)};
 }
 
 }

@@ -1,6 +1,8 @@
 #include "corrections/Documents.h"
 #include "fixtures/EveryPlan.h"
 #include "fixtures/SampleTest.h"
+#include "platform/forms/ScreenWindows.h"
+#include "programs/MainScreens.h"
 
 // Slips that an agent puts right before he saves.
 
@@ -34,6 +36,7 @@ protected:
     {
         sample::FillSampleBook(*db, 20);
         sample::LoadTariffOfEveryPlan(*db);
+        AddMainScreens(screens);
     }
     ~SlipsInAnyPlan() override { plans::ForgetTariff(); }
 
@@ -63,13 +66,40 @@ protected:
         return false;
     }
 
+    using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
+
+    // He makes the slip when he comes to this field, and notices it at the end. Then he types what he couldn't type before, or didn't need to, what
+    // is missing now, and the premium, which follows the terms. All else must have stayed.
+    static bool TypeWithLateSlip(Entry& entry, const Paper& paper, size_t slip, const Input& usual, Dice& dice)
+    {
+        std::set<size_t> left;
+        for (const auto& [field, right] : paper) {
+            if (field == slip) {
+                if (!Slip(entry, field, right, usual, dice)) return false;
+                continue;
+            }
+            if (entry.Read(entry.of.inputs[field]) == right) left.insert(field);
+            entry.Type(field, right);
+            if (!entry.typed.contains(field)) left.insert(field);
+        }
+        entry.Type(slip, paper.at(slip));
+        const auto isEmpty = [](const QVariant& v) { return v.isNull() || v == QVariant(QString()); };
+        for (int round = 0; round < 2; ++round)
+            for (const auto& [field, right] : paper) {
+                const QVariant is = entry.Read(entry.of.inputs[field]);
+                if (is != right && (left.contains(field) || isEmpty(is) || entry.of.inputs[field].name == "Premium")) entry.Type(field, right);
+            }
+        return true;
+    }
+
     ClockAt clock{{2026, 12, 26}};
     TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
 };
 
 TEST_F(SlipsInAnyPlan, LeaveNoTrace)
 {
-    const std::vector<Document> documents{Policies(), Proposals(), Quotations()};
+    const std::vector<Document> documents{WholePolicies(screens), Proposals(), Quotations()};
     const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
     const bool isLate = qEnvironmentVariableIsSet("LATE");
     int compared = 0;
@@ -77,14 +107,16 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
     TryEach(60, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
         const Document& usual = documents[size_t(seed) % documents.size()];
-        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() % plans.size()];
+        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() * 37 % plans.size()];    // old and new ones
         const Document document = Of(usual, plan);
-        std::map<size_t, QVariant> paper;
+        Paper paper;
         for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
             story = {document.name + " of plan " + plan.Row().PlanNo};
             Entry right(document, story);
             right.TypeAll(dice);
-            if (!story.filter("refused").isEmpty() || story.filter("Term = ").isEmpty()) continue;
+            const bool hasTerms =
+                std::ranges::any_of(document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
+            if (!story.filter("refused").isEmpty() || !hasTerms) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
         if (paper.empty()) {
@@ -115,14 +147,10 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             compare("over", wrong, entry);
         }
         for (const auto& [wrong, value] : paper) {
-            if (!isLate) break;
+            if (!isLate && &usual != &documents.front()) break;
             story << "put right at last: " + document.inputs[wrong].name;
             Entry entry(document, story);
-            bool slipped = false;
-            for (const auto& [field, right] : paper)
-                if (field != wrong || !(slipped = Slip(entry, field, right, usual.inputs[field], dice))) entry.Type(field, right);
-            if (slipped) entry.Type(wrong, value);
-            compare("late", wrong, entry);
+            if (TypeWithLateSlip(entry, paper, wrong, usual.inputs[wrong], dice)) compare("late", wrong, entry);
         }
         return std::pair(document.name, all);
     });
