@@ -342,7 +342,7 @@ BenefitArgs Worth::Saving() const
 Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
 {
     std::optional<Figure> common;
-    for (int age = 0; age < 70; age += 5) {
+    for (int age = 0; age < 70; age += age < 25 ? 1 : 5) {    // Children's plans pay at a certain age.
         Worth born = *this;
         born.args.HolderBirthDate = args.DOC.addYears(-age);
         RunForLife(born.args);
