@@ -96,6 +96,9 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             Entry right(document, story);
             right.TypeAll(dice);
             if (!story.filter("refused").isEmpty() || story.filter("Term = ").isEmpty()) continue;
+            const Row line = document.name == "Quotation" ? right.module->Set("QuotationDetail").Current() : right.module->Set().Current();
+            const Codes* terms = right.module->Offered(line, "Term");
+            if (!terms || !lines::IsOffered(*terms, line.Value("Term"))) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
         if (paper.empty()) return std::pair(document.name, QStringList());    // It isn't quoted any more.
