@@ -117,6 +117,9 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             const bool hasTerms =
                 std::ranges::any_of(document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
             if (!story.filter("refused").isEmpty() || !hasTerms) continue;
+            const Row line = document.name == "Quotation" ? right.module->Set("QuotationDetail").Current() : right.module->Set().Current();
+            const Codes* terms = right.module->Offered(line, "Term");
+            if (terms && !lines::IsOffered(*terms, line.Value("Term"))) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
         if (paper.empty()) return std::pair(document.name, QStringList());    // It isn't quoted any more.

@@ -62,6 +62,9 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     for (const QDate day : {QDate(1995, 1, 1), Today()}) p["BackDating"] = day;
     EXPECT_EQ(p.Amount("AccidentAmount"), 50'000) << "less was wanted, and the date at which he was a minor was a slip";
 
+    p["SumAssured"] = 40'00'00'000;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 50'000);
+    p["AccidentAmount"] = QVariant();
     p["SumAssured"] = 50'00'00'000;
     EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'00'000) << "all the accident cover that a life can have";
 
