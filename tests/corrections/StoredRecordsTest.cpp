@@ -138,7 +138,8 @@ bool IsWorkedOut(const QString& document)
 
 // Refusals that tell the user what stands in the way of the second save, and what he has to change first.
 const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
-                                       "Use Policy Conversion|Covnersion date must be between|This Policy is Matured|This Policy  is Surrendered");
+                                       "was entered first and has paid|Use Policy Conversion|Covnersion date must be between|This Policy is Matured|"
+                                       "This Policy  is Surrendered");
 // An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
 const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 
@@ -230,12 +231,13 @@ QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedCha
     return Differences(gone, added);
 }
 
-// Several documents of one policy, as the dialogs take them, but only one claim: a maturity is begun on today's date, where it would open another
-// one.
+// Several documents of one policy, as the dialogs take them. Those of one day follow each other as they were entered, so each has its own. There is
+// only one claim: a maturity is begun on today's date, where it would open another one.
 std::vector<std::pair<const Dialog*, Paper>> AnyPapers(const std::vector<const Dialog*>& dialogs, const QVariant& policy, Dice& dice,
                                                        const SavedChanges& saved)
 {
     std::vector<std::pair<const Dialog*, Paper>> papers;
+    std::set<QDate> days;
     saved.By([&] {
         for (int attempt = 0; attempt < 20 && papers.size() < 5; ++attempt) {
             const Dialog* dialog = dice.Pick(dialogs);
@@ -248,7 +250,7 @@ std::vector<std::pair<const Dialog*, Paper>> AnyPapers(const std::vector<const D
                     entry.Type(field, policy);
                 else if (dice.Chance(inputs[field].often))
                     entry.TypeAny(field, dice);
-            if (!entry.module->IsNew()) continue;    // There is one of this day already.
+            if (!entry.module->IsNew() || !days.insert(entry.module->Set("InsuranceTransaction").Current().Date("Date")).second) continue;
             const Paper paper(entry);
             if (Db().Attempt([&] { entry.module->FormSave(); })) papers.emplace_back(dialog, paper);
         }
