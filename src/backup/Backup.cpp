@@ -36,6 +36,7 @@ public:
     void Say(const QString& message, Kind kind) override { user->Say(message, kind); }
     bool Yes(const QString& question) override { return user->Yes(question); }
     bool MayLose(const QString& question) override { return user->MayLose(question); }
+    bool YesOrNo(const QString& question, bool loses) override { return user->YesOrNo(question, loses); }
     bool GoesOn(const QString& request) override { return user->GoesOn(request); }
     QString Text(const QString& title, const QString& prompt, const QString& start) override { return user->Text(title, prompt, start); }
     QString Folder(const QString& title, const QString& start) override { return user->Folder(title, start); }

@@ -28,7 +28,12 @@ const HomeAction family{.caption = "Family At a Glance", .icon = "family", .run 
     premiumDeposit{"Premium Deposit", "deposit", DepositPremium},
     loanDeposit{"Loan Deposit", "deposit",
                 [](Row row, Screens&screens, const QVariant&) { DepositLoanInterest(screens, row.Int("PolicyPropInternalNo")); }},
-    calculator{"Insurance Calculator", "calc", Open("InsuranceCalculator", "PolicyPropInternalNo")}, line{};
+    calculator{"Insurance Calculator", "calc",
+               [](Row row, Screens&screens, const QVariant&choice) {
+                   Refuse(IsOfOtherInsurer(row), "The calculator covers LIC policies only");
+                   Open("InsuranceCalculator", "PolicyPropInternalNo")(row, screens, choice);
+               }},
+    line{};
 
 // To dial a number that the user types.
 Codes::value_type OtherNumber() { return {Tr("Others     "), {}}; }

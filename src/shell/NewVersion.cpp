@@ -38,11 +38,13 @@ bool IsAgentRunning()
 
 bool StartAgent() { return QFile::exists(Beside(agent)) && QProcess::startDetached(Beside(agent), {}) && IsAgentRunning(); }
 
-// An office says in its connection file whether its desks look for new versions by themselves. Where it doesn't, those do that have the
-// update program.
+// An office says in its connection file whether its desks look for new versions by themselves. Where it doesn't, and on a desk without such a
+// file, those do that have the update program. While the file can't be read, nobody knows.
 bool WarnVellmoorError()
 {
-    return !GetConnectionFileName().isEmpty() && ConnectionValue("WarnVellmoorError", QFile::exists(Beside(agent)) ? "True" : "False") == "True";
+    const QString office = GetConnectionFileName();
+    return (office.isEmpty() || QFile::exists(office)) &&
+           ConnectionValue("WarnVellmoorError", QFile::exists(Beside(agent)) ? "True" : "False") == "True";
 }
 
 bool Install(const QString& installer, const std::function<bool()>& endWork)

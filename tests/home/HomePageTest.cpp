@@ -276,7 +276,8 @@ TEST_F(HomePages, RowsAreActedOn)
     PressKey(Qt::Key_End);
     Click("Premium Deposit");
     Click("Insurance Calculator");
-    EXPECT_EQ(screens.names, (QStringList{"FamilyGlance 1", "PremiumDeposit ", "OtherPremiumDeposit ", "InsuranceCalculator 4"}));
+    EXPECT_EQ(screens.names, (QStringList{"FamilyGlance 1", "PremiumDeposit ", "OtherPremiumDeposit "}));
+    EXPECT_EQ(std::exchange(answers.said, {}), QStringList("The calculator covers LIC policies only"));
 
     QStringList numbers;
     InNextMenu([&](QMenu& menu) {
@@ -337,12 +338,12 @@ TEST_F(HomePages, NoRowIsActedOnThatAnotherDeskHasSettled)
     const auto other = db.Connect();
     ledger::Attach(*other);
     Pay(*other);
-    Click("Insurance Calculator");
+    Click("Premium Deposit");
     EXPECT_EQ(screens.names, QStringList());
     EXPECT_EQ(answers.said, QStringList("Another user has changed this list. Please choose again."));
     EXPECT_EQ(Policies(), (QStringList{"952", "PLI4"}));
-    Click("Insurance Calculator");
-    EXPECT_EQ(screens.names, QStringList("InsuranceCalculator 4"));
+    Click("Premium Deposit");
+    EXPECT_EQ(screens.names, QStringList("OtherPremiumDeposit "));
 }
 
 TEST_F(HomePages, ANewDayBringsItsPremiums)

@@ -28,7 +28,7 @@ public:
         int y = 0, widest = room;
         for (int page = 0; page < view.PageCount(); ++page) {
             const QSizeF size = view.PageSize(page);
-            const double wanted = view.fit ? room / size.width() : logicalDpiX() / pointsPerInch;
+            const double wanted = view.Fits() ? room / size.width() : logicalDpiX() / pointsPerInch;
             const double scale = std::min(wanted, longestSide / std::max(size.width(), size.height()));
             places.push_back({QPoint(0, y), (size * scale).toSize()});
             y += places.back().height() + gap;
@@ -117,7 +117,7 @@ void DocumentView::SetFit(bool on)
 void DocumentView::resizeEvent(QResizeEvent* event)
 {
     QScrollArea::resizeEvent(event);
-    if (fit && event->size().width() != event->oldSize().width()) pages->Arrange(viewport()->width());
+    if (Fits() && event->size().width() != event->oldSize().width()) pages->Arrange(viewport()->width());
 }
 
 int DocumentView::PageCount() const { return pdf ? pdf->pageCount() : !picture.isNull(); }
@@ -142,7 +142,7 @@ void DocumentView::Print(QPrinter& printer) const
     const int last = printer.toPage() ? std::min(printer.toPage(), PageCount()) : PageCount();
     for (int page = std::max(1, printer.fromPage()); page <= last; ++page) {
         const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page - 1) * printer.resolution() / pointsPerInch;
-        const QSizeF size = fit || own.width() > paper.width() || own.height() > paper.height() ? own.scaled(paper, Qt::KeepAspectRatio) : own;
+        const QSizeF size = Fits() || own.width() > paper.width() || own.height() > paper.height() ? own.scaled(paper, Qt::KeepAspectRatio) : own;
         painter.drawImage(QRectF(QPointF(), size), Page(page - 1, size.toSize()));
         if (page < last) printer.newPage();
     }

@@ -29,6 +29,7 @@ private:
 
     std::unique_ptr<QPdfDocument> pdf;
     QImage picture;
+    bool Fits() const { return fit || pdf; }    // Only a picture shows in its own size.
     bool fit = true;
     Pages* pages;
     QLabel* note;    // why there are none

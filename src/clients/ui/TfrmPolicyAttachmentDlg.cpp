@@ -1,5 +1,6 @@
 #include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "clients/ui/DocumentView.h"
+#include "platform/data/TextLength.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
@@ -22,7 +23,6 @@ TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind,
     remove = look::Button(Tr("&Delete"), "delete");
     print = look::Button(Tr("&Print"), "print");
     description->setObjectName("sleDescription");
-    description->setMaxLength(30);
     auto* caption = new QLabel(Tr("Description :"));
     caption->setForegroundRole(QPalette::PlaceholderText);
     fit->setChecked(true);
@@ -127,11 +127,15 @@ bool TfrmPolicyAttachmentDlg::HasUnsaved() const
 
 void TfrmPolicyAttachmentDlg::Save()
 {
-    if (const auto unnamed = std::ranges::find(documents, QString(), &Document::description); unnamed != documents.end()) {
-        list->setCurrentRow(int(unnamed - documents.begin()));
-        description->setFocus();
-        throw DatabaseError{"Description must have a value"};
-    }
+    const ColumnInfo& column = *Schema::Get().Find("Attachment")->Find("Description");
+    for (size_t i = 0; i < documents.size(); ++i) try {
+            Refuse(documents[i].description.isEmpty(), "Description must have a value");
+            RefuseTooLong(column, documents[i].description, ColumnCaption(column.name));
+        } catch (const DatabaseError&) {
+            list->setCurrentRow(int(i));
+            description->setFocus();
+            throw;
+        }
     const BusyCursor busy;
     SaveDocuments(db, kind, owner, read, documents);
     accept();

@@ -280,7 +280,12 @@ void JudgeLateRows(Database& db, std::vector<Row>& rows)
         std::erase_if(rows, [&](const Row& row) { return keys.contains(row.Value("SMSID")); });
     };
     leaveOut(reminders, "It was not sent, since the alarm time was over");
-    if (!late.isEmpty() && !ask->Yes(question.arg(late.size()).arg(FormatDate(first)))) leaveOut(late, "It was not sent, since its day was over");
+    if (late.isEmpty()) return;
+    try {
+        if (!ask->YesOrNo(question.arg(late.size()).arg(FormatDate(first)))) leaveOut(late, "It was not sent, since its day was over");
+    } catch (const Abort&) {    // They wait, and the next posting asks again.
+        std::erase_if(rows, [&](const Row& row) { return late.contains(row.Value("SMSID")); });
+    }
 }
 
 std::vector<Row> RowsToSchedule(Database& db, RecordSet& set, const Rows& rows)

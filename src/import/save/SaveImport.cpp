@@ -11,10 +11,11 @@ bool MayMoveBack(const WorkBook& book)
 {
     const auto count = std::ranges::count_if(book.changes, &PolicyChange::MovesBack);
     return !count ||
-           ask->MayLose(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
+           ask->YesOrNo(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
                                 "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
                                 "leaves their dates as they are.")
-                            .arg(count));
+                            .arg(count),
+                        true);
 }
 
 bool SavesAnything(const WorkBook& book, bool mayMoveBack)

@@ -1,5 +1,6 @@
 #include "platform/data/RecordSet.h"
 #include "platform/data/Record.h"
+#include "platform/data/TextLength.h"
 #include "platform/data/UndoLog.h"
 #include "platform/system/Try.h"
 #include <QDateTime>
@@ -363,8 +364,7 @@ void RecordSet::CheckValues(Row row) const
         const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
         if (c->required && (value.isNull() || (c->type == Type::Text && text.isEmpty() && !c->start.isValid())))
             throw DatabaseError{captionOf(c->name) + " must have a value", c->name};
-        if (c->length && text.size() > c->length)
-            throw DatabaseError{captionOf(c->name) + QString(" may have at most %1 characters").arg(c->length), c->name};
+        if (c->length && text.size() > c->length) RefuseTooLong(*c, text, captionOf(c->name));
         if (text.contains(QChar(0))) throw DatabaseError{captionOf(c->name) + " holds a character that can't be stored", c->name};
         if (IsOutOfRange(value) && row.Changed(c->name)) throw DatabaseError{captionOf(c->name) + " is out of range", c->name};
     }

@@ -8,12 +8,19 @@ void RefuseTooLong(const ColumnInfo& column, const QString& text, const QString&
         throw DatabaseError{caption + QString(" may have at most %1 characters").arg(column.length), column.name};
 }
 
+QString PlainNumber(const QString& text)
+{
+    constexpr int longDate = 8;
+    static const QRegularExpression groups("^\\d[\\d\\s-]*$"), gaps("[\\s-]+");
+    const QString number = QString(text).remove(gaps);
+    return number.size() > longDate && groups.match(text).hasMatch() ? number : text;
+}
+
 QString WithoutGaps(const ColumnInfo& column, const QString& text)
 {
     constexpr int longestCode = 12;    // A longer column may hold two telephone numbers.
     if (text.size() <= column.length || column.length > longestCode) return text;
-    static const QRegularExpression blanks("\\s+"), gaps("[\\s-]+"), digits("^\\d+$");
-    const QString plain = QString(text).remove(blanks), number = QString(text).remove(gaps);
-    const QString& code = digits.match(number).hasMatch() ? number : plain;
+    static const QRegularExpression blanks("\\s+");
+    const QString code = PlainNumber(text).remove(blanks);
     return code.size() == column.length ? code : text;
 }

@@ -21,6 +21,11 @@ public:
     }
     bool Yes(const QString& question) override { return Answer(question, &Ask::Yes); }
     bool MayLose(const QString& question) override { return Answer(question, &Ask::MayLose); }
+    bool YesOrNo(const QString& question, bool loses) override
+    {
+        if (!isAnew || !answers.contains(question)) answers[question] = user->YesOrNo(question, loses);
+        return answers[question];
+    }
     bool GoesOn(const QString& request) override { return Answer(request, &Ask::GoesOn); }
     QString Text(const QString& title, const QString& prompt, const QString& start) override { return user->Text(title, prompt, start); }
     QString Folder(const QString& title, const QString& start) override { return user->Folder(title, start); }

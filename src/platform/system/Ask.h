@@ -10,6 +10,8 @@ struct Ask {
     virtual bool Yes(const QString& question) = 0;
     // As Yes, where that destroys, overwrites or discards something: the question names it, and Enter answers No.
     virtual bool MayLose(const QString& question) { return Yes(question); }
+    // As the two before, where No does something as well. Closing the window is neither answer: it ends the step with an Abort.
+    virtual bool YesOrNo(const QString& question, bool loses = false) { return loses ? MayLose(question) : Yes(question); }
     // A request with OK and Cancel.
     virtual bool GoesOn(const QString& request) { return Yes(request); }
     // The text typed, or a null text when cancelled.

@@ -127,7 +127,7 @@ std::vector<Rule> Rules()
 void Check(Row planner)
 {
     if (!planner.Has("RetirementNeedInternalNo") &&
-        ask->Yes("You have not specified Which is your retirement Goal. Would you like to specify your retirement Goal"))
+        ask->YesOrNo("You have not specified Which is your retirement Goal. Would you like to specify your retirement Goal"))
         throw DatabaseError{{}, "RetirementNeedInternalNo"};
     members.Check(planner);
     const int age = members.Head(planner).Int("Age");

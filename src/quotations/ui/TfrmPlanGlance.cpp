@@ -263,8 +263,9 @@ bool TfrmPlanGlance::eventFilter(QObject* watched, QEvent* event)
 
 bool TfrmPlanGlance::MayLeave()
 {
-    const bool changed = plan.Changed() || features->IsTyped() || defaults->IsTyped();
-    return !changed || !ask->Yes("Data has been modified. Would you like to save the changes") || Save();
+    if (!plan.Changed() && !features->IsTyped() && !defaults->IsTyped()) return true;
+    bool saves = false;
+    return Try([&] { saves = ask->YesOrNo("Data has been modified. Would you like to save the changes"); }) && (!saves || Save());
 }
 
 bool TfrmPlanGlance::Save()

@@ -90,7 +90,7 @@ void Update(Row choices, const std::function<void()>& takeBackup)
     if (!ask->MayLose("The intention of this tool is to Update FUP of Policy. It does not verify where the FUP being changed is valid or not. This "
                       "program does not update FUP from LIC Portal. Do you want to continue"))
         throw Abort{};
-    if (ask->Yes("Do you want to take backup of your database so that if anything goes wrong, you can alway restore your database")) takeBackup();
+    if (ask->YesOrNo("Do you want to take backup of your database so that if anything goes wrong, you can alway restore your database")) takeBackup();
     int skipped = 0;
     try {
         skipped = SaveFupUpdates(updates);

@@ -52,6 +52,13 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
     EXPECT_EQ(Save(tool), "The disk is full");
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
     backupFails = false;
+    {
+        struct ClosesTheWindow : Answers {
+            bool YesOrNo(const QString&, bool) override { throw Abort{}; }
+        } user;
+        EXPECT_THROW(tool.FormSave(), Abort);
+        EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
+    }
     EXPECT_EQ(Save(tool), "");
     EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 1") << "one has a deposit of today";
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));

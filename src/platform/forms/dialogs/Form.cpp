@@ -220,6 +220,7 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
     if (field.Is(Link)) {
         auto* link = new LinkLabel(CaptionText(field.caption));
         connect(link, &LinkLabel::Clicked, this, [this, &field] {
+            if (!TakeOver()) return;    // It leads to what stands in the box.
             Run([&] {
                 const Row row = RowOf(field);
                 if (field.press)
@@ -463,12 +464,11 @@ std::vector<QWidget*> Form::Stops(const QWidget* from) const
 }
 
 // Of several fields that take each other's place, the one in sight is meant.
-Editor* Form::Find(const QString& column) const
+Editor* Form::Find(const QString& column, bool inAnySet) const
 {
+    const auto name = [&](const QString& of) { return inAnySet ? EntityModule::ColumnOf(of) : of; };
     Editor* found = nullptr;
     for (Editor* editor : editors)
-        if (EntityModule::ColumnOf(editor->field.column).compare(EntityModule::ColumnOf(column), Qt::CaseInsensitive) == 0 &&
-            (!found || !found->isVisibleTo(this)))
-            found = editor;
+        if (name(editor->field.column).compare(name(column), Qt::CaseInsensitive) == 0 && (!found || !found->isVisibleTo(this))) found = editor;
     return found;
 }

@@ -28,7 +28,7 @@ public:
     // The fields and buttons that the keyboard goes through, in order, as the record stands. The one that holds `from` counts even if
     // it is off.
     std::vector<QWidget*> Stops(const QWidget* from = nullptr) const;
-    Editor* Find(const QString& column) const;
+    Editor* Find(const QString& column, bool inAnySet = true) const;
 
 signals:
     void Refused(QWidget* field);    // after the mouse left it

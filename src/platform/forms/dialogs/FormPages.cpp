@@ -166,9 +166,10 @@ int FormPages::PageAfter(int page, int step) const
 Editor* FormPages::Find(const QString& column)
 {
     if (column.isEmpty()) return nullptr;
-    for (const QString& name : {column, column.section('.', 0, 0)})    // else a column of lines: "SubAgency.Name"
+    // "Permanent.Zip" is that address's, "Zip" anyone's. "SubAgency.Name" may be a column of lines.
+    for (const auto& [name, inAnySet] : {std::pair(column, false), {column, true}, {column.section('.', 0, 0), true}})
         for (size_t i = 0; i < forms.size(); ++i)
-            if (Editor* editor = forms[i]->Find(name)) {
+            if (Editor* editor = forms[i]->Find(name, inAnySet)) {
                 tabs->setCurrentIndex(int(i));
                 return editor;
             }

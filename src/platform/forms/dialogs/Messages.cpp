@@ -3,6 +3,7 @@
 #include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/ProgressWindow.h"
 #include "platform/forms/look/Look.h"
+#include "platform/system/Errors.h"
 #include "platform/system/InScreenLanguage.h"
 #include <QApplication>
 #include <QFileDialog>
@@ -43,24 +44,29 @@ private:
     static constexpr int widest = 440;
 };
 
-// True: the user agrees. Busy work may ask, so the usual cursor comes back for as long.
-bool Run(QDialog& box)
+// Busy work may ask, so the usual cursor comes back for as long.
+int ResultOf(QDialog& box)
 {
     QApplication::setOverrideCursor(Qt::ArrowCursor);
     const int result = box.exec();
     QApplication::restoreOverrideCursor();
-    return result == QDialog::Accepted;
+    return result;
 }
 
+// True: the user agrees.
+bool Run(QDialog& box) { return ResultOf(box) == QDialog::Accepted; }
+
+constexpr int saidNo = 2;    // A closed box is QDialog::Rejected.
+
 // Enter agrees, unless something would be lost by it.
-bool Confirms(const QString& question, bool loses)
+int AnswerTo(const QString& question, bool loses)
 {
     const InScreenLanguage speaking;
     Box box("Confirm", Tr(question), "question", look::leaf);
     box.AddButton("&Yes", QDialog::Accepted, !loses);
-    QPushButton* no = box.AddButton("&No", QDialog::Rejected, loses);
+    QPushButton* no = box.AddButton("&No", saidNo, loses);
     if (loses) no->setFocus();
-    return Run(box);
+    return ResultOf(box);
 }
 
 QPlainTextEdit* Reader()
@@ -82,8 +88,15 @@ void MessageBoxes::Say(const QString& message, Kind kind)
     Run(box);
 }
 
-bool MessageBoxes::Yes(const QString& question) { return Confirms(question, false); }
-bool MessageBoxes::MayLose(const QString& question) { return Confirms(question, true); }
+bool MessageBoxes::Yes(const QString& question) { return AnswerTo(question, false) == QDialog::Accepted; }
+bool MessageBoxes::MayLose(const QString& question) { return AnswerTo(question, true) == QDialog::Accepted; }
+
+bool MessageBoxes::YesOrNo(const QString& question, bool loses)
+{
+    const int answer = AnswerTo(question, loses);
+    if (answer == QDialog::Rejected) throw Abort{};
+    return answer == QDialog::Accepted;
+}
 
 bool MessageBoxes::GoesOn(const QString& request)
 {

@@ -11,6 +11,7 @@ public:
     void Say(const QString& message, Kind kind = Information) override;
     bool Yes(const QString& question) override;
     bool MayLose(const QString& question) override;
+    bool YesOrNo(const QString& question, bool loses) override;
     bool GoesOn(const QString& request) override;
     QString Text(const QString& title, const QString& prompt, const QString& start) override;
     QString Folder(const QString& title, const QString& start) override;

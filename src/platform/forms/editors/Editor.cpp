@@ -103,8 +103,12 @@ const Codes& Editor::Choices() const
 bool Editor::TakeOver()
 {
     if (taking || !row || !typed) return true;
-    taking = true;
     const QPointer<Editor> here = this;
+    if (leftByMouse && leftByMouse != this) {    // A click on a tick comes before the text that it has left.
+        if (!TakeOverLeft()) return false;
+        if (!here || !typed) return true;
+    }
+    taking = true;
     const QVariant before = field.then ? Value() : QVariant();
     const bool taken = Try([this] {
         try {

@@ -1,5 +1,6 @@
 #include "platform/forms/editors/Editors.h"
 #include "platform/data/Show.h"
+#include "platform/data/TextLength.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/Calendar.h"
 #include "platform/forms/editors/ListBox.h"
@@ -16,6 +17,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using namespace entity;
@@ -155,15 +157,6 @@ void TextEditor::Prepare()
         auto* calendar = box->addAction(Icon("date", look::softInk), QLineEdit::TrailingPosition);
         connect(calendar, &QAction::triggered, this, &TextEditor::OpenCalendar);
     }
-    if (field.Is(Secret) && stored) box->setMaxLength(longestSecret);    // Its column keeps it in a longer form.
-}
-
-// No text may be longer than its column. Where a code is stored in its place, it may.
-void TextEditor::LimitLength()
-{
-    constexpr int none = 32'767;
-    const int most = type == Type::Text && stored && stored->length && !IsClosed() ? stored->length : none;
-    if (box->maxLength() != most) box->setMaxLength(most);    // It sets the text anew, so the next key would no longer replace what is selected.
 }
 
 void TextEditor::SetOn(bool on)
@@ -197,10 +190,7 @@ void TextEditor::OfferChoices()
     if (!prepared) Prepare();
     if (field.Is(Secret)) return;
     if (field.pick && !place.module.Offered(row, ColumnName())) return Offer(*box, field, Names());
-    if (field.Is(OwnName) || field.Is(Recalls)) {
-        LimitLength();
-        return Offer(*box, field, Names());
-    }
+    if (field.Is(OwnName) || field.Is(Recalls)) return Offer(*box, field, Names());
     QStringList texts;
     QVariantList codes;
     for (const auto& [text, code] : Choices()) {
@@ -209,7 +199,6 @@ void TextEditor::OfferChoices()
     }
     if (type == Type::Date) box->actions().last()->setVisible(texts.isEmpty());    // The list takes the place of the calendar.
     box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
-    LimitLength();
     OfferTranslated(*box, texts, {}, codes);
     if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
 }
@@ -238,16 +227,18 @@ void TextEditor::Enter()
 {
     const QString typed = box->text().trimmed();
     if (field.Is(Secret)) {
+        if (stored && box->text().size() > longestSecret)    // Its column keeps it in a longer form.
+            throw DatabaseError{row.In().captionOf(ColumnName()) + QString(" may have at most %1 characters").arg(longestSecret)};
         if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
         return;
     }
-    if (field.pick) return EnterPick(typed);
-    if (field.Is(OwnName)) return EnterName(typed);
+    if (field.pick) return EnterPick(PlainNumber(typed));
+    if (field.Is(OwnName)) return EnterName(PlainNumber(typed));
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (const auto chosen = box->Chosen(); chosen && (!field.Is(Recalls) || field.Is(Translated))) return row.Set(ColumnName(), *chosen);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
     if (IsClosed()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
-    row.Set(ColumnName(), TypedValue(type, typed));
+    row.Set(ColumnName(), TypedValue(type, type == Type::Text && stored ? WithoutGaps(*stored, typed) : typed));
 }
 
 // The records whose names read as typed. Another desk may just have entered one that this one doesn't offer yet.
@@ -284,9 +275,9 @@ bool TextEditor::MeansStored(const QVariantList& namesakes)
     const QString name = Names().texts[line], date = Names().beside.value(line).simplified(),
                   person = date.isEmpty() ? name : name + " (" + date + ')';
     if (namesakes.size() == 1)
-        return ask->Yes(person + " is entered already. Do you want to open this record? If you answer No, another one of this name is entered.");
-    if (!ask->Yes(name + " is entered already, more than once. Do you want to choose a record from the list? "
-                         "If you answer No, another one of this name is entered."))
+        return ask->YesOrNo(person + " is entered already. Do you want to open this record? If you answer No, another one of this name is entered.");
+    if (!ask->YesOrNo(name + " is entered already, more than once. Do you want to choose a record from the list? "
+                             "If you answer No, another one of this name is entered."))
         return false;
     OfferNamesakes();
     throw Abort{};
@@ -382,7 +373,14 @@ TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
 }
 
 void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
-void TickEditor::Enter() { row.Set(ColumnName(), box->isChecked()); }
+
+// What the filters of a list show and hide is no change that a question need save.
+void TickEditor::Enter()
+{
+    const bool isFilter = ColumnName() == "EnableFilter";
+    const QScopedValueRollback shown(row.In().onlyFigures, isFilter || row.In().onlyFigures);
+    row.Set(ColumnName(), box->isChecked());
+}
 
 MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QPlainTextEdit, parent)
 {
@@ -391,7 +389,6 @@ MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) 
     box->document()->setDocumentMargin(6);
     box->setMinimumHeight(4 * look::LineHeight() + 20);
     connect(box, &QPlainTextEdit::textChanged, this, [this] {
-        if (!box->hasFocus()) return;
         typed = true;
         look::SetRefused(box, false);
         if (IsTemplate()) Try([this] { Enter(); });

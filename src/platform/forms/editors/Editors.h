@@ -35,7 +35,6 @@ private:
     void EnterPick(const QString& typed);
     NameLists::List& Names() const;
     bool IsClosed() const;
-    void LimitLength();
     void OpenCalendar();
 
     ListBox* box;

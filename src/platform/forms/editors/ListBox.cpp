@@ -49,6 +49,19 @@ public:
 };
 }
 
+namespace {
+// What is copied from a web page or a spreadsheet may hold line ends, tabs, hard blanks and signs that nobody sees. With them "Anil Rao" would be
+// another name. Indian words need the two signs that join and part letters.
+QString WithoutHiddenSigns(QString text)
+{
+    for (QChar& c : text)
+        if (c.isSpace()) c = ' ';
+    return text.removeIf([](QChar c) {
+        return c.category() == QChar::Other_Control || (c.category() == QChar::Other_Format && c != QChar(0x200C) && c != QChar(0x200D));
+    });
+}
+}
+
 ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
 {
     arrow = addAction(Icon("down", look::softInk), TrailingPosition);
@@ -58,8 +71,10 @@ ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
         setFocus(Qt::MouseFocusReason);
         IsOpen() ? Close() : Open({});
     });
-    connect(this, &QLineEdit::textEdited, this, [this](const QString& typed) {
+    connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         taken.clear();
+        const QString typed = WithoutHiddenSigns(edited);
+        if (typed != edited) setText(typed);
         typed.isEmpty() ? Close() : Open(typed);
     });
 }
@@ -106,12 +121,24 @@ bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
 namespace {
 enum Find { FirstWord, Beginning, Word, Nothing };
 
+// Indian vowel signs are no letters of their own.
+bool IsInWord(const QString& text, qsizetype at) { return at < text.size() && (text[at].isLetterOrNumber() || text[at].isMark()); }
+
 Find FindIn(const QString& text, const QString& typed)
 {
-    if (text.startsWith(typed, Qt::CaseInsensitive)) return text.size() == typed.size() || text[typed.size()].isSpace() ? FirstWord : Beginning;
+    if (text.startsWith(typed, Qt::CaseInsensitive)) return IsInWord(text, typed.size()) ? Beginning : FirstWord;
     for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
-        if (!text[at - 1].isLetterOrNumber()) return Word;
+        if (!IsInWord(text, at - 1)) return Word;
     return Nothing;
+}
+
+// Whether only a letter or two are missing at the end of a person's surname: "Mitali Dutt" may be somebody else than "Mitali Dutta".
+bool IsNearly(const QString& name, const QString& typed)
+{
+    const qsizetype surname = typed.lastIndexOf(' ') + 1, at = name.indexOf(typed, 0, Qt::CaseInsensitive);
+    if (!surname || typed.size() - surname < 4 || at < 0 || !name[0].isLetter()) return false;
+    const qsizetype end = at + typed.size();
+    return IsInWord(name, end) && (!IsInWord(name, end + 1) || !IsInWord(name, end + 2));
 }
 }
 
@@ -128,6 +155,15 @@ std::vector<int> ListBox::Matches(const QString& typed) const
     std::vector<int> lines;
     for (const std::vector<int>& alike : found) lines.insert(lines.end(), alike.begin(), alike.end());
     return lines;
+}
+
+// Whoever has typed two words and a surname has typed the whole name: "Amit Das" is a person of his own beside "Amit Dasgupta", and "Ramesh
+// Patil" beside "Sunita Ramesh Patil". A surname is one that ends a name of the list.
+bool ListBox::IsWholeName(const QString& typed) const
+{
+    const qsizetype blank = typed.lastIndexOf(' ');
+    const QString surname = typed.mid(blank);
+    return blank > 0 && std::ranges::any_of(list.texts, [&](const QString& name) { return name.endsWith(surname, Qt::CaseInsensitive); });
 }
 
 void ListBox::Open(const QString& typed)
@@ -155,16 +191,16 @@ void ListBox::Open(const QString& typed)
     int widest = 0;
     for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
         widest = std::max(widest, fontMetrics().horizontalAdvance(list.texts[shown[i]] + "    " + list.beside.value(shown[i])));
-    // Free texts are only offered. Of names the first match stands ready, but not a child's for his father's: "Ramesh Patil" is a person of
-    // his own beside "Sunita Ramesh Patil". What begins with a number, such as a plan, is no person.
-    const QString &first = list.texts[shown[0]], whole = typed.trimmed();
-    const bool isFather = whole.contains(' ') && first.size() > whole.size() && first.endsWith(whole, Qt::CaseInsensitive) && first[0].isLetter();
+    // Free texts are only offered. Of names the first match stands ready, but not another person's. What begins with a number, such as a plan,
+    // is no person.
+    const QString &first = list.texts[shown[0]], whole = typed.simplified();
+    const bool isAnother = first.size() > whole.size() && first[0].isLetter() && IsWholeName(whole);
     const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
     const bool isOtherNumber =
         !whole.isEmpty() && whole.back().isDigit() && first.startsWith(whole) && first.size() > whole.size() && first[whole.size()].isDigit();
     const bool isBeside = !whole.isEmpty() && whole[0].isLetter() && first[0].isLetter() && FindIn(first, whole) == Nothing;    // his family's name
     const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
-    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && (isFather || isOtherNumber || isBeside));
+    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && (isAnother || isOtherNumber || isBeside));
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Line() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;
@@ -184,7 +220,8 @@ void ListBox::Close()
     popup->hide();
 }
 
-// Where several bear the name that stands ready, the first Enter only leaves them in the list: what stands beside tells them apart.
+// Where several bear the name that stands ready, the first Enter only leaves them in the list: what stands beside tells them apart. So too
+// where what was typed may be another name.
 bool ListBox::AsksWhichOne()
 {
     const QModelIndex line = popup->currentIndex();
@@ -196,7 +233,7 @@ bool ListBox::AsksWhichOne()
         if (const int at = lines->At(row);
             at == ready || (offered.texts[at] == offered.texts[ready] && offered.beside.value(at) != offered.beside.value(ready)))
             alike.push_back(at);
-    if (alike.size() == 1) return false;
+    if (alike.size() == 1 && (kind != Names || !IsNearly(offered.texts[ready], text().simplified()))) return false;
     lines->Show(offered, alike);
     popup->setCurrentIndex(lines->index(int(std::ranges::find(alike, ready) - alike.begin())));
     popup->setGeometry(PlaceBelow(*this, QSize(popup->width(), std::min(10, int(alike.size())) * look::RowHeight() + 2)));

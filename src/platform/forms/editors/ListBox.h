@@ -57,6 +57,7 @@ private:
     void Open(const QString& typed);
     void Close();
     void Take(const QModelIndex& line);
+    bool IsWholeName(const QString& typed) const;
     bool AsksWhichOne();
     int Line() const;
     std::vector<int> Matches(const QString& typed) const;

@@ -219,6 +219,7 @@ void Grid::Return()
 // Another order begins at its first row: whoever sorts by the amount wants to see the largest.
 void Grid::Choose(const std::function<void(Lines::Choice&)>& change)
 {
+    if (!table->TakeOver()) return;
     Lines::Choice choice = lines->Chosen();
     change(choice);
     lines->Choose(choice);

@@ -15,8 +15,8 @@ public:
     QWidget* UnderLines() override;
     bool IsSortable() const override { return field.Is(entity::Ticks); }
 
-    void Follow();      // after a change of the record
-    bool TakeOver();    // what is being typed, and its line. False: refused, and the cell is open
+    void Follow();               // after a change of the record
+    bool TakeOver() override;    // what is being typed, and its line. False: refused, and the cell is open
     void OpenCell(Row row, const QString& column);
     void Forget();
     bool IsTyped() const { return editor && editor->IsTyped(); }

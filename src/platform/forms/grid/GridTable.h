@@ -12,6 +12,7 @@ public:
     GridHeader& Header() { return *header; }
     virtual bool IsTypedInto() const { return false; }    // its columns stay in their order
     virtual bool IsSortable() const { return true; }      // by a click on the head of a column
+    virtual bool TakeOver() { return true; }              // What is being typed into it. False: refused
     virtual QWidget* UnderLines() { return nullptr; }     // What stands below them, however many there are.
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
     void SetEmptyText(const QString& text) { emptyText = text; }

@@ -134,8 +134,9 @@ TEST_F(EntityDialogKeys, APasswordOfAnotherComputerIsReplacedOnlyAfterAQuestion)
     EXPECT_EQ(answers.said.size(), 2);
     box->setFocus();
     box->selectAll();
-    EnterText("twenty letters, as many as the portals take");
-    EXPECT_EQ(Unseal(stored()), "twenty letters, as m");
+    EnterText("more letters than the portals take");
+    EXPECT_TRUE(answers.said.last().endsWith("may have at most 20 characters"));
+    EXPECT_EQ(Unseal(stored()), "ripe mango");
 }
 
 TEST_F(EntityDialogKeys, TheScreenFollowsTheRecord)
@@ -448,6 +449,32 @@ TEST_F(EntityDialogKeys, AClickSelectsAnAmountOrAChosenNameAndNoOtherText)
     click(company);
     EXPECT_EQ(company->selectedText(), company->text());
     EXPECT_TRUE(company->hasSelectedText());
+}
+
+TEST_F(EntityDialogKeys, AClickOnATickComesAfterTheTextThatItLeaves)
+{
+    auto dialog = Open({.name = "Letter",
+                        .caption = "Letter",
+                        .rules = {{{"urgent"}, [](Row letter) { letter["heading"] = "To " + letter.Text("name"); }}},
+                        .save = [](Row) {},
+                        .pages = {{"Main", {{"Name :", "name"}, {"Urgent", "urgent", Start{false}}, {"Heading :", "heading"}}}}});
+    TypeText("Asha");
+    auto* tick = dialog->findChild<QWidget*>("urgent");
+    QTest::mouseClick(tick, Qt::LeftButton, {}, {8, tick->height() / 2});
+    EXPECT_EQ(Text(*dialog, "heading"), "To Asha");
+}
+
+// A text that is dragged into the box doesn't bring it the focus.
+TEST_F(EntityDialogKeys, WhatIsDroppedOnAMemoIsSaved)
+{
+    Entity branch = Branch();
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Manager :", "Manager", Memo}}}};
+    auto dialog = Open(branch);
+    EXPECT_FALSE(dialog->HasUnsaved());
+    TypeText("951");
+    dialog->findChild<QPlainTextEdit*>("Manager")->insertPlainText("Mr Rao");
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(db->Value("select Manager from Branch where BranchNo = '951'"), "Mr Rao");
 }
 
 TEST_F(EntityDialogKeys, EnterPassesOverAnEmptyTextAndBeginsALineInAnother)

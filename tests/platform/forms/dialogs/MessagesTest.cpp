@@ -34,6 +34,12 @@ TEST_F(Messages, QuestionsAnswerToKeys)
         Answer("loss", key);
         EXPECT_EQ(boxes.MayLose("Changes were made. Do you really want to close"), yes && key != Qt::Key_Return) << key;
     }
+    for (const bool loses : {false, true}) {
+        Answer("choice", Qt::Key_N);
+        EXPECT_FALSE(boxes.YesOrNo("Do you want to take a backup first?", loses));
+        Answer("choice", Qt::Key_Escape);
+        EXPECT_THROW(boxes.YesOrNo("Do you want to take a backup first?", loses), Abort);
+    }
     Answer("warning", Qt::Key_Return);
     boxes.Say("Plan 836 is not applicable for members of age 61. Please choose another plan or another member of the family, then work out the "
               "premium again",

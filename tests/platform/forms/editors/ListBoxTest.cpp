@@ -3,6 +3,7 @@
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
+#include <QClipboard>
 #include <QListView>
 #include <gtest/gtest.h>
 
@@ -102,6 +103,55 @@ TEST_F(ListBoxKeys, APersonIsNotTakenForTheNameOfHisFamily)
     EXPECT_TRUE(box.IsOpen()) << "she is offered";
     PressKey(Qt::Key_Return);
     EXPECT_EQ(box.text(), "Prakash Gajanan Lele");
+}
+
+// Das is a surname of its own, and no beginning of Dasgupta; a brother is no brother-in-law.
+TEST_F(ListBoxKeys, AWholeNameIsNotCompleted)
+{
+    const struct {
+        ListBox::Kind kind;
+        QString typed;
+        QStringList lines;
+        QString taken;
+    } cases[] = {{ListBox::Names, "amit das", {"Amit Dasgupta", "Rina Das"}, "amit das"},
+                 {ListBox::Names, "amit das", {"Amit Dasgupta", "Rina Dasgupta"}, "Amit Dasgupta"},
+                 {ListBox::Names, "jaswant singh", {"Harpal Singh", "Jaswant Singh Gill"}, "jaswant singh"},
+                 {ListBox::Names, "sunita ramesh", {"Sunita Ramesh Patil", "Usha Rao"}, "Sunita Ramesh Patil"},
+                 {ListBox::Names, "jeevan lab", {"836   Jeevan Labh"}, "836   Jeevan Labh"},
+                 {ListBox::Recalled, "brother", {"Brother-in-law", "Son"}, "brother"},
+                 {ListBox::Recalled, "\u092a", {"\u092a\u093e\u091f\u0940\u0932"}, "\u092a\u093e\u091f\u0940\u0932"}};
+    for (const auto& c : cases) {
+        ListBox box(c.kind);
+        Show(box);
+        box.SetList(c.lines);
+        box.insert(c.typed);
+        emit box.textEdited(box.text());
+        PressKey(Qt::Key_Return);
+        EXPECT_EQ(box.text(), c.taken);
+    }
+}
+
+TEST_F(ListBoxKeys, HiddenSignsOfACopiedTextAreLeftOut)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    QApplication::clipboard()->setText(QString(QChar(0x200E)) + "Anita" + QChar(0xA0) + "Patil\r\n");
+    PressKey(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(box.text().trimmed(), "Anita Patil");
+    EXPECT_EQ(Chosen(box), 0);
+}
+
+TEST_F(ListBoxKeys, ANameThatLacksALetterIsTakenOnlyByASecondEnter)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    box.SetList({"Mitali Dutta"});
+    TypeText("mitali dutt");
+    PressKey(Qt::Key_Return);
+    EXPECT_TRUE(box.IsOpen());
+    EXPECT_EQ(box.text(), "mitali dutt");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(box.text(), "Mitali Dutta");
 }
 
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)

@@ -109,12 +109,31 @@ TEST_F(GridCellsKeys, AFilterWakesTheRulesOnceAndHiddenLinesKeepTheirTicks)
         EXPECT_EQ(counts, 1) << qPrintable(name);
     };
     filter("asha");
+    EXPECT_FALSE(people.HasUnsaved()) << "what is hidden is no change";
     people.Module().Set().Current()["all"] = false;
     filter("");
     QStringList ticked;
     for (const Row& line : set.Rows())
         if (line.Bit("Select")) ticked << line.Text("Name");
     EXPECT_EQ(ticked, QStringList({"Ravi", "Meena", "Kiran"}));
+}
+
+TEST_F(GridCellsKeys, AClickThatSortsTakesOverWhatIsBeingTyped)
+{
+    EntityDialog people(screens, {.name = "People",
+                                  .caption = "People",
+                                  .save = [](Row) {},
+                                  .pages = {{"Main", {{"", "People", Ticks, Fields{{"Name", "Name"}, {"Town", "Town"}}}}}}});
+    people.FormRefresh();
+    ShowOnTop(people);
+    RecordSet& set = people.Module().Set("People");
+    set.Append({"Name"}, {{"Ravi"}, {"Asha"}});
+    GridCells& cells = *people.findChild<GridCells*>();
+    cells.OpenCell(set.At(0), "Town");
+    TypeText("Nashik");
+    QTest::mouseClick(cells.Header().viewport(), Qt::LeftButton, {}, {20, look::HeaderHeight() / 2});
+    EXPECT_EQ(cells.Shown().Text(cells.Shown().Rows()[0], 0), "Asha");
+    EXPECT_EQ(set.At(0).Text("Town"), "Nashik");
 }
 
 TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)

@@ -1,0 +1,91 @@
+#include "fixtures/SampleTest.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/editors/ListBox.h"
+#include "platform/forms/editors/Values.h"
+#include "platform/forms/look/Look.h"
+#include "programs/MainScreens.h"
+#include "support/Keys.h"
+#include "support/Refusal.h"
+
+using namespace entity;
+
+// What is typed into a box is what its record gets, or a message tells why not.
+class TypedTexts : public sample::SampleTest {
+protected:
+    TypedTexts()
+    {
+        ApplyLook(*qApp);
+        AddMainScreens(screens);
+        answers.yes = false;
+    }
+    ScreenWindows screens;
+    Answers answers;
+};
+INSTANTIATE_TEST_SUITE_P(On, TypedTexts, testing::Values(Engine::BuiltIn));    // Nothing is saved.
+
+namespace {
+void EachBox(const Fields& fields, const std::function<void(const Field&)>& visit)
+{
+    for (const Field& field : fields)
+        if (field.fields.empty() && !field.column.isEmpty())
+            visit(field);
+        else if (field.column.isEmpty())
+            EachBox(field.fields, visit);
+}
+
+// Whether the value is what the text says. Capitals and the gaps of a code don't matter.
+bool Says(const QVariant& value, Type type, const QString& text)
+{
+    const auto plain = [](const QVariant& any) { return any.toString().remove(' ').toLower(); };
+    bool same = false;
+    RefusalOf([&] {
+        const QVariant meant = Normal(type, TypedValue(type, text));
+        same = type == Type::Text ? plain(meant) == plain(value) : meant == value;
+    });
+    return same;
+}
+}
+
+TEST_P(TypedTexts, AreTakenWholeOrRefused)
+{
+    const QStringList texts{"4821 7734 9056", "Flat No 1203, B Wing, Ganesh Heights Housing Society, Nashik Road, Nashik", "172.545", "31/2/2020"};
+    QStringList wrong;
+    int asked = 0;
+    const QString only = qEnvironmentVariable("DIALOG");
+    for (const Entity* entity : screens.Entities()) {
+        if (entity->report || !entity->HasRecord() || entity->pages.empty() || (!only.isEmpty() && entity->name != only)) continue;
+        for (const QString& text : texts) {
+            EntityDialog dialog(screens, *entity);
+            if (!RefusalOf([&] { dialog.FormRefresh(); }).isEmpty()) break;
+            ShowOnTop(dialog);
+            for (const Page& page : entity->pages)
+                EachBox(page.fields, [&](const Field& field) {
+                    dialog.BeginAt(field.column);
+                    const QPointer<ListBox> box = qobject_cast<ListBox*>(QApplication::focusWidget());
+                    const QString column = EntityModule::ColumnOf(field.column);
+                    if (!box || box->objectName() != column || !box->isEnabled() || box->isReadOnly() || field.Is(Secret) || column == entity->number)
+                        return;    // A number that is free is replaced by the next one.
+                    ++asked;
+                    answers.said.clear();
+                    box->selectAll();
+                    TypeText(text);
+                    PressKey(Qt::Key_Tab);
+                    RecordSet& set = dialog.Module().SetOf(field.column);
+                    const QVariant value = set.Current().Value(column);
+                    const bool isRefused = box && box->property("refused").toBool() && box->text() == text;
+                    if (!isRefused && answers.said.isEmpty() && !Says(value, set.ColumnType(set.ColumnIndex(column)), text))
+                        wrong << entity->name + ' ' + field.column + ": \"" + text + "\" became \"" +
+                                     (value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToText() : value.toString()) + '"';
+                    if (isRefused) {
+                        box->clear();
+                        emit box->textEdited({});
+                        PressKey(Qt::Key_Tab);
+                    }
+                });
+            dialog.Module().FormRefresh();
+        }
+    }
+    EXPECT_GT(asked, 500);
+    EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
+}
