@@ -34,6 +34,7 @@ Field PostalFields(const QString& s)
 }
 
 namespace {
+// Two towns may have one name: then the pin tells them apart.
 void FollowCity(Row address)
 {
     const Codes* former = address.In().host->Offered(address, "Zip");
@@ -43,9 +44,12 @@ void FollowCity(Row address)
     Codes pins;
     QVariant state, district;    // Some addresses say only the city.
     while (known.next()) {
-        if (state.toString().isEmpty()) state = known.value(1);
-        if (district.toString().isEmpty()) district = known.value(2);
         const QString pin = known.value(0).toString();
+        const auto take = [&](QVariant& name, const QVariant& here) {
+            if (!here.toString().isEmpty() && (name.toString().isEmpty() || pin == address.Text("Zip"))) name = here;
+        };
+        take(state, known.value(1));
+        take(district, known.value(2));
         if (pins.empty() || pins.back().first != pin) pins.push_back({pin, pin});
     }
     for (const auto& [column, value] : {std::pair{"State", state}, {"District", district}})
@@ -53,8 +57,8 @@ void FollowCity(Row address)
             address[column] = value;
         else
             FillIn(address, column, value);
-    address.Offer("Zip", pins);
+    if (!address.Woke("Zip") || address.Woke("City")) address.Offer("Zip", pins);
 }
 }
 
-Rule Pins(const QString& set) { return {{set + ".City"}, FollowCity}; }
+Rule Pins(const QString& set) { return {{set + ".City", set + ".Zip"}, FollowCity}; }

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "platform/data/Dates.h"
 
@@ -179,7 +180,9 @@ void FillBenefitIllustration(LineRow& line, Illustration& result)
             args.IllustrationBasis = basis;
             ScenarioRow::Case& figures = RowAt(result.BenefitIllustration, year, result).Cases[basis];
             figures.RiskCover += plan.CalcDeathClaimValue(args);
-            figures.Surrender += plan.CalcGuaranteedSurrenderValue(args);
+            const plans::RateWatch rates;
+            const Money surrender = plan.CalcGuaranteedSurrenderValue(args);
+            if (!rates.lacks) figures.Surrender += std::max(surrender, Money());    // A part of it would mislead.
             figures.Return += plan.CalcMaturityValue(args);
         }
     }

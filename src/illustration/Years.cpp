@@ -107,6 +107,7 @@ private:
         if (line.Years.empty()) return;
         LineYear& last = line.Years.back();
         last.SurrenderValue = held;
+        last.TotalLoanAvailable = last.NewLoanAvailable = 0;
         if (last.LicReturn == held) return;    // The plan pays it by itself.
         last.LicReturn += held;
         last.BenefitDue += held;
@@ -205,6 +206,7 @@ private:
             lumpSums += benefit;
         if (IsSurrenderedNow()) {
             isSurrendered = true;
+            row.TotalLoanAvailable = row.NewLoanAvailable = 0;
             benefit += row.SurrenderValue;
             lumpSums += row.SurrenderValue;
         }

@@ -34,8 +34,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
             closingClaims +
             "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
-            "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0) "
-            "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
+            "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
+            "Name, BirthDate from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
@@ -60,7 +60,9 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                                              .family = number(15),
                                              .holder = number(16),
                                              .proposer = number(17),
-                                             .jointHolder = number(18)};
+                                             .jointHolder = number(18),
+                                             .holderName = row.value(20).toString(),
+                                             .holderBirth = date(21)};
     }
     return policies;
 }
@@ -214,7 +216,7 @@ void WorkBook::MoveMember(int row, int family)
 void WorkBook::ChangeHolder(int row, int member)
 {
     WorkPolicy& policy = policies[row];
-    if (policy.record.DOB != members[member].BirthDate)
+    if (policy.record.DOB.isValid() && policy.record.DOB != members[member].BirthDate)
         throw DatabaseError{
             "This Policy Cannot be Transfered Because : \nDate of Birth of the Policy Holder\ndoes not match the Date of Birth Of the "
             "Selected Member"};

@@ -61,6 +61,8 @@ struct StoredPolicy {
     bool hasEnded = false;      // A claim has closed it.
     QDate lastDeposited{};      // The newest due that a deposit has paid.
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
+    QString holderName{};
+    QDate holderBirth{};
     bool operator==(const StoredPolicy&) const = default;
 };
 QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.

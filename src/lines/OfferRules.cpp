@@ -94,14 +94,13 @@ void OfferTerms(const LineTable& table, Row row)
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
-    // An offer that is one line, such as a keyman's, keeps the terms that another life may have, too.
-    const bool isStale = table.quoted && table.key.isEmpty() ? !IsOffered(Numbers(*terms), row.Value("Term")) : terms->size() > 1;
-    if (refused || (table.Woke(row, {"HolderInternalNo"}) && isStale)) {
+    const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
+    if (refused || isOfOther) {
         row["Term"] = QVariant();
         row[table.Column("PremiumPayiTerm")] = QVariant();
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
-    row.Offer("Term", Numbers(*terms));
+    awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
 }
 
 void OfferPayingTerms(const LineTable& table, Row row)
@@ -145,6 +144,17 @@ void OfferAnnuities(const LineTable& table, Row row)
     };
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
     offer("AnnuityMode", AllowedAnnuityModes);
+}
+
+// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last.
+void FollowPrice(const LineTable& table, Row row)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
+    if (table.quoted || !plan || plan->traits.vesting.form != plans::Vesting::Start) return;
+    if (!table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
+    const bool isPremium = row.Woke("Premium");
+    const char *typed = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
+    if (row.Has(typed) && row.Has(other)) row[other] = row.Value(typed);
 }
 }
 
@@ -213,7 +223,8 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
             rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
-            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
+            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities),
+            rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice)};
 }
 
 }

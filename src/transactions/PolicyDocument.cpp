@@ -95,11 +95,11 @@ void RefuseSettled(const TdmPolicy& policy)
         RefuseClosed(policy);
 }
 
-void RefuseBeforePolicy(Row d)
+void RefuseBeforePolicy(Row d, const QString& policy, int monthsAhead)
 {
-    if (!d.Changed(policyKey) && !d.In("InsuranceTransaction").Changed("Date")) return;
-    const QDate began = TdmPolicy(d.Int(policyKey)).DOC;
-    Refuse(DateOf(d) < began, "This policy began only on " + FormatDate(began), date);
+    if (!d.Changed(policy) && !d.In("InsuranceTransaction").Changed("Date")) return;
+    const QDate began = Db().Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy", {{"policy", d.Value(policy)}});
+    Refuse(DateOf(d).isValid() && DateOf(d) < began.addMonths(-monthsAhead), "This policy began only on " + FormatDate(began), date);
 }
 
 void RefuseNegative(Row d, std::initializer_list<const char*> columns)

@@ -32,7 +32,8 @@ void RefuseClosed(const TdmPolicy& policy);
 // The same, but one that has matured by date still takes documents until its maturity is claimed.
 void RefuseSettled(const TdmPolicy& policy);
 // Refuses to date a document before its policy began. A stored one that has such a date can still have its remark corrected.
-void RefuseBeforePolicy(Row document);
+void RefuseBeforePolicy(Row document, const QString& policy = policyKey, int monthsAhead = 0);
+constexpr int monthsPaidAhead = 6;    // The first premium may be paid before the commencement, but not years before.
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);
 

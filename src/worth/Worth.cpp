@@ -187,8 +187,11 @@ Figure Rated(const std::function<Money()>& rule)
     return value;
 }
 
+bool PriceIsUnknown(const TDMPlan& plan, const BenefitArgs& args) { return plan.traits.unitLinked && args.Units > 0 && args.NAV == 0; }
+
 Figure CoverOf(Money (*rule)(const TDMPlan&, const BenefitArgs&), const TDMPlan& plan, const BenefitArgs& args, bool fundLacksCharges)
 {
+    if (PriceIsUnknown(plan, args)) return {};
     const Figure cover = Rated([&] { return rule(plan, args); });
     if (!fundLacksCharges || !cover) return cover;
     BenefitArgs almostEmpty = args;
@@ -321,7 +324,7 @@ BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
-    if (!unitsAreKnown && !PriceIsUnknown()) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    if (!unitsAreKnown && !PriceIsUnknown(*plan, args)) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
 
@@ -352,7 +355,7 @@ Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
 
 Figure Worth::Ask(const Rule& rule) const
 {
-    if (!plan || PriceIsUnknown()) return {};
+    if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
     const Figure value = Rated([&] { return rule(*this); });
     if (fundLacksCharges && value.value_or(0) > 0) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
@@ -372,7 +375,7 @@ Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& savin
 Figure Worth::RiskCover() const
 {
     if (isClosed) return 0;
-    if (!plan || PriceIsUnknown()) return {};
+    if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
     BenefitArgs covered = args;
     covered.AccidentAmount = 0;

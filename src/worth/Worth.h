@@ -10,7 +10,8 @@ struct Figure : std::optional<Money> {
     bool isTooLow = false;    // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
-Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
+Figure Rated(const std::function<Money()>& rule);                                   // What a calculation gives.
+bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);    // Of a fund that has units.
 // What is covered by a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest
 // on the fund.
 Figure CoverOf(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), const plans::TDMPlan& plan, const plans::BenefitArgs& args,
@@ -73,7 +74,6 @@ public:
 
 private:
     static Worth Grown(Row policy, QDate date);
-    bool PriceIsUnknown() const { return plan->traits.unitLinked && args.Units > 0 && args.NAV == 0; }    // that of the fund
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     using Rule = std::function<Money(const Worth&)>;

@@ -1,5 +1,8 @@
 #include "corrections/Documents.h"
+#include "fixtures/EveryPlan.h"
 #include "fixtures/SampleTest.h"
+#include "platform/forms/ScreenWindows.h"
+#include "programs/MainScreens.h"
 
 // Slips that an agent puts right before he saves.
 
@@ -25,3 +28,132 @@ TEST_P(Corrections, OfAGroupPresentation) { Try({GroupPresentations()}, 30); }
 TEST_P(Corrections, OfAnOptara) { Try({Optaras()}, 20); }
 TEST_P(Corrections, OfAGoal) { Try(Goals(), 36); }
 TEST_P(Corrections, OfAPlanner) { Try({Planners(), PlannerOffers()}, 60); }
+
+// Any plan that was ever sold, on one of its last days.
+class SlipsInAnyPlan : public testing::Test {
+protected:
+    SlipsInAnyPlan()
+    {
+        sample::FillSampleBook(*db, 20);
+        sample::LoadTariffOfEveryPlan(*db);
+        AddMainScreens(screens);
+    }
+    ~SlipsInAnyPlan() override { plans::ForgetTariff(); }
+
+    static Document Of(Document document, const plans::TDMPlan& plan)
+    {
+        const QDate end = Db().Date("select ExpiryDate from InsurancePlan where PlanInternalNo = :plan", {{"plan", plan.traits.planNo}});
+        const QVariant sold = end.isValid() && end <= Today() ? end.addDays(-40) : Today();
+        for (Input& input : document.inputs) {
+            if (input.name.endsWith("PlanInternalNo")) input.pick = AnyOf({plan.traits.planNo});
+            if (input.name.endsWith("Date")) {
+                input.pick = AnyOf({sold});
+                input.often = 100;
+            }
+        }
+        return document;
+    }
+
+    // What stands there is typed wrong, and then right. False: there is no other value.
+    static bool Slip(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
+    {
+        for (int attempt = 0; attempt < 10; ++attempt) {
+            const QVariant wrong = usual.pick(*entry.module, dice);
+            if (wrong.isNull() || wrong == right) continue;
+            entry.Type(field, wrong);
+            return true;
+        }
+        return false;
+    }
+
+    using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
+
+    // He makes the slip when he comes to this field, and notices it at the end. Then he types what he couldn't type before, or didn't need to, what
+    // is missing now, and the premium, which follows the terms. All else must have stayed.
+    static bool TypeWithLateSlip(Entry& entry, const Paper& paper, size_t slip, const Input& usual, Dice& dice)
+    {
+        std::set<size_t> left;
+        for (const auto& [field, right] : paper) {
+            if (field == slip) {
+                if (!Slip(entry, field, right, usual, dice)) return false;
+                continue;
+            }
+            if (entry.Read(entry.of.inputs[field]) == right) left.insert(field);
+            entry.Type(field, right);
+            if (!entry.typed.contains(field)) left.insert(field);
+        }
+        entry.Type(slip, paper.at(slip));
+        const auto isEmpty = [](const QVariant& v) { return v.isNull() || v == QVariant(QString()); };
+        for (int round = 0; round < 2; ++round)
+            for (const auto& [field, right] : paper) {
+                const QVariant is = entry.Read(entry.of.inputs[field]);
+                if (is != right && (left.contains(field) || isEmpty(is) || entry.of.inputs[field].name == "Premium")) entry.Type(field, right);
+            }
+        return true;
+    }
+
+    ClockAt clock{{2026, 12, 26}};
+    TestDatabase db{Engine::BuiltIn};
+    ScreenWindows screens;
+};
+
+TEST_F(SlipsInAnyPlan, LeaveNoTrace)
+{
+    const std::vector<Document> documents{WholePolicies(screens), Proposals(), Quotations()};
+    const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
+    const bool isLate = qEnvironmentVariableIsSet("LATE");
+    int compared = 0;
+    std::map<QString, int> seen;
+    TryEach(60, [&](int seed, QStringList& story) {
+        Dice dice{unsigned(seed)};
+        const Document& usual = documents[size_t(seed) % documents.size()];
+        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() * 37 % plans.size()];    // old and new ones
+        const Document document = Of(usual, plan);
+        Paper paper;
+        for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
+            story = {document.name + " of plan " + plan.Row().PlanNo};
+            Entry right(document, story);
+            right.TypeAll(dice);
+            const bool hasTerms =
+                std::ranges::any_of(document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
+            if (!story.filter("refused").isEmpty() || !hasTerms) continue;
+            for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
+        }
+        if (paper.empty()) {
+            ++seen["none " + document.name + ' ' + plan.Row().PlanNo.trimmed()];
+            return std::pair(document.name, QStringList());
+        }
+        ++compared;
+        Entry right(document, story);
+        for (const auto& [field, value] : paper) right.Type(field, value);
+        const QStringList wanted = right.Stored();
+        QStringList all;
+        const auto compare = [&](const QString& when, size_t field, Entry& entry) {
+            QStringList differences = Differences(wanted, entry.Stored());
+            for (QString& one : differences) one = when + ' ' + document.inputs[field].name + ": " + one;
+            all += differences;
+            return differences.isEmpty();
+        };
+        for (const auto& [wrong, value] : paper) {
+            story << "put right at once: " + document.inputs[wrong].name;
+            Entry entry(document, story);
+            for (const auto& [field, right] : paper) {
+                if (field == wrong) Slip(entry, field, right, usual.inputs[field], dice);
+                entry.Type(field, right);
+            }
+            if (!compare("at once", wrong, entry)) continue;
+            story << "typed over: " + document.inputs[wrong].name;
+            if (Slip(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
+            compare("over", wrong, entry);
+        }
+        for (const auto& [wrong, value] : paper) {
+            if (!isLate && &usual != &documents.front()) break;
+            story << "put right at last: " + document.inputs[wrong].name;
+            Entry entry(document, story);
+            if (TypeWithLateSlip(entry, paper, wrong, usual.inputs[wrong], dice)) compare("late", wrong, entry);
+        }
+        return std::pair(document.name, all);
+    });
+    for (const auto& [what, count] : seen) std::cout << qPrintable(what) << '\n';
+    EXPECT_GT(compared, 0);
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include "clients/policies/Policy.h"
-#include "corrections/Typist.h"
+#include "core/Modes.h"
+#include "corrections/Dialogs.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
@@ -143,6 +144,42 @@ inline Document Policies()
              {"Nominee", nominee, 60},
              {"RelationWithNominee", AnyOf({"Wife", "Son", "Brother"}), 30},
              Offered("TaxBenefitTo", 30)}};
+}
+
+// The same with all fields that its dialog has.
+inline Document WholePolicies(const Screens& screens)
+{
+    Document document = RecordOf(*screens.Find("Policy"), screens);
+    const auto input = [&](const char* name) { return std::ranges::find(document.inputs, QString(name), &Input::name); };
+    const auto policy = [](EntityModule& module) { return module.Set().Current(); };
+    // The paper has a few rupees more than the tariff. What an annuity that begins at once costs is its sum assured.
+    const auto figure = [=](const QString& name) {
+        return [=](EntityModule& module, Dice& dice) {
+            const Row p = policy(module);
+            const plans::TDMPlan* plan = PlanOf(p);
+            if (plan && plan->traits.vesting.form == plans::Vesting::Start && name == "Premium" && p.Has("SumAssured")) return p.Value("SumAssured");
+            const Money suggested = p.Amount("Suggested" + name);
+            return QVariant::fromValue((suggested > 0 ? suggested : Money(12'000)) + dice.Roll(0, 3) * 5);
+        };
+    };
+    for (const Input& usual : Policies().inputs)
+        if (const auto own = input(qPrintable(usual.name)); own != document.inputs.end()) own->pick = usual.pick;
+    input("JointHolderInternalNo")->pick = [](EntityModule&, Dice&) { return QVariant(); };
+    input("PolicyNo")->pick = AnyOf({"958999001", "958999017"});
+    input("Premium")->pick = figure("Premium");
+    input("Annuity")->pick = figure("Annuity");
+    input("AccidentAmount")->pick = [=](EntityModule& module, Dice& dice) {
+        return QVariant::fromValue(policy(module).Amount("AccidentAmount") * dice.Roll(0, 3) / 4);
+    };
+    input("AgeOfNominee")->pick = [=](EntityModule& module, Dice& dice) {    // That of a client is known.
+        return policy(module).Bit("IsNomineeClient") ? QVariant() : QVariant(dice.Roll(5, 60));
+    };
+    input("LastUnPaidPremium")->pick = [=](EntityModule& module, Dice& dice) {
+        return QVariant(
+            module.Set("InsuranceTransaction").Current().Date("Date").addMonths(GetModeMonths(policy(module).Text("Mode")) * dice.Roll(1, 4)));
+    };
+    document.inputs.insert(input("Premium"), Riders(lines::policyLine));
+    return document;
 }
 
 // Somebody receives the money for a nominee who is a child.
@@ -295,7 +332,7 @@ inline std::vector<Document> Goals()
     for (const auto& goal : goals::Goals()) {
         Document document{"Goal " + QString::number(goal->row.no),
                           [&goal] { return MakeModule(Db(), goals::GoalDialog(*goal)); },
-                          {},
+                          {{"InsuranceTransaction.Date", AnyDay(700), 20}},
                           [](EntityModule& module) { module.entity.check(module.Set().Current()); }};
         for (const Field& field : goal->Inputs()) {
             if (field.column.isEmpty() || field.Is(entity::ReadOnly)) continue;
@@ -307,7 +344,9 @@ inline std::vector<Document> Goals()
                                        : isAmount ? sum
                                        : isTick   ? AnyOf({true, false})
                                                   : AnyOffered(field.column),
-                                       field.column == "Budget" ? 20 : 100});
+                                       field.column == "Budget"                                    ? 20
+                                       : isPerson || isAmount || field.column.startsWith("Amount") ? 100
+                                                                                                   : 70});    // Ages and years may follow.
             if (field.column == "Amount" || field.column == "Budget")    // What the plans reach takes the place of what was asked for.
                 document.inputs.back().read = [asked = "Asked" + field.column](EntityModule& module) { return module.Set().Current().Value(asked); };
         }

@@ -424,6 +424,27 @@ TEST_P(StoredRecords, CanBeDeletedAndEnteredAgain)
     });
 }
 
+// Two digits of a year change places, or last year is typed in January.
+TEST_P(StoredRecords, AreNotDatedAYearBeforeTheirPolicy)
+{
+    const Answers answers;
+    for (const auto& [about, records] : RelatedRecords(dialogs, db))
+        for (const auto& [dialog, key] : records) {
+            const Entity& entity = *dialog->entity;
+            if (entity.document.isEmpty() || QStringList{"POL", "OTP", "PRO"}.contains(entity.document)) continue;
+            EntityModule module(db, entity);
+            module.FormShowRecord(key);
+            const QString policy = about.startsWith("Other") ? policyKeys[1] : policyKeys[0];
+            const QDate began = db.Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy",
+                                        {{"policy", module.Set().Current().Value(policy)}});
+            const QString refusal = RefusalOf([&] {
+                module.Set("InsuranceTransaction").Current()["Date"] = began.addYears(-1);
+                module.FormSave();
+            });
+            EXPECT_NE(refusal, "") << qPrintable(entity.name + ' ' + key.toString());
+        }
+}
+
 TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 {
     TryEach(50, [&](int seed, QStringList& story) {

@@ -223,6 +223,51 @@ Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complai
     return told;
 }
 
+// What is paid on the way stands in the register as in the family's paper. Only the sum that some plans pay when their cover ends, long after the
+// maturity, has no row there.
+void ExpectBenefitsAsInTheRegister(const std::vector<AskedPolicy>& policies, Complaints& complaints)
+{
+    std::map<QString, std::map<QString, QString>> listed;    // by policy and date
+    const print::Report always =
+        Make(reports::SurvivalBenefitRegister(), {{"order", "D"}, {"from", Today().addYears(-60)}, {"to", Today().addYears(110)}});
+    for (const print::Sheet* table : TablesIn(always.body))
+        for (const auto& row : table->rows) {
+            QHash<QString, QString> texts;
+            for (size_t c = 0; c < table->columns.size(); ++c)
+                texts[table->columns[c].caption] = print::ShownText(row[c].value, table->columns[c].format);
+            if (const QString amount = Whole(texts["S.B. Amount"]); amount != "0") listed[texts["Policy No"]][texts["S.B. Date"]] = amount;
+        }
+    for (const AskedPolicy& policy : policies) {
+        const auto stored = family::ReadPolicies({family::Selection::Policy, policy.key});
+        const QDate coverEnd = stored.at(0).Matures().addYears(stored[0].plan->GetExtendedCoverYears(stored[0].args));
+        std::map<QString, QString> told, registered = listed[stored[0].policyNo];
+        for (const family::Return& row : family::BuildReturns(stored, family::BuildPolicyDetail(stored)).rows)
+            if (row.type == "Survival Benefit") told[FormatDate(row.date)] = Whole(row.amount);
+        if (!registered.contains(FormatDate(coverEnd))) told.erase(FormatDate(coverEnd));
+        for (const auto& [date, amount] : told)
+            if (registered[date] != amount)
+                complaints.Add("register and family on a benefit", policy, date + ": " + registered[date] + " and " + amount);
+        for (const auto& [date, amount] : registered)
+            if (!told.contains(date)) complaints.Add("a benefit in the register alone", policy, date + ": " + amount);
+    }
+}
+
+// The list of covers by financial years begins with that of its first day. It takes all premiums as paid, so policies that still pay may differ.
+void ExpectCoverOfTheYearAsToday(Database& db, const std::vector<AskedPolicy>& policies, Complaints& complaints)
+{
+    const ClockAt firstDay(GetFinancialYear(Today().addYears(1)).StartDate);
+    ledger::SetStatus(db);
+    for (const AskedPolicy& policy : policies) {
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy.key}));
+        if (details.empty() || details[0].policy.status == "I") continue;
+        for (const family::YearCover& year : family::BuildRiskCover(details)) {
+            const QString listed = Whole(year.normal) + ", " + Whole(year.accident),
+                          now = Whole(details[0].riskCover) + ", " + Whole(details[0].accidentCover);
+            if (year.date == Today() && listed != now) complaints.Add("the year's cover and today's", policy, listed + " and " + now);
+        }
+    }
+}
+
 // Leaves only those rates that a new book has.
 void ForgetMostRates(Database& db)
 {
@@ -712,4 +757,6 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
         if (valued != status && !worth.plan->IsAnnuity()) complaints.Add("valued in another status", policy, valued + " and " + status);
     }
     AskEverywhere(policies, complaints, {{{0, ""}, ""}});
+    ExpectBenefitsAsInTheRegister(policies, complaints);
+    ExpectCoverOfTheYearAsToday(db, policies, complaints);
 }

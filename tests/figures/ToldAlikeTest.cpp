@@ -2,6 +2,7 @@
 #include "ledger/RandomBook.h"
 #include "presentations/family/Presentation.h"
 #include "reports/Settings.h"
+#include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
@@ -11,11 +12,12 @@ using namespace reports;
 namespace {
 // What papers tell of a policy, under the captions that they have for it.
 const std::map<QString, QStringList> questions{{"commencement", {"Comm Date", "Comm. Date", "Date of Comm.", "Date Of Comm.", "D.O.C.", "D.O.C"}},
-                                               {"plan", {"P/T/PT", "P/T/PPT", "Plan Det.", "Plan/Term/PPT"}},
+                                               {"plan", {"P/T/PT", "P/T/PPT", "Plan Det.", "Plan/Term/PPT", "Table Term PPT"}},
                                                {"mode", {"Mode", "Md"}},
                                                {"sum", {"Sum Assured", "SA/ NCO", "SA/NCO"}},
+                                               {"accident cover", {"Accident Amount", "Accident S.A.", "Amt of Accident Benefit Taken"}},
                                                {"premium", {"Premium", "Premium*"}},
-                                               {"first unpaid", {"FUP Date", "F.U.P", "Next Due", "Unpaid Since"}},
+                                               {"first unpaid", {"FUP Date", "F.U.P", "Next Due", "Unpaid Since", "FUP"}},
                                                {"status", {"Status"}},
                                                {"mobile", {"Mobile No", "Mobile"}},
                                                {"paid", {"Premium Paid", "Total Prem. Paid"}},
@@ -55,6 +57,12 @@ public:
         for (const print::Block& block : blocks) {
             Read(paper, block.blocks);
             if (block.table) Read(paper, *block.table);
+            // A data sheet has captions with their values.
+            const auto number = std::ranges::find(block.fields, "Policy No :", [](const auto& field) { return field.first; });
+            if (number == block.fields.end()) continue;
+            for (const auto& [caption, cell] : block.fields)
+                for (const auto& [question, captions] : questions)
+                    if (captions.contains(caption.chopped(2))) Hear(paper, number->second.value.toString(), question, Plain(cell, {}));
         }
     }
     void ExpectOneAnswer(const std::function<QString(const QString& policy)>& about = {}) const
@@ -80,8 +88,12 @@ private:
         for (const auto& row : list.rows)
             for (const auto& [question, captions] : questions)
                 if (const size_t column = columnOf(captions); column < count)
-                    if (const QString answer = Plain(row[column], list.columns[column].format); !answer.isEmpty())
-                        told[row[number].value.toString().left(9)][question][answer] << paper;
+                    Hear(paper, row[number].value.toString().left(9), question, Plain(row[column], list.columns[column].format));
+    }
+    void Hear(const QString& paper, const QString& policy, const QString& question, QString answer)
+    {
+        answer.remove(QChar::Nbsp);
+        if (!answer.isEmpty()) told[policy][question][answer] << paper;
     }
 
     Database& db;
@@ -97,16 +109,18 @@ INSTANTIATE_TEST_SUITE_P(, ToldAlikeOfRandomPolicies, testing::Values(Engine::Bu
 TEST_P(ToldAlike, OfEveryPolicy)
 {
     Papers papers(db);
-    for (const Entity& report : {PolicyRegister(), PolicyStatus(), PremiumCalendar()}) papers.ReadReport(report, {}, {});
-    for (const Entity& report : {PremiumDue(), PremiumOutstanding(), PremiumDepositRegister(), PremiumReminder()})
-        papers.ReadReport(report, day.addYears(-10), day);
+    for (const Entity& report : {PolicyRegister(), PolicyStatus(), PremiumCalendar(), PolicyDataSheet(), ClientDataSheet()})
+        papers.ReadReport(report, {}, {});
+    for (const Entity& report : {PremiumDue(), PremiumOutstanding(), PremiumReminder()}) papers.ReadReport(report, day.addYears(-10), day);
     for (const Entity& report : {LoanReminder(), MaturityRegister(), MaturityIntimation(), SurvivalBenefitRegister(), SurvivalBenefitIntimation()})
         papers.ReadReport(report, day.addYears(-1), day.addYears(4));
     for (QSqlQuery family = db.Run("select distinct FamilyInternalNo from Member join PolicyProposal on HolderInternalNo = MemberInternalNo");
          family.next();)
         papers.Read("Family", Make(family::PolicyPresentation(), {{"record", family.value(0)}}).body);
-    for (QSqlQuery holder = db.Run("select distinct HolderInternalNo from PolicyProposal"); holder.next();)
+    for (QSqlQuery holder = db.Run("select distinct HolderInternalNo from PolicyProposal"); holder.next();) {
         papers.Read("Holder", Make(family::PolicyPresentation(), {{"by", "H"}, {"holder", holder.value(0)}}).body);
+        papers.Read("Annexure", Make(PolicyAnnexure(), {{"record", holder.value(0)}}).body);
+    }
 
     EXPECT_GT(papers.told.size(), 200u);
     papers.ExpectOneAnswer();

@@ -151,6 +151,9 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
                 EXPECT_EQ(year.AnnualPremium, Money()) << year.Year;
             }
             EXPECT_GE(year.SurrenderValue, Money()) << year.Year;
+            if (year.LicReturn > 0 && year.LicReturn == year.SurrenderValue) {
+                EXPECT_EQ(year.TotalLoanAvailable, Money()) << "nothing is left in year " << year.Year;
+            }
             EXPECT_GE(year.LicReturn, Money()) << year.Year;
         }
         if (plan.traits.unitLinked && !row.Fund.Rows.empty()) {

@@ -1,7 +1,9 @@
 #include "import/Import.h"
 #include "backup/Backup.h"
+#include "clients/Masters.h"
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
+#include "core/Modes.h"
 #include "core/Setting.h"
 #include "import/OtherPrograms.h"
 #include "platform/data/Dates.h"
@@ -9,6 +11,7 @@
 #include "platform/system/Tr.h"
 #include "support/Cells.h"
 #include "support/Desk.h"
+#include "support/Refusal.h"
 #include <csignal>
 
 using namespace importing;
@@ -236,6 +239,18 @@ TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
     EXPECT_EQ(firstUnpaid(wholeDates, "27082027"), QDate());
     EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080000"), QDate(2026, 8, 31)) << "without its year it is of this one";
     EXPECT_EQ(firstUnpaid(Layout::BuiltIn(), "080   "), QDate()) << "but not when the year was cut";
+
+    for (const int term : {20, 0}) {
+        const std::vector<DataLine> lines{{.policyNo = "1", .holder = "ANIL RAO", .fup = {}, .plan = 2, .term = term}};
+        const WorkBook book = Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines))));
+        ASSERT_EQ(book.policies.size(), 1U);
+        const TPolicyRecord& record = book.policies[0].record;
+        EXPECT_GE(record.payingTerm, 20) << "a whole life";
+        EXPECT_EQ(record.FUP, record.DOC.addYears(record.payingTerm)) << "all is paid";
+    }
+    const std::vector<DataLine> bornLater{{.policyNo = "1", .holder = "ANIL RAO", .birth = {2049, 5, 17}}};
+    const WorkBook book = Analyse(ReadOtherProgram(OtherProgram::Bix, MdbFile(WriteOtherProgram(OtherProgram::Bix, bornLater))));
+    EXPECT_FALSE(book.members.at(0).BirthDate.isValid());
 }
 
 TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
@@ -284,6 +299,20 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_EQ(ended(), "71|C|DT|2020-03-15 81|S|SU|2020-03-15");
     lines[0].status = 81;
     EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
+}
+
+TEST_P(Imports, AnAddressKeepsAllItsWords)
+{
+    RaiseKeyCounters(*db);
+    const std::vector<DataLine> lines{{.policyNo = "1",
+                                       .holder = "ANIL RAO",
+                                       .add1 = "FLAT NO 12 B WING GANESH HEIGHTS HOUSING SOCIETY",
+                                       .add2 = "NEAR TEMPLE",
+                                       .add3 = "KOTHRUD",
+                                       .pin = "PUNE - 411 038"}};
+    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Bix, MdbFile(WriteOtherProgram(OtherProgram::Bix, lines)))));
+    EXPECT_EQ(RowsOf(*db, "select Add1, Add2, Add3, Zip, Cellular from Family join Address using (AddressInternalNo) where Name = 'Anil Rao'"),
+              QStringList("Flat No 12 B Wing Ganesh Heights|Housing Society Near Temple Kothrud|Pune|411038|9822012345"));
 }
 
 // Files write 00 for the whole life, as the term or as both terms.
@@ -482,6 +511,139 @@ TEST_P(Imports, APremiumOfNothingLeavesTheTermsAsTheyAre)
     SaveImport(Read({line}));
     line.paise = 0;
     EXPECT_EQ(Read({line}).changes.size(), 0u);
+}
+
+TEST_P(Imports, ASinglePremiumIsPaidInOneYearWhateverStandsThere)
+{
+    const auto stored = [&](int plan, int months, QDate fup, const char* years) {
+        const DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .fup = fup, .plan = plan, .modeMonths = months};
+        WorkBook book = Analyse({line.Text().replace(174, 2, years)}, Layout::BuiltIn());
+        if (book.policies.size() != 1) return book.errors.join(' ');
+        const TPolicyRecord& record = book.policies[0].record;
+        return record.mode + QString(" %1 %2").arg(record.term).arg(record.payingTerm);
+    };
+    for (const char* years : {"00", "01", "20"}) {
+        EXPECT_EQ(stored(178, 0, {}, years), "P 20 1") << years;
+        EXPECT_EQ(stored(816, 12, {2016, 3, 15}, years), "P 20 1") << years << ": it is sold for no other";
+    }
+    EXPECT_EQ(stored(14, 0, {2026, 11, 15}, "20"), "S 20 20") << "no single premium buys this plan, and the next one is due";
+    EXPECT_EQ(stored(835, 1, {2026, 11, 15}, "20"), "E 20 20") << "no employer collects for this plan";
+    EXPECT_EQ(stored(14, 12, {2026, 3, 15}, "25"), "Y 20 20");
+}
+
+TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .plan = 814, .sumAssured = 500'000};
+    SaveImport(Read({line}));
+    const int policy = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
+    for (const int sum : {500'000, 100'000})
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyPropInternalNo", policy},
+             {"PolicyProposalRiderInternalNo", sum},
+             {"RiderInternalNo", 11},
+             {"SumAssured", sum},
+             {"Premium", 700}});
+    line.sumAssured = 200'000;
+    line.paise = 300'000;
+    SaveImport(Read({line}));
+    EXPECT_THAT(RowsOf(*db, "select RiderInternalNo, SumAssured from PolicyProposalRider order by SumAssured"),
+                ElementsAre("11|100000", "11|200000"));
+}
+
+// As the user may correct it in the tree.
+TEST_P(Imports, AnotherModeBringsItsTermsAndNeedsItsDueDate)
+{
+    TPolicyRecord record =
+        Read({{.policyNo = "7", .holder = "RAMESH PATIL", .fup = {2026, 11, 15}, .plan = 178, .modeMonths = 1}}).policies.at(0).record;
+    EXPECT_NE(RefusalOf([&] { ChangeMode(record, "Y"); }), "") << "no yearly premium falls due in November";
+    EXPECT_EQ(record.mode, "S");
+    ChangeMode(record, "P");
+    EXPECT_EQ(record.payingTerm, 1);
+    ChangeMode(record, "E");
+    EXPECT_EQ(record.payingTerm, 20);
+    record.plan = Read({{.policyNo = "8", .holder = "RAMESH PATIL"}}).policies.at(0).record.plan;
+    EXPECT_NE(RefusalOf([&] { ChangeMode(record, "P"); }), "") << "the plan has no single premium";
+}
+
+TEST_P(Imports, ARowOfSomebodyElseLeavesTheStoredPolicyAlone)
+{
+    RaiseKeyCounters(*db);
+    const DataLine stored{.policyNo = "7", .holder = "ANIL RAO", .birth = {1970, 1, 2}};
+    SaveImport(Read({stored}));
+    const auto taken = [&](const QString& holder, QDate birth, QDate commencement, int plan = 14) {
+        const WorkBook book = Read({{.policyNo = "7",
+                                     .holder = holder,
+                                     .birth = birth,
+                                     .commencement = commencement,
+                                     .fup = commencement.addYears(12),
+                                     .plan = plan,
+                                     .paise = 600'000}});
+        EXPECT_EQ(std::ssize(book.errors) + std::ssize(book.changes), 1);
+        return !book.changes.empty();
+    };
+    const QDate day = stored.commencement;
+    EXPECT_FALSE(taken("MRS SUNITA RAO", {1975, 5, 6}, {2016, 7, 1}));
+    EXPECT_FALSE(taken("MRS SUNITA RAO", {1975, 5, 6}, day, 814));
+    EXPECT_TRUE(taken("MRS SUNITA RAO", {1970, 1, 2}, {2016, 7, 1})) << "her name was corrected";
+    EXPECT_TRUE(taken("RAO ANIL K", {1971, 1, 2}, {2016, 7, 1})) << "his dates were corrected";
+    EXPECT_TRUE(taken("MRS SUNITA RAO", {1975, 5, 6}, day)) << "the policy is the same";
+}
+
+TEST_P(Imports, ASurnameInAColumnOfItsOwnBelongsToTheName)
+{
+    Layout layout = Layout::BuiltIn();
+    for (const auto& [column, size] : {std::pair{2, 20}, {3, 15}, {4, 5}}) layout.columns[size_t(column)].Size = size;
+    const auto line = [](const char* number, const char* surname, const char* initial) {
+        return DataLine{.policyNo = number, .holder = QString("RAMESH").leftJustified(20) + QString(surname).leftJustified(15) + initial}.Text();
+    };
+    const WorkBook book = Analyse({line("1", "PATIL", "T"), line("2", "RAO", "")}, layout);
+    EXPECT_EQ(book.errors, QStringList());
+    ASSERT_EQ(book.members.size(), 2U);
+    EXPECT_EQ(book.members[0].Name + ", " + book.members[1].Name, "Ramesh T Patil, Ramesh Rao");
+}
+
+// Every plan in each of its modes. Only the units of a fund stand in no file.
+TEST_P(Imports, WhatComesFromAFileCanBeSavedInItsDialog)
+{
+    if (GetParam() != Engine::BuiltIn) GTEST_SKIP() << "the rules are the same";
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines;
+    for (QSqlQuery mode = db->Run("select PlanInternalNo, Mode from Mode where PlanInternalNo < 1000 order by 1, 2"); mode.next();) {
+        const int months = mode.value(1) == "P" ? 0 : GetModeMonths(mode.value(1).toString());
+        lines.push_back({.policyNo = QString::number(1'000'000 + lines.size()),
+                         .holder = "ANIL RAO",
+                         .fup = months ? QDate(2026, 3, 15) : QDate(),
+                         .plan = mode.value(0).toInt(),
+                         .modeMonths = months});
+    }
+    const WorkBook book = Read(lines);
+    EXPECT_EQ(book.errors, QStringList());
+    SaveImport(book);
+    const QStringList saved = AllCells(*db);
+    ledger::Keys keys;
+    for (const QString& key : RowsOf(*db, "select PolicyPropInternalNo from PolicyProposal")) keys.insert(key.toInt());
+    ledger::spPostPremiumDue(*db, keys);
+    EXPECT_EQ(Difference(AllCells(*db), saved), "") << "the ledger finds nothing to put right";
+    EXPECT_EQ(Read(lines).unchanged, std::ssize(lines));
+
+    const auto refusalOf = [&](const Entity& entity, const QString& key) {
+        EntityModule dialog(*db, entity);
+        dialog.FormShowRecord(key.toInt());
+        const bool isPolicy = entity.name == "Policy";
+        return RefusalOf([&] {
+            (isPolicy ? dialog.Set("InsuranceTransaction") : dialog.Set()).Current()["Remark"] = "Seen";
+            dialog.FormSave();
+        });
+    };
+    std::set<QString> refused;
+    for (const QString& policy : RowsOf(*db, "select PolicyPropInternalNo, PlanInternalNo, Mode from PolicyProposal"))
+        if (const QString why = refusalOf(Policy(), policy.section('|', 0, 0)); !why.isEmpty() && !why.contains("Fund Details"))
+            refused.insert(policy.section('|', 1) + ": " + why);
+    for (const QString& member : RowsOf(*db, "select MemberInternalNo from Client")) refused.insert(refusalOf(Member(), member));
+    for (const QString& family : RowsOf(*db, "select FamilyInternalNo from Family where Name <> 'Patil'"))
+        refused.insert(refusalOf(Family(), family));
+    EXPECT_EQ(refused, std::set<QString>{QString()});
 }
 
 TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)

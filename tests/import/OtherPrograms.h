@@ -14,7 +14,7 @@ inline QString WriteOtherProgram(importing::OtherProgram program, const std::vec
         if (!addresses.contains(line.add1)) {
             addresses << line.add1;
             families.push_back(
-                {int(addresses.size()), line.holder, "", line.add1, line.add2, line.add3, "411001", "2550 1234", "", "", "9822012345"});
+                {int(addresses.size()), line.holder, "", line.add1, line.add2, line.add3, line.pin, "2550 1234", "", "", "9822012345, 98220 54321"});
         }
         const int family = int(addresses.indexOf(line.add1)) + 1;
         if (!holders.contains(line.holder)) {

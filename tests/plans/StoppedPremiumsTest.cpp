@@ -148,6 +148,26 @@ TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
     EXPECT_GT(valued, 2'000);
 }
 
+// On the day of maturity that is paid, and no surrender value beside it. Some plans go on covering the life, but not one whose policy has lapsed.
+TEST_F(StoppedPremiums, EndWithTheTerm)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int coveredLater = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->IsAnnuity()) continue;
+        for (const BenefitArgs& sold : Trials(*plan)) {
+            BenefitArgs then = Life::After(sold, sold.PremiumPayingTerm / 2 * 12, 12 * sold.Term);
+            const bool isOver = !plan->traits.unitLinked && !plan->traits.surrenderToAge;
+            EXPECT_TRUE(!isOver || plan->CalcSurrenderValue(then) == 0) << plan->traits.planNo;
+            then = Life::After(sold, 12, 12 * sold.Term + 6);
+            if (Timeline(then, plan->traits).status != "L" || !plan->GetExtendedCoverYears(then)) continue;
+            EXPECT_EQ(CalcCoverInAll(*plan, then), 0) << plan->traits.planNo;
+            ++coveredLater;
+        }
+    }
+    EXPECT_GT(coveredLater, 10);
+}
+
 // Who has paid for five years is covered in full for a year. In its second half that is called an extended claim.
 TEST_F(StoppedPremiums, AnExtendedClaimIsPaidInFull)
 {

@@ -186,7 +186,7 @@ TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
     EXPECT_EQ(user.said.size(), 2);
 }
 
-TEST_F(ImportRoad, ANameThatMustStandCantBeEmptied)
+TEST_F(ImportRoad, WhatOtherDialogsRefuseIsRefusedHere)
 {
     lines[2].agency = "0456B";
     TypeText(FileOf(TextOf(lines)));
@@ -196,7 +196,21 @@ TEST_F(ImportRoad, ANameThatMustStandCantBeEmptied)
     PressKey(Qt::Key_Delete);
     EXPECT_EQ(Next(), "New agency(s) that");
     EXPECT_EQ(std::exchange(user.said, {}), QStringList("Agency Name must have a value"));
+    for (const auto& [name, refusal] :
+         {std::pair(QString(51, 'x'), "Agency Name may have at most 50 characters"), {"others", "Agency Name exists already"}}) {
+        PressKey(Qt::Key_A, Qt::ControlModifier);
+        TypeText(name);
+        EXPECT_EQ(Next(), "New agency(s) that");
+        EXPECT_EQ(std::exchange(user.said, {}), QStringList(refusal));
+    }
+    PressKey(Qt::Key_A, Qt::ControlModifier);
     EnterText("meena joshi");
+    PressKey(Qt::Key_Tab);
+    TypeText("01/01/2030");
+    EXPECT_EQ(Next(), "New agency(s) that");
+    EXPECT_EQ(std::exchange(user.said, {}), QStringList("Licence Date <= Today"));
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EnterText("01/01/2020");
     ASSERT_EQ(Next(), "Click the Next");
     auto* tree = window.findChild<QTreeWidget*>("trvFamily");
     tree->setCurrentItem(tree->findItems("Usha Rao", Qt::MatchRecursive)[0]);
@@ -204,7 +218,11 @@ TEST_F(ImportRoad, ANameThatMustStandCantBeEmptied)
     PressKey(Qt::Key_A, Qt::ControlModifier);
     PressKey(Qt::Key_Backspace);
     EXPECT_EQ(Next(), "Click the Next");
-    EXPECT_EQ(user.said, QStringList("Print Name must have a value"));
+    EXPECT_EQ(std::exchange(user.said, {}), QStringList("Print Name must have a value"));
+    TypeText(QString(51, 'x'));
+    EXPECT_EQ(Next(), "Click the Next");
+    EXPECT_EQ(std::exchange(user.said, {}), QStringList("Print Name may have at most 50 characters"));
+    PressKey(Qt::Key_A, Qt::ControlModifier);
     TypeText("usha r");
     EXPECT_EQ(Next(), "");
     EXPECT_EQ(Value("select PrintName from Member where Name = 'Usha Rao'"), "Usha R");

@@ -117,6 +117,23 @@ TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
     EXPECT_EQ(RefusalOf([&] { plan.FormSave(); }), "The plan has this feature already");
 }
 
+TEST_P(PlanReturns, AWithdrawnPlanHasNone)
+{
+    LoadRates();
+    glance::PlanDetails plan(*db);
+    plan.FormShowRecord(816);
+    const auto save = [&](int loyalty) {
+        plan.Set("PlanDefaultValue").Current()["LoyaltyAmount"] = loyalty;
+        plan.FormSave();
+    };
+    db->Run("update InsurancePlan set ExpiryDate = StartDate where PlanInternalNo = 816");
+    save(300);
+    EXPECT_EQ(RowsOf(816), 0);
+    db->Run("update InsurancePlan set ExpiryDate = null where PlanInternalNo = 816");
+    save(400);
+    EXPECT_GT(RowsOf(816), 0);
+}
+
 TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
 {
     db->Run("update InsurancePlan set BonusType = 'T' where PlanInternalNo = 814");

@@ -202,6 +202,113 @@ TEST_P(Filters, TwoPeriodsBesideEachOtherHaveWhatTheWholeHas)
     }
 }
 
+// Like the first policy, but for its holder: a client without a family, one who is no client, and one with neither birth date nor address. Whatever
+// is chosen, each of them is listed as often as that.
+TEST_P(Filters, NoChoiceLosesOrDoublesAPolicyForWhatItsHolderLacks)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 3}});
+    Put(*db, "Family", {{"FamilyInternalNo", 3}, {"Name", "Shah"}, {"PrintName", "Shah Family"}, {"AddressInternalNo", 3}});
+    for (const auto& [key, family] : {std::pair(4, 0), {5, 1}, {6, 3}}) {
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", "Asha"}, {"PrintName", "Asha"}});
+        if (family) db->Run("update Member set FamilyInternalNo = :family where MemberInternalNo = :key", {{"family", family}, {"key", key}});
+        if (key != 5) Put(*db, "Client", {{"MemberInternalNo", key}, {"CommunicateAt", key == 4 ? "R" : "P"}});
+        AddWithDocuments("96000" + QString::number(key), {{"HolderInternalNo", key}});
+    }
+    const auto counted = [](const print::Report& report) {
+        const QString text = TextOf(report.body);
+        QStringList counts;
+        for (const char* number : {"950001", "960004", "960005", "960006"}) counts << QString::number(text.count(number));
+        return counts;
+    };
+    int tried = 0;
+    const std::function<void(const Entity&, const std::vector<Field>&)> tryAll = [&](const Entity& report, const std::vector<Field>& fields) {
+        for (const Field& field : fields) {
+            if (field.Is(entity::Ticks)) continue;
+            tryAll(report, field.fields);
+            Codes choices = field.codes;
+            if (field.start.typeId() == QMetaType::Bool) choices = {{"No", false}, {"Yes", true}};
+            for (const auto& [text, value] : choices) {
+                if (field.column == "month") continue;
+                const QStringList counts = counted(Widest(report, {{field.column, value}}));
+                EXPECT_EQ(counts.count(counts[0]), counts.size())
+                    << qPrintable(report.name + ", " + field.column + ' ' + value.toString() + ": " + counts.join(' '));
+                tried += counts[0] != "0";
+            }
+        }
+    };
+    for (const Entity& report : {PremiumDue(),
+                                 PremiumOutstanding(),
+                                 PremiumDepositRegister(),
+                                 LoanReminder(),
+                                 PremiumReminder(),
+                                 PremiumCertificate(),
+                                 PremiumCalendar(),
+                                 LoanInterestCalendar(),
+                                 PolicyRegister(),
+                                 PolicyStatus(),
+                                 PolicyDataSheet(),
+                                 MaturityRegister(),
+                                 MaturityIntimation(),
+                                 SurvivalBenefitRegister(),
+                                 SurvivalBenefitIntimation(),
+                                 CommissionCalendar(),
+                                 CommissionBill(),
+                                 CommissionOutstanding(),
+                                 ShortCommission(),
+                                 GapCommission()})
+        tryAll(report, report.pages[0].fields);
+    EXPECT_GT(tried, 80);
+}
+
+// Papers on a year that is over tell the same whatever becomes of a policy in June 2024.
+TEST_P(Filters, WhatWasPaidStaysOnPaper)
+{
+    const int policy = policies["950001"];
+    const auto past = [&] {
+        QStringList papers;
+        for (const Entity& report :
+             {PremiumDepositRegister(), PremiumCertificate(), PremiumCalendar(), LoanInterestCalendar(), CommissionBill(), CommissionRegister(),
+              CommissionOutstanding(), ShortCommission(), GapCommission(), CommissionCalendar(), AgencyPerformance(), TargetVsCompleted()})
+            for (const char* type : {"Q", "D"}) {
+                Values chosen{{"to", D("31.12.2023")}, {"statuses", "I,L,R,E,F,M,C,S"}, {"modes", "Y,H,Q"}};
+                if (Has(report, "type")) chosen.push_back({"type", type});
+                std::erase_if(chosen, [&](const auto& choice) { return !Has(report, choice.first); });
+                papers << report.name + ' ' + type + '\n' + TextOf(Widest(report, chosen).body);
+            }
+        return papers;
+    };
+    const QStringList before = past();
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"conversion",
+         [&] {
+             Convert(policy, D("15.5.2024"), {{"SumAssured", 50'000}, {"Mode", "Q"}, {"Premium", 140}});
+         }},
+        {"deposit",
+         [&] {
+             Deposit(policy, D("12.6.2024"), 1, {{"PremiumAmount", 1'000}});
+         }},
+        {"next agency",
+         [&] {
+             Change("PolicyProposal", policy, {{"AgencyInternalNo", 2}});
+         }},
+        {"surrender", [&] { Claim(policy, "SU", "18.6.2024"); }},
+        {"death", [&] { Claim(policy, "DT", "18.6.2024"); }},
+        {"maturity", [&] { Claim(policy, "MA", "18.6.2024"); }}};
+    // What nobody has billed yet is the business of the agency that serves the policy now.
+    const QRegularExpression ofNextAgency("^(Commission Outstanding|Gap Commission|Target Vs Completed)");
+    for (const auto& [name, happens] : events)
+        EXPECT_THROW(db->Transaction([&] {
+            happens();
+            const QStringList after = past();
+            for (qsizetype i = 0; i < after.size(); ++i)
+                if (QString(name) != "next agency" || !after[i].contains(ofNextAgency)) {
+                    EXPECT_EQ(after[i], before[i]) << name;
+                }
+            throw Abort{};
+        }),
+                     Abort);
+}
+
 TEST_P(Filters, WhatLiesBesideTheRowsOfAReportStaysOut)
 {
     const int policy = policies["950001"], other = policies["950002"];

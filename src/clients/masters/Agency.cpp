@@ -19,6 +19,8 @@ Entity Agency()
             .newRow = [](Row agency) { agency["CompanyShortName"] = "LIC"; },
             .check =
                 [](Row agency) {
+                    // The agency of this name stands for all others and isn't shown.
+                    Refuse(agency.Text("AgencyName").compare("Others", Qt::CaseInsensitive) == 0, "Agency Name exists already", "AgencyName");
                     Refuse(agency.Bit("InUse") && !agency.Has("LicenceDate"), "You cannot Leave \"Licence Date\" blank!", "LicenceDate");
                     Refuse(agency.Bit("InUse") && agency.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
                 },

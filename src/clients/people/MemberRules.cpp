@@ -3,9 +3,11 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
 #include "ledger/Prospects.h"
+#include "lines/Checks.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Declined.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -100,8 +102,8 @@ void FollowName(Row member)
 
 void FollowBirthDate(Row member)
 {
+    FillIn(member, "ActualBirthDate", member.Value("BirthDate"));    // Some were born on another day than their papers say.
     if (!member.Woke("BirthDate")) return;
-    member["ActualBirthDate"] = member.Value("BirthDate");
     const Row client = member.In("Client");
     if (!member.Has("BirthDate")) return;
     if (!IsAdult(member.Value("BirthDate"))) {
@@ -124,6 +126,25 @@ void FollowMarried(Row client)
         !ask->MayLose("The wedding date and what is known of the health of the spouse will be removed. Do you want to continue ?"))
         throw Declined{};
     client["WeddingAnniversary"] = QVariant();
+}
+
+// One account is the usual one. When that is removed, the first of the others takes its place.
+void FollowAccounts(Row bank)
+{
+    RecordSet& accounts = bank.In();
+    if (!bank.Woke("ClientBankDetail")) {
+        const bool isRemoved = bank.In("Member").Woke("ClientBankDetail");
+        if (isRemoved && std::ranges::none_of(accounts.Rows(), [](Row one) { return one.Bit("IsDefault"); })) accounts.At(0)["IsDefault"] = true;
+    } else if (bank.Bit("IsDefault") && bank.Has("BankName")) {
+        for (const Row& other : accounts.Rows())
+            if (other != bank) other["IsDefault"] = false;
+    }
+}
+
+void CheckAmounts(Row member)
+{
+    lines::CheckTypedAmounts(member, {"AnnualIncome"});
+    lines::CheckTypedAmounts(member.In("Client"), {"Height", "Weight", "Teeth"});
 }
 
 // An age that is taken away is 0.
@@ -154,6 +175,7 @@ std::vector<Rule> MemberRules()
     return {{{"Name"}, FollowName},
             PrintedName("Member"),
             {{"BirthDate"}, FollowBirthDate},
+            {{"AnnualIncome", "Client.Height", "Client.Weight", "Client.Teeth"}, CheckAmounts},
             {{"Client.AgeProof"}, OfferAgeProofs},
             {{"Client.Married"}, FollowMarried},
             {{"Sex", "Client.Married"},
@@ -164,12 +186,7 @@ std::vector<Rule> MemberRules()
             counts("Sister", "Sister"),
             counts("Children", "Child"),
             {{"FamilyHistory"}, FollowRelative},
-            {{"ClientBankDetail"},    // one account is the usual one
-             [](Row bank) {
-                 if (!bank.Woke("ClientBankDetail") || !bank.Bit("IsDefault") || !bank.Has("BankName")) return;
-                 for (const Row& other : bank.In().Rows())
-                     if (other != bank) other["IsDefault"] = false;
-             }},
+            {{"ClientBankDetail"}, FollowAccounts},
             Pins("Office"),
             Pins("Permanent")};
 }

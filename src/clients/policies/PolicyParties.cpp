@@ -130,8 +130,8 @@ void TakeAgency(Row p, const QVariant& key)
     p["AgencyInternalNo"] = key;
     p["AgencyCode"] = agency.value(0);
     SetOfficer(p, agency.value(1));
-    if (agency.value(2).isNull())
-        FillIn(p, "BranchInternalNo", {});
+    if (p.IsNew() || agency.value(2).isNull())
+        FillIn(p, "BranchInternalNo", agency.value(2));
     else
         p["BranchInternalNo"] = agency.value(2);
 }

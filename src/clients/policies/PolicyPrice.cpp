@@ -55,8 +55,8 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
-// As much accident cover as the life can still take. Another life or date may allow more or less, but leaves a smaller amount that was typed.
-// Another mode leaves whatever was typed.
+// As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
+// typed. Another mode leaves whatever was typed.
 // A stored policy keeps its amount when only its life is corrected.
 void FollowSum(Row p)
 {
@@ -68,10 +68,10 @@ void FollowSum(Row p)
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = std::min(p.Amount("SumAssured"), most);
-    if (anew)
+    if (!p.IsNew())
         p["AccidentAmount"] = usual;
     else
-        FillInUpTo(p, "AccidentAmount", usual, isOther ? most : std::max(most, p.Amount("AccidentAmount")));
+        FillInUpTo(p, "AccidentAmount", usual, anew || isOther ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 
 // What a premium depends on, without and with its riders, and what only an annuity does.
@@ -104,6 +104,15 @@ void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyPro
 
 bool HasTypedSum(Row p) { return p.Has("SumAssured") && IsTyped(p, "SumAssured"); }
 
+// What the user has typed of a new pension, and the others follow from: its price, else its premium, else the annuity wanted.
+QString GivenFigure(Row p, const TDMPlan& plan)
+{
+    if (p.IsNew() && IsPension(plan) && !plan.traits.unitLinked)
+        for (const char* figure : {"SumAssured", "Premium", "Annuity"})
+            if (p.Has(figure) && IsTyped(p, figure)) return figure;
+    return {};
+}
+
 // A pension is worked out from its price; without one from its premium, else from the annuity wanted.
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
 {
@@ -120,6 +129,7 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
         GrowFund(plan, today, own > 0 ? own : plan.GetAnnualReturn(today.FundInternalNo), args);
     }
     args.AsOnDate = plan.GetVestingDate(args);
+    if (GivenFigure(p, plan) == "Annuity") args.Premium = 0;    // It was filled in.
     FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;
 }
@@ -128,12 +138,13 @@ plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(pl
 
 bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
 
-// An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion.
-void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped)
+// An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion. The one from which a pension was worked
+// out stays as it was given.
+void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped, const QString& given)
 {
     const QString suggested = "Suggested" + column;
     p[suggested] = amount > 0 ? QVariant::fromValue(amount) : QVariant();
-    if (p.Woke(column)) return;
+    if (p.Woke(column) || column == given) return;
     if (amount > 0 && (overTyped || !p.Has(column)))
         p[column] = amount;
     else if (p.IsNew())
@@ -144,7 +155,7 @@ void SuggestPrice(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     // What was typed for other terms is no longer right; what is filled in after it must not undo it.
-    const bool anew = p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+    const bool anew = plan && p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
     Money premium, annuity;
     bool lacksRate = false;
     if (plan && CanPrice(p)) {
@@ -159,12 +170,13 @@ void SuggestPrice(Row p)
     }
     const bool hasAmount = p.Has("SumAssured") || p.Has("Premium");    // Rates go by the sum, so nothing is known before it is typed.
     p["LacksRate"] = lacksRate && hasAmount && p.IsNew() && !plan->traits.unitLinked;
-    SuggestAmount(p, "Premium", premium, anew);
+    const QString given = plan ? GivenFigure(p, *plan) : QString();
+    SuggestAmount(p, "Premium", premium, anew && !plan->traits.unitLinked, given);
     if (plan && plan->traits.unitLinked) {    // What a fund will buy stands on no paper before it vests.
         if (p.IsNew() && p.Woke("PlanInternalNo")) p["Annuity"] = QVariant();
         p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
     } else
-        SuggestAmount(p, "Annuity", annuity, anew);
+        SuggestAmount(p, "Annuity", annuity, false, given);    // The one that was typed stands on the paper.
 }
 }
 

@@ -14,7 +14,7 @@ using namespace entity;
 using lines::WokeAny;
 
 namespace {
-void CheckNumbers(Row p) { lines::CheckTypedAmounts(p, {"SumAssured", "AccidentAmount"}); }
+void CheckNumbers(Row p) { lines::CheckTypedAmounts(p, {"SumAssured", "AccidentAmount", "Premium", "Annuity"}); }
 
 // ---- who
 
@@ -23,7 +23,8 @@ void FollowLifeAssured(Row p)
     const QVariant holder = p.Int("HolderInternalNo");
     OfferTaxBenefit(p);
     if (!p.Woke("HolderInternalNo")) return;
-    p["AgeProof"] = Db().Value("select nullif(AgeProof, '') from Client where MemberInternalNo = :holder", {{"holder", holder}});
+    const QVariant proof = Db().Value("select nullif(AgeProof, '') from Client where MemberInternalNo = :holder", {{"holder", holder}});
+    p.IsNew() ? FillIn(p, "AgeProof", proof) : p.Set("AgeProof", proof);
     QSqlQuery latest = Db().Run("select EmployeeCode, PaysheetCode from PolicyProposal join InsuranceTransaction "
                                 "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder order by Date desc limit 1",
                                 {{"holder", holder}});
@@ -105,7 +106,7 @@ void FollowPeople(Row p, const QVariantList& people)
 std::vector<Rule> PolicyRules()
 {
     const std::vector<Rule> first{
-        {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount"}, CheckNumbers},
+        {{"Term", "PremiumPayiTerm", "AgeOfNominee", "SumAssured", "AccidentAmount", "Premium", "Annuity"}, CheckNumbers},
         {{"HolderInternalNo"}, FollowLifeAssured},
         FilledIn("ProposerInternalNo", {"HolderInternalNo", "Lives", "InsuranceTransaction.Date"}, ProposerOf),
         {{"AgeProof"}, OfferAgeProofs},

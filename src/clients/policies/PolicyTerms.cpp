@@ -25,22 +25,35 @@ void OfferPlans(Row p)
                                 p.Int("PlanInternalNo")));
 }
 
+// What the user has typed goes where it can't be, and comes back where it can.
+void FillInWhile(Row p, const QString& column, bool canBe, const QVariant& usual)
+{
+    RecordSet::Host& host = *p.In().host;
+    const QVariant typed = host.TypedValue(p, column);
+    p[column] = canBe && !typed.isNull() ? typed : usual;
+    host.NoteTyped(p, column, typed);
+}
+
 // What was entered for another plan goes: much of it stands in fields that are off now.
 void FollowPlan(Row p)
 {
     if (!p.Woke("PlanInternalNo")) return;
     const TDMPlan* plan = PlanOf(p);
     Refuse(p.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
-    RecordSet& units = p.Lines("PolicyProposalUnit");
-    for (const Row& unit : units.Rows()) CheckUnitRemoval(unit);
-    for (const Row& unit : units.Rows()) units.Remove(unit);
-    for (const char* column : {"FundInternalNo", "AnnualReturn", "SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"})
-        p[column] = QVariant();
+    const bool hasFund = plan && plan->traits.unitLinked && plan->traits.fundDetails &&
+                         lines::IsOffered(lines::FundsOfPlan(p.Int("PlanInternalNo")), p.Value("FundInternalNo"));
+    if (!p.IsNew() || !hasFund) {    // Another plan with the same fund may have been chosen by mistake.
+        RecordSet& units = p.Lines("PolicyProposalUnit");
+        for (const Row& unit : units.Rows()) CheckUnitRemoval(unit);
+        for (const Row& unit : units.Rows()) units.Remove(unit);
+        p["FundInternalNo"] = p["AnnualReturn"] = QVariant();
+    }
+    for (const char* column : {"SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"}) p[column] = QVariant();
     FillIn(p, "SumAssured", {});    // A pension may have found it.
     p["BonusRateAfterPPT"] = Money();
     if (plan && !plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
     if (!plan || !IsPension(*plan)) p["Annuity"] = QVariant();
-    if (!plan || !plan->Row().CashOption) p["CashOption"] = false;
+    FillInWhile(p, "CashOption", plan && plan->Row().CashOption, false);
     if (!plan || !plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = QVariant();
 }
 
@@ -49,11 +62,14 @@ void FollowMode(Row p)
 {
     const QString mode = p.Text("Mode");
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
-    if (p.Woke("InsuranceTransaction.Date")) p["CompletionDate"] = doc;
     if (!WokeAny(p, {"Mode", "InsuranceTransaction.Date"})) return;
-    const QVariant next = mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, doc);
+    if (p.IsNew())
+        FillIn(p, "CompletionDate", doc);
+    else if (p.Woke("InsuranceTransaction.Date"))
+        p["CompletionDate"] = doc;
+    const QDate next = mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, doc);
     if (p.IsNew() && p.Woke("Mode"))
-        p["LastUnPaidPremium"] = next;
+        FillInWhile(p, "LastUnPaidPremium", next.isValid(), next);
     else if (p.IsNew())
         FillIn(p, "LastUnPaidPremium", next);
 }
@@ -63,10 +79,7 @@ void FollowCollection(Row p)
 {
     const bool isCollected = ledger::IsCollected(p.Text("Mode"));
     if (!p.Woke("Mode")) return FillIn(p, "ECS", isCollected);
-    RecordSet::Host& host = *p.In().host;
-    const QVariant ticked = host.TypedValue(p, "ECS");
-    p["ECS"] = ticked.isNull() || GetModeMonths(p.Text("Mode")) == 1 ? QVariant(isCollected) : ticked;
-    host.NoteTyped(p, "ECS", ticked);
+    FillInWhile(p, "ECS", GetModeMonths(p.Text("Mode")) != 1, isCollected);
 }
 
 }

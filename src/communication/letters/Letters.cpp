@@ -7,14 +7,17 @@ using namespace entity;
 namespace letters {
 namespace {
 const QString ofAgencies = "select HolderInternalNo from PolicyProposal where AgencyInternalNo in (:agencies)";
-// Prospects stand under the key 0, whether or not they have a family. Nobody gets a letter who has died.
-const Tree people{{"select f.FamilyInternalNo, " + familyInTree +
-                       " as Name from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" +
-                       ofAgencies + ")) union select 0, 'Prospective Clients' from ProspectiveClient order by 2",
-                   "select MemberInternalNo, Name, Node from (select m.MemberInternalNo, m.Name, case when p.ProspectiveClientInternalNo is null "
-                   "then m.FamilyInternalNo else 0 end as Node from Member as m left join ProspectiveClient as p on p.ProspectiveClientInternalNo = "
-                   "m.MemberInternalNo) as people where Node in (:parent) and MemberInternalNo not in " +
-                       peopleWhoDied + " order by Name, MemberInternalNo"}};
+// Prospects stand under the key 0, whether or not they have a family, and with them the clients of older books who have none. Nobody gets a letter
+// who has died.
+const Tree people{
+    {"select f.FamilyInternalNo, " + familyInTree +
+         " as Name from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" + ofAgencies +
+         ")) union select 0, 'Prospective Clients' from Member where FamilyInternalNo is null "
+         "or MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient) order by 2",
+     "select MemberInternalNo, Name, Node from (select m.MemberInternalNo, m.Name, case when p.ProspectiveClientInternalNo is null "
+     "then coalesce(m.FamilyInternalNo, 0) else 0 end as Node from Member as m left join ProspectiveClient as p on p.ProspectiveClientInternalNo = "
+     "m.MemberInternalNo) as people where Node in (:parent) and MemberInternalNo not in " +
+         peopleWhoDied + " order by Name, MemberInternalNo"}};
 const Tree holders{
     {"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") and MemberInternalNo not in " + peopleWhoDied +
          " order by Name",

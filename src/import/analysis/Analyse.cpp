@@ -1,6 +1,7 @@
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
 #include "platform/system/Progress.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
 namespace importing {
@@ -18,8 +19,8 @@ bool IsStatusExcluded(const QString& status, const FileOptions& options)
 void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
-    const RecordReader reader(layout, source, options.modeInCharacters);
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
     std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
     const auto take = [&](const TPolicyRecord& record) {
@@ -27,11 +28,18 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         const QString policy = "Policy No : " + record.policyNo;
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
+            if (matcher.IsAnother(record, *known))
+                throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
             book.changes.push_back({*known, record});
             // Files write 0 where nothing is paid any more, which says nothing of the terms.
             if (record.premium == 0) book.changes.back().record.premium = known->premium;
             matcher.Recognise(record, *known);
         } else {
+            const auto refuse = [&](bool when, const QString& field) {
+                if (when) throw DatabaseError{Tr(policy + " has been skipped as it contains invalid " + field)};
+            };
+            refuse(record.DOC > Today().addYears(1), "DOC");
+            refuse(record.DOB > record.DOC, "DOB");
             if (record.premium == 0) throw DatabaseError{Tr(policy + " has been skipped as it contains empty value in Premium")};
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
             added.push_back(record);

@@ -16,13 +16,6 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
     return free;
 }
 
-Address Capitalised(Address address)
-{
-    for (QString* text : {&address.Add1, &address.Add2, &address.Add3, &address.City, &address.District, &address.State})
-        *text = CapitaliseWords(text->trimmed());
-    return address;
-}
-
 // Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14, but it is FLAT NO 12.
 QString SoundOf(const QString& addressKey)
 {
@@ -79,6 +72,11 @@ bool MayBeOneName(const QString& name, const QString& other)
     return std::min(its.size(), others.size()) > 1 && (fits(its, others) || fits(surnameLast(its), others) || fits(its, surnameLast(others)));
 }
 
+bool SoundsAlike(const QString& name, const QString& other)
+{
+    return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -88,11 +86,30 @@ bool IsCutOff(const Address& address, const Address& whole)
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
+// Lines that are longer than their columns are broken anew, if there is room.
+Address Tidy(Address address)
+{
+    constexpr qsizetype longest = 35;
+    QString* lines[] = {&address.Add1, &address.Add2, &address.Add3};
+    for (QString* text : {&address.Add1, &address.Add2, &address.Add3, &address.City, &address.District, &address.State})
+        *text = CapitaliseWords(text->trimmed());
+    if (std::ranges::all_of(lines, [](const QString* line) { return line->size() <= longest; })) return address;
+    QStringList broken{QString()};
+    for (const QString& word : (address.Add1 + ' ' + address.Add2 + ' ' + address.Add3).split(' ', Qt::SkipEmptyParts))
+        if (const QString line = (broken.last() + ' ' + word).trimmed(); line.size() <= longest)
+            broken.last() = line;
+        else
+            broken << word;
+    if (broken.size() > 3 || std::ranges::any_of(broken, [](const QString& line) { return line.size() > longest; })) return address;
+    for (qsizetype i = 0; i < 3; ++i) *lines[i] = broken.value(i);
+    return address;
+}
+
 // Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
 bool MayBeOneTown(const Address& a, const Address& b)
 {
-    static const QRegularExpression notDigit("\\D");
-    const QString pin = QString(a.Zip).remove(notDigit), otherPin = QString(b.Zip).remove(notDigit);
+    static const QRegularExpression notAPin("\\D|^0+$");
+    const QString pin = QString(a.Zip).remove(notAPin), otherPin = QString(b.Zip).remove(notAPin);
     if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
     return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
 }
@@ -144,7 +161,7 @@ void Matcher::CleanRecord(TPolicyRecord& r)
         r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;
     keywords.ExtractCityDistrictState(r.address);
-    r.address = Capitalised(r.address);
+    r.address = Tidy(r.address);
     for (QString* text : {&r.holder, &r.holderSalutation, &r.proposer, &r.proposerSalutation, &r.nominee})
         *text = CapitaliseWords(text->simplified()).left(nameLength);
 }
@@ -173,6 +190,19 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     familiesLeft << std::exchange(member.family, home);
     member.stored = stored.holder;
     member.familyBefore = stored.family;
+}
+
+// The user may have corrected the name or the terms of a policy, but hardly all that tells whose it is.
+bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
+{
+    const bool knowsBirthDates = record.DOB.isValid() && stored.holderBirth.isValid();
+    const bool hasOtherTerms = record.DOC != stored.commencement || (knowsBirthDates && record.plan.PlanInternalNo != stored.plan);
+    if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
+    CleanRecord(record);
+    const auto isHe = [name = BareName(stored.holderName)](const QString& other) {
+        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other) || SoundsAlike(name, other);
+    };
+    return !stored.holderName.isEmpty() && !isHe(record.holder) && !isHe(record.proposer);
 }
 
 void Matcher::Finish()
@@ -451,9 +481,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
         if (!MayBe(person, member, assumed)) return Other;
-        if (hasBirthDate &&
-            (hasSameEnds || (Soundex(member.Name) == Soundex(name) && Similarity(member.Name.toUpper(), name.toUpper()) >= similarEnough)))
-            return Same;
+        if (hasBirthDate && (hasSameEnds || SoundsAlike(member.Name, name))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
         return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
     };

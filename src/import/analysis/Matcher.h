@@ -6,6 +6,7 @@ namespace importing {
 
 inline constexpr int nameLength = 50;    // of a stored family or member
 
+Address Tidy(Address address);
 bool MayBeOneTown(const Address& a, const Address& b);
 
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
@@ -22,6 +23,8 @@ public:
     // The holder of a stored policy may have moved since, and his next child's policy follows him. Another program's member is the holder of his
     // stored policy, whatever his name and family have become there.
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
+    // A number that was typed wrong may be that of somebody else's policy.
+    bool IsAnother(TPolicyRecord record, const StoredPolicy& stored);
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
 

@@ -2,6 +2,7 @@
 #include "import/analysis/Matcher.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Show.h"
+#include "platform/system/Today.h"
 
 // The families and members that another program brings.
 namespace importing {
@@ -37,9 +38,15 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
 {
     const auto text = [&](const char* field) { return source.Text(row, field); };
     const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
+    // Where a column has no room for a second number, the first one stays whole.
+    const auto number = [&](const char* field) {
+        static const QRegularExpression separator("[,;/]");
+        const QString numbers = text(field);
+        return numbers.size() > Schema::Get().Find("Address")->Find(field)->length ? numbers.section(separator, 0, 0).trimmed() : numbers;
+    };
     QString name = PlainName(text("HeadName"));
     if (name.isEmpty()) name = "Unknown Family";
-    const Address address{.Add1 = words("Add1"), .Add2 = words("Add2"), .Add3 = words("Add3"), .Zip = text("PinCode")};
+    const Address address = Tidy({.Add1 = text("Add1"), .Add2 = text("Add2"), .Add3 = text("Add3"), .Zip = KnownPin(text("PinCode"))});
     // The stored family of this name is another one if it lives in another town.
     std::vector<Home> named = HomesNamed(name, false);
     if (named.empty()) named = HomesNamed(QString(name).remove('\''), false);
@@ -49,7 +56,8 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
         named = HomesNamed(name, false);
     }
     int family = named.empty() ? none : FamilyIn(named.front());
-    if (family == none) family = AddFamily({{}, name, words("Desig"), {}, address, text("Phone1"), text("Phone2"), text("Fax"), text("Cellular")});
+    if (family == none)
+        family = AddFamily({{}, name, words("Desig"), {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -60,7 +68,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     if (family == none) throw DatabaseError{"Family Name could not be found"};
     QString name = PlainName(text("HolderName"));
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
-    const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 ? typed : QDate();
+    const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 && typed <= Today() ? typed : QDate();
     const auto find = [&](Among among) {
         return MemberNamed(
             name, Born(born, {}), book.families[family].address, [family] { return family; }, family, among);

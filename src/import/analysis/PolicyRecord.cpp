@@ -1,6 +1,8 @@
 #include "import/analysis/PolicyRecord.h"
 #include "core/Modes.h"
+#include "import/WorkBook.h"
 #include "plans/Plan.h"
+#include "plans/Tariff.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -50,6 +52,8 @@ QString ModeOf(const QString& text, bool inCharacters)
     throw DatabaseError{"Policy No : " + policyNo + " has been skipped as it contains " + what};
 }
 
+bool IsNoDate(const QString& text) { return QString(text).remove('0').remove('/').trimmed().isEmpty(); }
+
 QDate DateOf(const QString& text, const TPolicyRecord& record, const QString& field)
 {
     const QDate date = ParseImportDate(text);
@@ -57,6 +61,8 @@ QDate DateOf(const QString& text, const TPolicyRecord& record, const QString& fi
     return date;
 }
 }
+
+QString KnownPin(const QString& text) { return text.count('0') == text.size() ? QString() : text; }
 
 QDate ParseImportDate(QString text, int defaultYear)
 {
@@ -67,8 +73,8 @@ QDate ParseImportDate(QString text, int defaultYear)
     return date;
 }
 
-RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters)
-    : layout(layout), source(source), modeInCharacters(modeInCharacters)
+RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters, const QHash<QString, StoredPolicy>& stored)
+    : layout(layout), source(source), modeInCharacters(modeInCharacters), stored(stored)
 {
     // Where several plans share a number, the first holds.
     for (QSqlQuery plan = Db().Run("select PlanInternalNo, PlanNo, JointLife, ApplicableFemale, ApplicableMale, NearBirthday, PlanType, Category "
@@ -93,20 +99,22 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (is("AgencyCode")) r.agencyCode = text;
     if (is("DevelopmentOfficer")) r.doCode = text;
     if (is("HolderName")) r.holder = text;
+    if (is("SurName")) r.surname = text;
+    if (is("Initial")) r.initial = text;
     if (is("Add1")) r.address.Add1 = text;
     if (is("Add2")) r.address.Add2 = text;
     if (is("Add3")) r.address.Add3 = text;
-    if (is("PinCode")) r.address.Zip = text;
+    if (is("PinCode")) r.address.Zip = KnownPin(text);
     if (is("Nominee")) r.nominee = text;
     if (is("Status")) r.closingClaim = text == "71" ? "DT" : text == "81" ? "SU" : "";
     if (is("AccidentBenefit")) r.accidentBenefit = text.toUpper() == "Y";
-    if (is("Term")) r.term = WholeNumber(whole());
-    if (is("PPT")) r.payingTerm = WholeNumber(whole());
+    if (is("Term")) r.termRead = WholeNumber(whole());
+    if (is("PPT")) r.payingTermRead = WholeNumber(whole());
     if (is("Age") && !text.isEmpty()) r.age = WholeNumber(value);
     if (is("SA")) r.sumAssured = Amount(whole(), column.Precision);
     if (is("Premium")) r.premium = Amount(whole(), column.Precision);
     if (is("DOC")) r.DOC = DateOf(value, r, "DOC");
-    if (is("DOB") && !text.isEmpty()) {
+    if (is("DOB") && !IsNoDate(text)) {
         r.DOB = DateOf(value, r, "DOB");
         if (r.DOB > Today()) Reject(r.policyNo, "invalid DOB");
     }
@@ -114,20 +122,70 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (is("PlanNo") && !(r.plan = plans.value(QString::number(WholeNumber(whole())))).PlanInternalNo)
         Reject(r.policyNo, "a plan which is not supported  in the software ");
     if (is("Mode") && !GetModeMonths(r.mode = ModeOf(text, modeInCharacters))) Reject(r.policyNo, "invalid Mode");
-    if (r.term > 150 || r.payingTerm > 150) Reject(r.policyNo, "invalid " + column.FieldName);
+    if (r.termRead > 150 || r.payingTermRead > 150) Reject(r.policyNo, "invalid " + column.FieldName);
+}
+
+namespace {
+// Some files have surname and initials in columns of their own.
+void CompleteName(TPolicyRecord& r)
+{
+    if (const QString more = (r.initial + ' ' + r.surname).trimmed(); !more.isEmpty() && !r.holder.toUpper().split(' ').contains(r.surname.toUpper()))
+        r.holder += ' ' + more;
 }
 
 void CompleteTerms(TPolicyRecord& r)
 {
     const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
-    if (plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm})) r.term = r.payingTerm;
+    const bool isSingle = r.mode == "P";
+    r.term = r.termRead;
+    r.payingTerm = isSingle ? 1 : r.payingTermRead;
+    if (!isSingle && plan && Answer(plan->traits.termIsPpt, {.ppt = r.payingTerm})) r.term = r.payingTerm;
     if (r.term) r.payingTerm = std::min(r.payingTerm, r.term);    // No premium falls due after the term.
     if (r.age == 0 && !r.plan.forChildren) r.age.reset();         // Nobody has entered it.
     if (r.DOB.isValid()) r.age = GetAgeOnDate(r.plan.NearBirthday, r.DOB, r.DOC);
     // Files write 00 for a policy that runs for the whole life, which is to the age of 100, and also where its premiums are paid as long.
     if (r.term || !r.age || !r.plan.needsSum) return;
     r.term = 100 - *r.age;
-    if (!r.payingTerm) r.payingTerm = r.mode == "P" ? 1 : r.term;
+    if (!r.payingTerm) r.payingTerm = r.term;
+}
+
+bool Offers(const TPolicyRecord& r, const QString& mode)
+{
+    const int plan = r.plan.PlanInternalNo;
+    return plans::Rows<plans::tariff::Mode>(plan).empty() || !plans::Rows<plans::tariff::Mode>(plan, mode).empty();
+}
+
+// A day that was cut at the end of a short month stays cut in some programs.
+bool HasDueDate(const TPolicyRecord& r)
+{
+    if (r.mode == "P" || !r.FUP.isValid()) return true;
+    const bool isCut = r.FUP.day() >= 28 && r.FUP.day() < r.DOC.day();
+    return IsPremiumDueDate(r.mode, r.payingTerm, r.DOC, isCut ? r.FUP.addDays(std::min(r.DOC.day(), r.FUP.daysInMonth()) - r.FUP.day()) : r.FUP);
+}
+}
+
+void ChangeMode(TPolicyRecord& record, const QString& mode)
+{
+    TPolicyRecord changed = record;
+    changed.mode = mode;
+    CompleteTerms(changed);
+    if (!Offers(record, mode)) throw DatabaseError{"Please enter correct Mode. This plan does not allow the selected mode", "Mode"};
+    if (!HasDueDate(changed))
+        throw DatabaseError{"By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy.", "Mode"};
+    record = changed;
+}
+
+// Files write salary savings and a single premium alike, and one mode for all monthly premiums. What is stored, and what the plan offers, tells
+// which it is.
+void RecordReader::SettleMode(const QStringList& row, TPolicyRecord& r) const
+{
+    const QStringList monthly{"S", "E", "M"};
+    const auto offered = std::ranges::find_if(monthly, [&](const QString& mode) { return Offers(r, mode); });
+    const bool mayBeSingle = source.lines.empty() || r.payingTermRead == 1 || Offers(r, "P") || IsNoDate(source.Text(row, "FUP"));
+    if (r.mode == "P" && (stored.value(r.policyNo).mode == "S" || (!mayBeSingle && offered != monthly.end()))) r.mode = "S";
+    if (Offers(r, r.mode)) return;
+    if (plans::Rows<plans::tariff::Mode>(r.plan.PlanInternalNo).size() == 1 && Offers(r, "P")) r.mode = "P";
+    if (monthly.contains(r.mode) && offered != monthly.end()) r.mode = *offered;
 }
 
 // It is read last, since it needs the commencement, the mode and the term.
@@ -136,7 +194,11 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
     const auto column = std::ranges::find_if(layout.columns, [](const auto& c) { return c.FieldName.compare("FUP", Qt::CaseInsensitive) == 0; });
     const QString text = source.Text(row, "FUP").trimmed();
     const bool hasNoColumn = column == layout.columns.end() || (!source.lines.empty() && column->Size == 0);
-    if (hasNoColumn || (r.mode == "P" && text.count('0') == text.size())) return;
+    if (hasNoColumn || (IsNoDate(text) && (r.mode == "P" || stored.value(r.policyNo).mode == "S"))) return;
+    if (text.isEmpty() && source.lines.empty()) {    // In another program it is fully paid.
+        if (r.mode != "P") r.FUP = r.DOC.addYears(r.payingTerm);
+        return;
+    }
     if (!text.isEmpty() && QString(text).remove('/').size() < 6) Reject(r.policyNo, "invalid FUP");    // It was cut within its year.
     if (text.size() < 8) {
         const QDate month = ParseImportDate("01" + text, Today().year());
@@ -145,10 +207,7 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
         r.FUP = ParseImportDate(text, Today().year());
     }
     if (r.FUP <= dayZero) Reject(r.policyNo, "invalid FUP");
-    // A day that was cut at the end of a short month stays cut in some programs.
-    const QDate onItsDay =
-        r.FUP.day() >= 28 && r.FUP.day() < r.DOC.day() ? r.FUP.addDays(std::min(r.DOC.day(), r.FUP.daysInMonth()) - r.FUP.day()) : r.FUP;
-    if (r.mode != "P" && !IsPremiumDueDate(r.mode, r.payingTerm, r.DOC, onItsDay))
+    if (!HasDueDate(r))
         Reject(r.policyNo, "invalid FUP.   Doc : " + FormatDate(r.DOC) + " Mode : " + GetModeName(r.mode) +
                                " Premium Paying Term : " + QString::number(r.payingTerm) + " Fup : " + FormatDate(r.FUP));
 }
@@ -170,6 +229,8 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
                 : r.sumAssured == 0 && r.plan.needsSum ? "SA"
                                                        : "FUP";
         if (field != "FUP") Reject(r.policyNo, "empty value in " + field);
+        CompleteName(r);
+        SettleMode(row, r);
         CompleteTerms(r);
         ReadFup(row, r);
     } catch (const DatabaseError& error) {

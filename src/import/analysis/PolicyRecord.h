@@ -22,11 +22,12 @@ struct ImportPlan {
 // One row of a source, as its layout reads it.
 struct TPolicyRecord {
     QString agencyCode{}, doCode{}, policyNo{};
-    QString holder{}, holderSalutation{}, sex{}, proposer{}, proposerSalutation{}, nominee{};
+    QString holder{}, surname{}, initial{}, holderSalutation{}, sex{}, proposer{}, proposerSalutation{}, nominee{};
     Address address{};
     ImportPlan plan{};
     int term = 0, payingTerm = 0;
-    std::optional<int> age{};    // at the commencement
+    int termRead = 0, payingTermRead = 0;    // as the source has them
+    std::optional<int> age{};                // at the commencement
     QDate DOC{}, FUP{}, DOB{};
     QString mode{};
     Money sumAssured{}, premium{};
@@ -38,20 +39,30 @@ struct TPolicyRecord {
 // Reads ddmmyyyy, with or without slashes. Day 0 is the first, and year 0 the default year. Throws a DatabaseError.
 QDate ParseImportDate(QString text, int defaultYear = 0);
 
+// A PIN code of zeros is none.
+QString KnownPin(const QString& text);
+
+// Its terms follow. Refuses a mode in which no premium falls due on the first unpaid one.
+void ChangeMode(TPolicyRecord& record, const QString& mode);
+
+struct StoredPolicy;
+
 // Turns the rows of a source into records.
 class RecordReader {
 public:
-    RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters);
+    RecordReader(const Layout& layout, const SourceRows& source, bool modeInCharacters, const QHash<QString, StoredPolicy>& stored);
     // Throws a DatabaseError that names the policy, the field and the first thing that is wrong, in the user's language.
     TPolicyRecord ReadPolicyRecord(const QStringList& row) const;
 
 private:
+    void SettleMode(const QStringList& row, TPolicyRecord& record) const;
     void ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& record) const;
     void ReadFup(const QStringList& row, TPolicyRecord& record) const;
 
     const Layout& layout;
     const SourceRows& source;
     bool modeInCharacters;
+    const QHash<QString, StoredPolicy>& stored;
     QHash<QString, ImportPlan> plans;
 };
 

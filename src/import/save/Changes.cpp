@@ -137,6 +137,9 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         if (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode))
             corrected.emplace_back("Premium2", 0);
         SplitRiders(change);
+        // No rider covers more than the policy.
+        Db().Run("update PolicyProposalRider set SumAssured = :sum where PolicyPropInternalNo = :policy and SumAssured > :sum",
+                 {{"sum", QVariant::fromValue(change.record.sumAssured)}, {"policy", change.stored.key}});
         ledger::FollowPrincipal(Db(), change.stored.key, change.record.sumAssured - change.stored.sumAssured);
         batch.tables << "PolicyProposalRider"
                      << "PolicyProposalHolder";

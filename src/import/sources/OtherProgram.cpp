@@ -1,6 +1,5 @@
 #include "import/sources/OtherProgram.h"
 #include "import/sources/MdbFile.h"
-#include "platform/data/Show.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Progress.h"
 #include <span>
@@ -76,13 +75,16 @@ void Join(SourceRows& left, const SourceRows& right, const QStringList& by, cons
     }
 }
 
-// A policy without a first unpaid premium is fully paid.
-void CompletePolicies(SourceRows& source)
+// Its fourth line is all that Bix has for the PIN code and the town.
+void SplitFourthLine(SourceRows& families)
 {
-    const qsizetype fup = source.fields.indexOf("FUP"), accident = source.fields.indexOf("AccidentBenefit");
-    for (QStringList& row : source.rows) {
-        if (row[fup].isEmpty()) row[fup] = FormatDate(ParseDate(source.Text(row, "DOC")).addYears(source.Text(row, "PPT").toInt()));
-        row[accident] = row[accident].toDouble() > 0 ? "Y" : "N";
+    static const QRegularExpression pinCode("\\b(\\d{3}) ?(\\d{3})\\b"), between("^[\\s,.-]+|[\\s,.-]+$");
+    const qsizetype third = families.fields.indexOf("Add3"), fourth = families.fields.indexOf("PinCode");
+    for (QStringList& row : families.rows) {
+        const auto pin = pinCode.match(row[fourth]);
+        const QString town = row[fourth].remove(pinCode).remove(between);
+        row[third] = (row[third] + ' ' + town).trimmed();
+        row[fourth] = pin.captured(1) + pin.captured(2);
     }
 }
 }
@@ -97,6 +99,7 @@ OtherBook ReadOtherProgram(OtherProgram program, const MdbFile& file)
     const SourceRows agencyRows = Renamed(read(agencies), agencies, program, Needed), memberTable = read(members);
     OtherBook book;
     book.families = Renamed(read(families), families, program, Needed);
+    if (program == OtherProgram::Bix) SplitFourthLine(book.families);
     book.policies = Renamed(read(policies), policies, program, Needed);
     book.members = Renamed(memberTable, members, program, Needed);
     const QStringList person{"FamilyCode", "PersCode"};
@@ -110,7 +113,8 @@ OtherBook ReadOtherProgram(OtherProgram program, const MdbFile& file)
     Join(book.policies, book.members, program == OtherProgram::Bix ? QStringList{"PersCode"} : person, {"FamilyCode", "HolderName", "DOB"});
     Join(book.policies, book.families, {"FamilyCode"}, {"Add1", "Add2", "Add3", "PinCode"});
     Join(book.policies, agencyRows, {"AgencyCd"}, {"AgencyCode"});
-    CompletePolicies(book.policies);
+    const qsizetype accident = book.policies.fields.indexOf("AccidentBenefit");
+    for (QStringList& row : book.policies.rows) row[accident] = row[accident].toDouble() > 0 ? "Y" : "N";
     return book;
 }
 

@@ -122,6 +122,7 @@ void Details::ShowFamily(Row fields) const
 
 void Details::ChangeFamily(Row fields)
 {
+    CheckLengths(fields, {"Family", "Address"});
     WorkFamily& family = book.families[row];
     family.Salutation = fields.Text("Salutation");
     family.ContactPerson = fields.Text("ContactPerson");
@@ -147,6 +148,7 @@ void Details::ChangeMember(Row fields, const QString& field)
     if (field == "Family") return Move(fields, field);
     Refuse(field == "PrintName" && !fields.Has(field), "Print Name must have a value", field);
     Refuse(field == "Sex" && !fields.Has(field), "Sex must have a value", field);
+    CheckLengths(fields, {"Member", "Address"});
     WorkMember& member = book.members[row];
     member.Sex = fields.Text("Sex");
     member.Salutation = fields.Text("Salutation");
@@ -182,8 +184,12 @@ void Details::ChangePolicy(Row fields, const QString& field)
 {
     if (field == "Holder" || field == "Proposer") return Move(fields, field);
     Refuse(!fields.Has("Mode"), "Mode must have a value", "Mode");
-    book.policies[row].record.mode = fields.Text("Mode");
-    book.policies[row].record.nominee = fields.Text("Nominee");
+    CheckLengths(fields, {"PolicyProposal"});
+    TPolicyRecord& record = book.policies[row].record;
+    if (field == "Mode") ChangeMode(record, fields.Text("Mode"));
+    record.nominee = fields.Text("Nominee");
+    fields["Term"] = QString::number(record.term);
+    fields["PPT"] = QString::number(record.payingTerm);
 }
 
 // A row that can't be moved stays where it is, and its field shows that again.

@@ -5,6 +5,7 @@
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/system/Files.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include <QFileDialog>
 #include <QPlainTextEdit>
@@ -79,6 +80,9 @@ AgencyPage::AgencyPage(Screens& screens, WorkBook& book)
                      {"Licence Date", "LicenceDate"}}}},
             [&book](Row line, const QString&) {
                 Refuse(!line.Has("AgencyName"), "Agency Name must have a value");
+                Refuse(line.Date("LicenceDate") > Today(), "Licence Date <= Today", "LicenceDate");
+                Refuse(line.Text("AgencyName").compare("Others", Qt::CaseInsensitive) == 0, "Agency Name exists already", "AgencyName");
+                CheckLengths(line, {"Agency"});
                 WorkAgency& agency = *std::ranges::find(book.agencies, line.Text("AgencyCode"), &WorkAgency::AgencyCode);
                 agency = {0, agency.AgencyCode, line.Text("AgencyName"), line.Text("DOCode"), line.Date("LicenceDate"), {}, line.Bit("Selected")};
             }),

@@ -1,4 +1,5 @@
 #include "import/ui/Panel.h"
+#include "platform/data/TextLength.h"
 #include "platform/forms/grid/Grid.h"
 #include <QFontDatabase>
 #include <QPlainTextEdit>
@@ -53,6 +54,14 @@ bool Panel::focusNextPrevChild(bool next) { return !form->TakeOver() || QWidget:
 void Panel::keyPressEvent(QKeyEvent* event)
 {
     event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ? void(focusNextPrevChild(true)) : QWidget::keyPressEvent(event);
+}
+
+void CheckLengths(Row fields, const QStringList& tables)
+{
+    for (const QString& table : tables)
+        for (const ColumnInfo& column : Schema::Get().Find(table)->columns)
+            if (column.type == Type::Text && fields.In().ColumnIndex(column.name) >= 0)
+                RefuseTooLong(column, fields.Text(column.name), fields.In().captionOf(column.name));
 }
 
 SourceGrid::SourceGrid() { (new QVBoxLayout(this))->setContentsMargins(0, 0, 0, 0); }

@@ -33,6 +33,9 @@ private:
     Form* form;
 };
 
+// Refuses what the columns of these tables can't hold.
+void CheckLengths(Row fields, const QStringList& tables);
+
 // The first rows of a source, in the columns of a layout.
 class SourceGrid : public QWidget {
 public:

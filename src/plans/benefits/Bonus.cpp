@@ -208,7 +208,7 @@ Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
     if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return {};
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
-    if (t.status == "L" && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
+    if ((t.status == "L" || t.status == "R") && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
     return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 

@@ -29,7 +29,7 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     const Timeline t(args, traits);
     if (traits.surrenderToAge) {
         if (GetAge(args.HolderBirthDate, args.DOC) + t.years > traits.surrenderToAge) return {};
-    } else if (std::max(t.fup, args.AsOnDate) > t.maturity) {
+    } else if (t.fup > t.maturity || args.AsOnDate >= t.maturity) {
         return {};
     }
     if (traits.surrender == ValueTraits::PurchasePrice) return args.Premium;

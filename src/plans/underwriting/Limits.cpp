@@ -39,8 +39,8 @@ std::vector<int> TDMPlan::Offered(const Offers& offers, int age, int term, QDate
             break;
         case Offer::Fixed: addAll(offer, offer.from, offer.to); break;
         case Offer::PlanRow: addAll(offer, plan.MinimumTerm, std::min(longest, 100)); break;
-        case Offer::ToPlanAge: add(offer, plan.MaximumTerm - age); break;
-        case Offer::ToAge: addAll(offer, offer.from - age, offer.to - age); break;
+        case Offer::ToPlanAge: addAll(offer, std::max(1, plan.MaximumTerm - age), plan.MaximumTerm - age); break;
+        case Offer::ToAge: addAll(offer, std::max(1, offer.from - age), offer.to - age); break;
         case Offer::AfterRowsToAge: addAll(offer, list.empty() ? 1 : list.back() + 1, offer.to - age); break;
         case Offer::PolicyTerm:
             if (term > 0) add(offer, term + offer.from);

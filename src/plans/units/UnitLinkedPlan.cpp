@@ -68,7 +68,7 @@ Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < args.DOC) return {};
     const Timeline t(args, traits);
-    if (args.AsOnDate >= t.maturity) return CalcCoverAfterTerm(args, t);
+    if (args.AsOnDate >= t.maturity) return ShareKept(args, t, CalcCoverAfterTerm(args, t));
     const QString status = traits.unit.lapse.empty() ? t.status : QString();
     if (status == "L" || status == "R" || IsLapsed(args, args.AsOnDate))
         return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);

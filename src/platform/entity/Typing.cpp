@@ -34,6 +34,13 @@ void CheckSize(Row row, const QString& column)
     Refuse(row.Amount(column) >= most || row.Amount(column) <= -most, row.In().captionOf(column) + " is out of range");
 }
 
+// The user stays where he is while lines go and come.
+void GoTo(const std::vector<Row>& lines)
+{
+    for (const Row& line : lines)
+        if (const int place = line && !line.IsStale() ? line.In().IndexOf(line) : -1; place >= 0) line.In().SetCurrent(place);
+}
+
 bool IsOffered(const Codes* offered, const Entry& entry)
 {
     const Type type = entry.row.In().ColumnType(entry.row.In().ColumnIndex(entry.column));
@@ -46,6 +53,7 @@ EntityModule::Typing::Typing(EntityModule& module) : module(module), entity(modu
 void EntityModule::Typing::Forget()
 {
     entries = {};
+    wayBack.reset();
     answers.clear();
     undo.Clear();
     settled = 0;
@@ -69,6 +77,7 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
         if (!repeats && (!CanGoBack() || undo.Now() > mostKept)) {
             undo.Clear();
             entries.Settle();
+            wayBack.reset();
         }
         settled = undo.Now();
         if (repeats) return;
@@ -76,8 +85,9 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
         emit module.Waved();
     };
     try {
-        if (const std::optional<size_t> first = entries.FirstOf(entry); first && GoesBack(*first, entry))
-            GoBack(*first, entry);
+        if (GoesOn(entry)) return done();
+        if (const std::optional<size_t> slip = SlipOf(entry); slip && GoesBack(*slip, entry))
+            GoBack(*slip, entry);
         else
             Follow(entry);
     } catch (...) {
@@ -87,11 +97,24 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     done();
 }
 
+// What the entry puts right. Whoever enters a new record means each value for what stands there now, and without a record, such as in the
+// calculator, he may well want to see the fund that he has entered on another day. So there only a value that he types over at once was a slip, or
+// one that he takes back.
+std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
+{
+    const std::optional<size_t> first = entries.FirstOf(entry);
+    if (!first || (entity.HasRecord() && !module.IsNew())) return first;
+    const std::vector<Entry>& all = entries.All();
+    if (!entity.HasRecord() && entry.IsBackAt(all[*first].before)) return first;
+    size_t last = all.size() - 1;
+    while (!all[last].IsOf(entry)) --last;
+    const bool isPutRight = !entry.column.isEmpty() && (last == all.size() - 1 || entry.IsBackAt(all[last].before));
+    return isPutRight ? std::optional(last) : std::nullopt;
+}
+
 bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
 {
     if (repeats || isChecking || !CanGoBack()) return false;
-    // Without a record, such as in the calculator, he may well want to see the fund that he has entered on another day.
-    if (!entity.HasRecord() && !entry.IsBackAt(entries.All()[first].before)) return false;
     if (entries.All().size() - first > mostAgain) return false;
     // It may name another stored record now. Under its own name it is itself, also in an older book that has a second one of that name.
     const auto isRenamed = [this](const QString& name) { return module.SetOf(name).Current().Changed(ColumnOf(name)); };
@@ -103,8 +126,8 @@ bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
     return later.empty() || entry.column.isEmpty() || !std::ranges::all_of(later, isBeside);
 }
 
-// Whoever enters a new record means each value for what stands there now. A report is only shown.
-bool EntityModule::Typing::CanGoBack() const { return entity.HasRecord() ? !module.IsNew() : !entity.report; }
+// A report is only shown.
+bool EntityModule::Typing::CanGoBack() const { return !entity.report; }
 
 // Runs the rules that an entry wakes. A refusal takes all of it back. False: another record is in edit now.
 bool EntityModule::Typing::Follow(const Entry& entered)
@@ -140,15 +163,32 @@ bool EntityModule::Typing::Follow(const Entry& entered)
     return over->other.isNull() && !leaves;
 }
 
+std::vector<Row> EntityModule::Typing::CurrentLines() const
+{
+    std::vector<Row> lines;
+    for (const auto& part : module.parts) lines.push_back(part->set->Current());
+    return lines;
+}
+
+// He has typed back what stood there before, which took the record past other entries, and that was the slip.
+bool EntityModule::Typing::GoesOn(const Entry& entry)
+{
+    if (repeats || !wayBack) return false;
+    WayBack last = *std::exchange(wayBack, std::nullopt);
+    if (last.until != undo.began || !last.entry.IsOf(entry) || !entry.IsBackAt(last.entry.before)) return false;
+    const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
+    undo.TakeBack(last.from);
+    undo.DoAgain(std::move(last.taken));
+    undo.TakeBack(last.entry.place);
+    undo.awaited.clear();
+    entries = std::move(last.entries);
+    return true;
+}
+
 // The field that `entry` is about was entered before.
 void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
 {
-    std::vector<Row> lines;    // The user stays where he is.
-    for (const auto& part : module.parts) lines.push_back(part->set->Current());
-    const auto stay = qScopeGuard([&] {
-        for (const Row& line : lines)
-            if (const int place = line && !line.IsStale() ? line.In().IndexOf(line) : -1; place >= 0) line.In().SetCurrent(place);
-    });
+    const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
     const Entry former = entries.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
@@ -179,8 +219,10 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     // Perhaps the value stands there by itself, as it would if he had never typed another.
     if (isBack || isTried) {
         const bool isWhole = EnterAnew(later);
-        if (stands(entry.value) && (isBack || isWhole)) return;
-        if (isBack) return void(EnterAnew({entry}));
+        if (isBack && !stands(entry.value)) EnterAnew({entry});
+        if (isBack && !later.empty() && entity.HasRecord() && !entry.column.isEmpty())
+            wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), known};
+        if (isBack || (stands(entry.value) && isWhole)) return;
         takeBack();
     }
     try {

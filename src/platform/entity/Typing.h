@@ -33,10 +33,13 @@ public:
 
 private:
     bool CanGoBack() const;
+    std::optional<size_t> SlipOf(const entity::Entry& entry) const;
     bool GoesBack(size_t first, const entity::Entry& entry) const;
     void NoteFilled(UndoLog::Place until);
     bool Follow(const entity::Entry& entered);
     void GoBack(size_t first, const entity::Entry& entry);
+    bool GoesOn(const entity::Entry& entry);
+    std::vector<Row> CurrentLines() const;
     entity::Entry Put(entity::Entry entry);
     Part& PartOf(const RecordSet& set) const;
     bool IsList(const Part& part) const;
@@ -52,6 +55,14 @@ private:
     UndoLog& undo;
     entity::Entries entries;
     UndoLog::Place settled = 0;    // Where the last change ended, with all that followed from it.
+    // The last time that the record went back past other entries, and how it was before.
+    struct WayBack {
+        entity::Entry entry;
+        UndoLog::Place from, until;
+        std::vector<UndoLog::Turn> taken;
+        entity::Entries entries;
+    };
+    std::optional<WayBack> wayBack;
     AskedBefore::Answers answers;
     bool isChecking = false;
 };

@@ -87,7 +87,7 @@ std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, con
         row.year = year;
         if (!rows.empty()) {
             row.opening = rows.back().closing;
-            row.interest = RoundAmount(row.opening.ToDouble() * std::pow(1 + rate.ToDouble() / 100, year - rows.back().year)) - row.opening;
+            row.interest = RoundAmount(row.opening.ToDouble() * (std::pow(1 + rate.ToDouble() / 100, year - rows.back().year) - 1));
         }
         row.total = row.opening + row.cashIn + row.interest;
         row.fromBalance = std::min(row.cashOut, row.total);

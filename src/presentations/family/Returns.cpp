@@ -104,8 +104,9 @@ private:
             Add(claim->date, "Maturity", claim->amount);
         else if (policy.EndIsKnown())
             Add(maturity, "Maturity", policy.PaysOn(maturity));
+        if (!policy.CoversAfterMaturity() || policy.plan->traits.unitLinked) return;    // Its fund was paid at maturity.
         const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
-        if (coverEnd > maturity && !SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
+        if (!SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
     }
 
     void AddPension()
@@ -128,14 +129,18 @@ private:
             {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
 
         if (!payingYears && !args.HolderBirthDate.isValid()) return;    // Nobody knows for how long it is paid.
-        const int count = payingYears ? payingYears : std::max(0, 100 - policy.AgeOn(first));
+        // The price comes back on the day that stands beside the policy; the pension is paid until then.
+        const bool endsAtMaturity = policy.PaysPriceBack() && (payingYears || !args.Term);
+        const int count = payingYears      ? payingYears
+                          : endsAtMaturity ? WholeYears(first, maturity.addDays(-1)) + 1
+                                           : std::max(0, 100 - policy.AgeOn(first));
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
 
         if (!policy.PaysPriceBack()) return;
         const RateWatch charges;
         BenefitArgs vested = held ? *held : On(maturity);
         const bool fundLacksCharges = charges.lacks;
-        vested.AsOnDate = payingYears ? maturity : first.addYears(count);
+        vested.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
         vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
     }

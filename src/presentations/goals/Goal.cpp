@@ -94,6 +94,17 @@ void Goal::CheckRates(const Wish& wish, int planNo, int term)
     }
 }
 
+void Goal::Propose(Row entry, const QStringList& inputs, const QString& column, const std::function<int(int typed)>& offered)
+{
+    const RecordSet& set = entry.In();
+    if (!set.onlyFigures && std::ranges::none_of(inputs, [&](const QString& input) { return entry.Woke(input); })) return;
+    const int proposed = offered(0), typed = set.host->TypedValue(entry, column).toInt();
+    const bool isTyped = typed && typed != proposed;
+    if (!set.onlyFigures)    // A stored goal keeps its own.
+        if (const int value = isTyped ? offered(typed) : proposed; value != entry.Int(column)) entry[column] = value ? QVariant(value) : QVariant();
+    set.host->NoteTyped(entry, column, isTyped ? QVariant(typed) : QVariant());
+}
+
 std::vector<int> Plus(std::vector<int> terms, int age)
 {
     for (int& term : terms) term += age;

@@ -96,6 +96,10 @@ protected:
     static void CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field);
     // Where a plan offers no terms because its rates are not loaded, names the rate that is missing.
     static void CheckRates(const Wish& wish, int plan, int term);
+
+    // For an age or a number of years that follows from other inputs: `offered` gives what is proposed for 0, and else what these inputs leave of
+    // the number that the user has typed. It comes back with the inputs that allow it.
+    static void Propose(Row entry, const QStringList& inputs, const QString& column, const std::function<int(int typed)>& offered);
 };
 
 std::vector<int> Plus(std::vector<int> terms, int age);

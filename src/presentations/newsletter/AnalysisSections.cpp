@@ -118,9 +118,12 @@ Blocks LoanReinvestment(const Content& content)
     using L = LoanReinvestmentRow;
     const Illustration& figures = content.figures;
     if (figures.LoanReinvestment.empty()) return {};
-    const QString intro = Tr("This table shows what grows if you take the loans of the policies and invest them @ %1% a year and the returns of the "
-                             "policies @ %2% a year.")
-                              .arg(Rate(content.options.LoanReinvestmentRate), Rate(content.options.ReturnReinvestmentRate));
+    const Money loans = content.options.LoanReinvestmentRate, returns = content.options.ReturnReinvestmentRate;
+    const QString intro =
+        returns > 0 ? Tr("This table shows what grows if you take the loans of the policies and invest them @ %1% a year and the returns of the "
+                         "policies @ %2% a year.")
+                          .arg(Rate(loans), Rate(returns))
+                    : Tr("This table shows what grows if you take the loans of the policies and invest them @ %1% a year.").arg(Rate(loans));
     return {Section(
         "Loan Re-investment Table*",
         {Intro(WithLoanInterest(intro, figures)),
@@ -136,8 +139,10 @@ Blocks BreakEven(const Content& content)
     using B = BreakEvenRow;
     const Illustration& figures = content.figures;
     if (figures.BreakEven.empty() || figures.TotalReturn == 0) return {};
-    const QString intro = Tr("This table shows when the returns cover the premiums, if the returns are invested @ %1% a year.")
-                              .arg(Rate(content.options.ReturnReinvestmentRate));
+    const Money rate = content.options.ReturnReinvestmentRate;
+    const QString intro = rate > 0
+                              ? Tr("This table shows when the returns cover the premiums, if the returns are invested @ %1% a year.").arg(Rate(rate))
+                              : Tr("This table shows when the returns cover the premiums.");
     return {Section("Breakeven Analysis",
                     {Intro(WithLoanInterest(intro, figures)),
                      FilledTable<B>(figures.BreakEven,
@@ -172,8 +177,8 @@ Blocks LicVsMarket(const Content& content)
 {
     using D = Deposit;
     const Money rate = content.options.LoanReinvestmentRate;
-    const QString intro = Tr("This table compares the plan with an investment in the market that earns %1%.").arg(Rate(rate)) + ' ' +
-                          Tr("The tax on interest is deducted @ %1%.").arg(TaxSlabs(content.figures));
+    QString intro = Tr("This table compares the plan with an investment in the market that earns %1%.").arg(Rate(rate));
+    if (const QString slabs = TaxSlabs(content.figures); !slabs.isEmpty()) intro += ' ' + Tr("The tax on interest is deducted @ %1%.").arg(slabs);
     return {
         Section("LIC v/s Market Investment", {Intro(intro),
                                               Table<D>(TaxedDeposits(content.figures, rate), {{"Date", &D::Date},

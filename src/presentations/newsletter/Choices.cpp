@@ -54,6 +54,15 @@ const Option formatting =
                                                       {"Small", "FontSmall", OneOf},
                                                       {"Very Small", "FontVerySmall", OneOf}})});
 
+// No account and no market earns 0 %, and nothing grows by it.
+const struct {
+    const char *rate, *section;
+    bool comesWithIt = false;
+} needed[]{{"reinvestmentRate", "srpReturnReinvestment", true},
+           {"loanRate", "srpLoanReinvestment", true},
+           {"reinvestmentRate", "srpLicVsPPF"},
+           {"loanRate", "srpLicVsMarket"}};
+
 // The year table shows two of its optional columns.
 void FillColumns(Row settings, Kind kind)
 {
@@ -122,23 +131,30 @@ Field ReportTree(Kind kind)
     return OptionTree(options, KeptByCaption);
 }
 
+ColumnTicks ColumnsOf(Row settings)
+{
+    ColumnTicks columns;
+    for (const Option& column : tableColumns) columns.push_back({column.name, settings.Bit(column.name)});
+    return columns;
+}
+
 std::vector<Rule> OptionRules()
 {
     std::vector<Rule> rules{{{"srpBreakevenInterest"}, FollowBreakEven}, {{}, MakeRoom}};
     for (const Option& column : tableColumns) rules.back().when << column.name;
-    for (const auto& [rate, table] : {std::pair{"reinvestmentRate", "srpReturnReinvestment"}, {"loanRate", "srpLoanReinvestment"}})
-        rules.push_back({{rate, table}, [rate, table](Row settings) {
+    for (const auto& [rate, section, comesWithIt] : needed)
+        rules.push_back({{rate, section}, [=](Row settings) {
                              const bool hasRate = settings.Amount(rate) > 0;
-                             if (settings.Woke(rate) && hasRate) settings[table] = true;
-                             Refuse(settings.Woke(table) && settings.Bit(table) && !hasRate, "Please enter " + settings.In().captionOf(rate));
+                             if (settings.Woke(rate) && hasRate && comesWithIt) settings[section] = true;
+                             Refuse(settings.Woke(section) && settings.Bit(section) && !hasRate, "Please enter " + settings.In().captionOf(rate));
                          }});
     return rules;
 }
 
 QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
 {
-    if (settings.Amount("reinvestmentRate") <= 0) settings["srpReturnReinvestment"] = false;
-    if (settings.Amount("loanRate") <= 0) settings["srpLoanReinvestment"] = false;
+    for (const auto& [rate, section, comesWithIt] : needed)
+        if (settings.Amount(rate) <= 0) settings[section] = false;
     if (kind != Kind::Combination) settings["srpRiders"] = settings.Bit("srpPresentationDetail");
     FillColumns(settings, kind);
     for (const char* shared : {"YieldWithoutTaxBenefit", "YieldWithTaxBenefit", "LetterHeadEveryPage"}) WriteRegValue(shared, settings.Bit(shared));

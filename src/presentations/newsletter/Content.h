@@ -61,7 +61,7 @@ Blocks ReturnReinvestment(const Content&), LoanReinvestment(const Content&), Bre
     LicVsMarket(const Content&), Summary(const Content&);
 }
 
-QString TaxSlabs(const illustration::Illustration& figures);    // Each payer's own: "30.00 / 20.00".
+QString TaxSlabs(const illustration::Illustration& figures);    // Each payer's own, such as "30.00 / 20.00"; empty if nobody pays any.
 
 // The first column of a table of years: their dates, or their calendar years.
 template<class Row> print::Column<Row> DateColumn(const Content& content)

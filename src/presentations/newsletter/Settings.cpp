@@ -23,6 +23,7 @@ struct Loaded {
     std::vector<Line> stored;    // The lines as they were read.
     bool isOutdated = false;     // Something has been saved since.
     std::unique_ptr<QObject> listener;
+    ColumnTicks beforeFund;    // The columns of the year table, while a fund has changed them.
 };
 using State = std::shared_ptr<Loaded>;
 
@@ -61,6 +62,17 @@ void SuggestScenarios(Row settings, const std::vector<Line>& lines)
     settings["disabilityPeriod"] = WholeYears(start, end) / 2;
 }
 
+// A fund is shown with what it could be surrendered for. That column goes with it, and the one whose place it took comes back.
+void FollowFund(Row settings, ColumnTicks& before, bool isFund)
+{
+    if (isFund == !before.empty()) return;
+    if (isFund && !settings.Bit("SurrenderValueList")) {
+        before = ColumnsOf(settings);
+        settings["SurrenderValueList"] = true;
+    } else if (const ColumnTicks columns = std::exchange(before, {}); settings.Bit("SurrenderValueList"))
+        for (const auto& [column, on] : columns) settings[column] = on;
+}
+
 void Load(const Source& source, Loaded& loaded, Row settings)
 {
     Offer offer = source.load(settings);
@@ -76,7 +88,7 @@ void Load(const Source& source, Loaded& loaded, Row settings)
     settings["title"] = loaded.offer.Title.isEmpty() ? "Group Plan Presentation" : loaded.offer.Title;
     SuggestEnd(settings, lines);
     SuggestScenarios(settings, lines);
-    if (source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked) settings["SurrenderValueList"] = true;
+    FollowFund(settings, loaded.beforeFund, source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked);
     if (source.kind == Kind::Combination && std::ranges::any_of(lines, [](const Line& line) { return line.InstallmentPeriod >= 2; }))
         settings["srpMaturityInstallment"] = true;
 }

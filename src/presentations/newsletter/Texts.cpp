@@ -93,7 +93,7 @@ QString TaxSlabs(const illustration::Illustration& figures)
     QStringList slabs;
     for (const illustration::Payer& payer : figures.Payers)
         if (const QString slab = Rate(payer.IncomeTaxSlab); payer.IncomeTaxSlab > 0 && !slabs.contains(slab)) slabs << slab;
-    return slabs.isEmpty() ? Rate(0) : slabs.join(" / ");
+    return slabs.join(" / ");
 }
 
 }

@@ -36,11 +36,15 @@ void Compare(Row, Screens&)
 Entity PlanReturn()
 {
     const Format rupees{"#,0"};
+    // A plan may have been withdrawn since they were worked out.
+    const QString returns = "(select * from PlanReturn where PlanInternalNo in (select PlanInternalNo from (" + PlansWithReturns() + ") as sold))";
     return {.name = "PlanReturn",
             .caption = "Plan Return ",
             .tables = {{"PlanReturn"}},
-            .list = {.sql = "select r.*, p.PlanNo, p.PlanName from PlanReturn r join InsurancePlan p on p.PlanInternalNo = r.PlanInternalNo "
-                            "join (select Age, Term, max(IRR) as IRR from PlanReturn group by Age, Term) best "
+            .list = {.sql = "select r.*, p.PlanNo, p.PlanName from " + returns +
+                            " as r join InsurancePlan p on p.PlanInternalNo = r.PlanInternalNo join (select Age, Term, max(IRR) as IRR from " +
+                            returns +
+                            " as a group by Age, Term) best "
                             "on best.Age = r.Age and best.Term = r.Term and best.IRR = r.IRR order by r.Age, r.Term, p.OrderNo, r.PPT, r.FromSA",
                      .columns = {{"Age", "Age", Count},
                                  {"Term", "Term"},

@@ -74,9 +74,11 @@ Block Details(const LineRow& line)
 Blocks YearTable(const Case& keyman)
 {
     using Y = YearRow;
-    const QString intro = Tr(aboutYears) + '\n' +
-                          Tr("Tax saved is calculated @ %1% and Compounded Value is determined @ %2%")
-                              .arg(Rate(keyman.options.CorporateIncomeTaxSlab), Rate(keyman.options.ReturnReinvestmentRate));
+    const Money slab = keyman.options.CorporateIncomeTaxSlab, rate = keyman.options.ReturnReinvestmentRate;
+    QString intro = Tr(aboutYears);
+    if (slab > 0 && rate > 0)
+        intro += '\n' + Tr("Tax saved is calculated @ %1% and Compounded Value is determined @ %2%").arg(Rate(slab), Rate(rate));
+    if (slab > 0 && rate == 0) intro += '\n' + Tr("The Tax saved is calculated @ %1%").arg(Rate(slab));
     const auto yield = [](const Y& year) { return year.YieldOnRiskCover ? Figure(std::max(*year.YieldOnRiskCover, Money())) : Figure(); };
     Block years = Section(
         "Annual Premium, Risk Cover & Loan Availability Table*",
@@ -116,9 +118,11 @@ Blocks LoanTable(const Case& keyman)
 {
     using L = LoanReinvestmentRow;
     const Illustration& figures = keyman.figures;
-    const QString intro = Tr("The table below shows the profit that can be made by investing the sum received as loan in higher return investments "
-                             "@%1%. The Compounded value of net gain is computed @ %2%. Interest on loan is paid %3")
-                              .arg(Rate(keyman.options.LoanReinvestmentRate), Rate(keyman.options.ReturnReinvestmentRate), figures.LoanRateText);
+    QStringList intro{Tr("The table below shows the profit that can be made by investing the sum received as loan in higher return investments @%1%.")
+                          .arg(Rate(keyman.options.LoanReinvestmentRate))};
+    if (const Money rate = keyman.options.ReturnReinvestmentRate; rate > 0)
+        intro << Tr("The Compounded value of net gain is computed @ %1%.").arg(Rate(rate));
+    intro << Tr("Interest on loan is paid %1").arg(figures.LoanRateText);
     const Block table =
         Table<L>(figures.LoanReinvestment,
                  {{"Date", &L::Date},
@@ -137,7 +141,7 @@ Blocks LoanTable(const Case& keyman)
     summary.push_back({"Add : Additional Gain by Loan Recycling", figures.LoanRecyclingGain == 0 ? Cell() : Cell(figures.LoanRecyclingGain)});
     summary.push_back({"Net Earning", Earning(earning)});
     if (const Figure yield = SolveReturnRate(own, earning); yield && *yield != 0) summary.push_back({"Yield", Percentage(yield)});
-    Block loans = Section("Loan Re-investment Table*", {Intro(intro), table, Notes({liableToChange})});
+    Block loans = Section("Loan Re-investment Table*", {Intro(intro.join(' ')), table, Notes({liableToChange})});
     loans.keep = false;
     return {loans, Section("Summary", {Beside(Figures(summary), {})})};
 }

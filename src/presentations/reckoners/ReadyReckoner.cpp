@@ -214,10 +214,12 @@ print::Report Make(Row settings)
 void FollowPlan(Row settings)
 {
     OfferOptions(settings);
-    if (!HasTwoSums(settings)) return;
-    settings["sum1"] = 5'00'000;
-    settings["sum2"] = 10'00'000;
-    settings["sum3"] = 0;
+    RecordSet::Host& host = *settings.In().host;
+    for (const auto& [field, usual] : {std::pair{"sum1", 5'00'000}, {"sum2", 10'00'000}, {"sum3", 0}}) {
+        const QVariant typed = host.TypedValue(settings, field);    // It comes back with the next plan that takes any sum.
+        settings[field] = HasTwoSums(settings) ? QVariant(usual) : typed.isNull() ? QVariant(0) : typed;
+        host.NoteTyped(settings, field, typed);
+    }
 }
 
 }

@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "lines/Price.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
@@ -44,7 +45,9 @@ void FollowChoice(Row settings)
     const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
     const bool isKnown = plan && settings.Has("holder");
     settings["age"] = isKnown ? QVariant(GetMemberAge(plan->Row().NearBirthday, settings.Int("holder"), Today())) : QVariant();
-    if (isKnown) settings["accident"] = MostAccidentCover(*plan, PolicyOf(*plan, settings));
+    if (!isKnown) return;
+    const Money most = MostAccidentCover(*plan, PolicyOf(*plan, settings));
+    FillInUpTo(settings, "accident", most, most);
 }
 
 Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& row)
@@ -137,7 +140,7 @@ print::Report Make(Row settings)
                        {"Age :", age},
                        {"Plan :", PlanText(plan)},
                        {"Sum Assured :", FormatAmount("#,0", policy.SumAssured)},
-                       {"Acci. S.A :", FormatAmount("#,0", settings.Amount("accident"))}},
+                       {"Acci. S.A :", FormatAmount("#,0", policy.AccidentAmount)}},
                       3),
                 OptionTable(plan, options, settings.Bit("yield")), Notes(notes)};
     return Reckoner("Summarised Ready Reckoner", QPageLayout::Portrait, body, settings.Bit("dotMatrix"));

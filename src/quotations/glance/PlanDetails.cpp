@@ -76,7 +76,9 @@ void PlanDetails::FormSave()
     EntityModule::FormSave();
     const QVariant plan = Key();
     FormShowRecord(plan);
-    if (returnsChange) BuildPlanReturns(plan.toInt());
+    const Values its{{"plan", plan}};
+    if (returnsChange && Db().Int("select count(*) from (" + PlansWithReturns() + ") as sold where PlanInternalNo = :plan", its) > 0)
+        BuildPlanReturns(plan.toInt());
 }
 
 Row PlanDetails::Description(const QString& language)

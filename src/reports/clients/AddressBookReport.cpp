@@ -32,11 +32,14 @@ std::vector<Row> ToMail(Query& query, Row settings)
     const bool all = settings.Text("agencies") == everything;
     query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal" + QString(all ? ")" : " where AgencyInternalNo in (:agencies))"),
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
-    if (settings.Bit("familyOnly"))
-        return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
-                          ", Home.Pager, Home.Cellular, Home.Email" + Members() + "{where} order by f.FamilyInternalNo");
-    return query.Rows("select m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
-                      " as Email" + Members() + "{where} order by m.MemberInternalNo");
+    const QString own = "m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
+                        " as Email" + Members() + "{where}";
+    if (!settings.Bit("familyOnly")) return query.Rows("select " + own + " order by m.MemberInternalNo");
+    // Who has no family stands for his own.
+    return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
+                      ", Home.Pager, Home.Cellular, Home.Email" + Members() +
+                      "{where} and f.FamilyInternalNo is not null union all select -m.MemberInternalNo, " + own +
+                      " and f.FamilyInternalNo is null order by 1");
 }
 
 std::vector<Row> ForDiary(Query& query)

@@ -21,6 +21,8 @@ Blocks Entry(Row person, bool withAddress)
     QStringList address, phones;
     for (const char* part : {"Add1", "Add2", "Add3", "City", "District", "Zip", "State"})
         if (const QString text = person.Text(part).trimmed(); withAddress && !text.isEmpty()) address << text;
+    if (const QString town = person.Text("City").trimmed(); person.Text("District").trimmed().compare(town, Qt::CaseInsensitive) == 0)
+        address.removeOne(person.Text("District").trimmed());
     for (const auto& [label, column] :
          {std::pair("R1:", "RPhone1"), {"R2:", "RPhone2"}, {"O1:", "OPhone1"}, {"O2:", "OPhone2"}, {"M:", "Cellular"}, {"Pg:", "Pager"}})
         if (person.Has(column)) phones << label + person.Text(column);

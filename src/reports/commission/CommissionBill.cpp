@@ -1,5 +1,4 @@
 #include "core/Codes.h"
-#include "core/NextPremium.h"
 #include "core/PaidPremiums.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
@@ -22,9 +21,9 @@ QString Sql()
            R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
            SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
-           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, coalesce((select due.PremiumAmount from PremiumDue as due "
-           "where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate), " +
-           PremiumOn("d.DueDate") + ") as PremiumAmount" + RareColumns() + ", " + PolicyColumns() +
+           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, (select due.PremiumAmount from PremiumDue as due "
+           "where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PremiumAmount" +
+           RareColumns() + ", " + PolicyColumns() +
            R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
         join Agency as billed on billed.AgencyInternalNo = m.AgencyInternalNo)" +
            JoinPolicy("d") + "{where}" +
@@ -75,6 +74,13 @@ Report Make(Row settings)
                 {{"month", settings.Text("month")}, {"year", settings.Int("year")}, {"no", settings.Int("no")}});
     if (settings.Int("band") != allBands) query.Where(band + " = :band", {{"band", settings.Int("band")}});
 
+    // Dues begin where the agent took the policy over.
+    const std::vector<Row> lines = query.Rows(Sql());
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(lines, "PolicyPropInternalNo"));
+    for (const Row& line : lines)
+        if (line.Value("PremiumAmount").isNull())
+            line["PremiumAmount"] = terms.constFind(line.Int("PolicyPropInternalNo"))->PremiumOn(line.Date("DueDate"));
+
     // A bill stays that of its agency, whoever serves its policies today.
     Group<Row> agencies = group::Agency(Begin::NewPage);
     agencies.key = Of("CommissionInternalNo");
@@ -89,7 +95,7 @@ Report Make(Row settings)
                            .foot = Foot::Always,
                            .start = group::StartOf(settings),
                            .headline = false};
-    const Block list = MakeTable<Row>(query.Rows(Sql()),
+    const Block list = MakeTable<Row>(lines,
                                       {holder.Once(),
                                        policyNo.As("PolicyNo").Once(),
                                        commencement.Once(),

@@ -45,7 +45,7 @@ struct Forecast {
     std::set<QString> unrated;    // The numbers of plans that lack rates.
 };
 
-Forecast ForecastOf(const std::vector<Row>& policies, QDate from, QDate to, bool byPolicy)
+Forecast ForecastOf(const std::vector<Row>& policies, Row settings, QDate from, QDate to, bool byPolicy)
 {
     const Instalments instalments(policies, from, to);
     Forecast all;
@@ -53,6 +53,7 @@ Forecast ForecastOf(const std::vector<Row>& policies, QDate from, QDate to, bool
     for (const Row& policy : policies) {
         const size_t before = all.lines.size();
         for (const Instalment& premium : instalments.Of(policy)) {
+            if (!TakesMode(settings, premium.terms.mode)) continue;
             const auto line = Valued(policy, premium);
             if (!line)
                 all.unrated.insert(policy.Text("PlanNo"));
@@ -127,10 +128,10 @@ Report Make(Row settings)
     const auto [from, to] = whole ? LifeOfTheBook() : std::pair(settings.Date("from"), settings.Date("to"));
 
     Query query(settings);
-    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
+    query.TickedInAnyMode().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
     const QString families = "f.Name, f.FamilyInternalNo, h.Name, h.MemberInternalNo";
-    auto [lines, unrated] =
-        ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)), from, to, whole);
+    auto [lines, unrated] = ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)),
+                                       settings, from, to, whole);
     if (!whole) SortWithin(lines, byMonth ? ColumnNames{"AgencyInternalNo", "HolderInternalNo"} : ColumnNames{"HolderInternalNo"}, &Expected::due);
     if (byMonth) SortWithin(lines, {"AgencyInternalNo"}, MonthOf);
 

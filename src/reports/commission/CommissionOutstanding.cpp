@@ -12,27 +12,30 @@ struct Unbilled : Row {
     Figure commission{}, bonus{};
 };
 
-Unbilled Valued(Row due, const ledger::TermsHeld& terms)
+Unbilled Valued(Row due, const ledger::Terms& terms)
 {
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
-    const auto earning = EarningOn(terms.On(due.Date("DueDate")), year, due.Amount("PremiumAmount"));
-    return earning ? Unbilled{due, year, earning->commission, earning->bonus} : Unbilled{due, year};
+    const auto earning = EarningOn(terms, year, due.Amount("PremiumAmount"));
+    const Row then = OnTerms(due, terms, due.Date("DueDate"));
+    return earning ? Unbilled{then, year, earning->commission, earning->bonus} : Unbilled{then, year};
 }
 
 Report Make(Row settings)
 {
     const bool byMonth = settings.Text("order") == "M";
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").Between("d.PaidOn");
+    query.In("p.AgencyInternalNo", "agencies").Between("d.PaidOn");
     query.Where("not exists (select 1 from CommissionDetail as x where x.PolicyPropInternalNo = d.PolicyPropInternalNo and x.DueDate = d.DueDate)");
     // The choice of a type goes by calendar years, unlike the type that is printed.
     const QString years = "YearOf(d.DueDate) - YearOf(t.Date)";
     if (const int band = settings.Int("band"); band != allBands)
         query.Where(years + (band == FirstYear ? " < 1" : band == SecondOrThirdYear ? " between 1 and 2" : " >= 3"));
-    const std::vector<Row> dues = query.Rows("select d.DueDate, d.PremiumAmount, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" +
-                                             JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate");
+    std::vector<Row> dues = query.Rows("select d.DueDate, d.PremiumAmount, d.PaidOn, " + PolicyColumns() + " from " + PaidPremiums() + " as d" +
+                                       JoinPolicy("d") + "{where}" + OrderOf({}, byMonth ? "d.PaidOn, h.Name" : "") + ", d.DueDate");
     const auto terms = ledger::ReadTerms(Db(), KeysOf(dues, "PolicyPropInternalNo"));
-    const std::vector<Unbilled> rows = Worked(dues, [&](Row due) { return Valued(due, *terms.constFind(due.Int("PolicyPropInternalNo"))); });
+    const auto termsOf = [&terms](Row due) { return terms.constFind(due.Int("PolicyPropInternalNo"))->On(due.Date("DueDate")); };
+    std::erase_if(dues, [&](Row due) { return !TakesMode(settings, termsOf(due).mode); });
+    const std::vector<Unbilled> rows = Worked(dues, [&](Row due) { return Valued(due, termsOf(due)); });
 
     const Column<Row> paidOn{"Payment Date", Of("PaidOn")}, paid{"Premium", Of("PremiumAmount"), paise};
     std::vector<Column<Unbilled>> columns{policyNo.Once(), holder.Once(), commencement.Once(), plan.Once(), mode.Once(), paid.Once(),

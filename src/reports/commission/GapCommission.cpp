@@ -1,4 +1,3 @@
-#include "core/Modes.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
 #include "reports/common/Instalments.h"
@@ -18,8 +17,9 @@ struct Gaps {
     std::set<QString> unrated;    // The numbers of plans that lack rates.
 };
 
-Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
+Gaps GapsOf(const std::vector<Row>& policies, Row settings)
 {
+    const QDate from = settings.Date("from"), to = settings.Date("to");
     Query query;
     std::set<std::pair<int, QDate>> billed;
     for (const Row& line :
@@ -32,10 +32,11 @@ Gaps GapsOf(const std::vector<Row>& policies, QDate from, QDate to)
     Progress progress("Preparing the report", qint64(policies.size()));
     for (const Row& policy : policies) {
         for (const Instalment& premium : instalments.Of(policy)) {
-            if (!premium.isPaid || billed.contains({policy.Int("PolicyPropInternalNo"), premium.date})) continue;
+            if (!premium.isPaid || !TakesMode(settings, premium.terms.mode) || billed.contains({policy.Int("PolicyPropInternalNo"), premium.date}))
+                continue;
             constexpr int yearOfBand[] = {1, 2, 4};
             if (const auto earning = EarningOn(premium.terms, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
-                gaps.lines.push_back({policy, premium, *earning});
+                gaps.lines.push_back({OnTerms(policy, premium.terms, premium.date), premium, *earning});
             else
                 gaps.unrated.insert(policy.Text("PlanNo"));
         }
@@ -57,10 +58,10 @@ Report Make(Row settings)
     const bool byFamily = settings.Text("order") == "F";
     RequireDates(settings);
     Query query(settings);
-    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
+    query.TickedInAnyMode().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
     auto [lines, unrated] = GapsOf(
         query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, FamilyName, FamilyInternalNo" : "")),
-        settings.Date("from"), settings.Date("to"));
+        settings);
     if (byFamily)
         SortWithin(lines, {"AgencyInternalNo", "FamilyInternalNo"}, DueYear);
     else
@@ -74,7 +75,7 @@ Report Make(Row settings)
                                        holder.As("Holder").Once(),
                                        commencement,
                                        plan,
-                                       {"Mode", [](const Gap& gap) { return GetModeName(gap.paid.terms.mode, gap.Bit("ECS")); }},
+                                       mode,
                                        {"Premium", [](const Gap& gap) { return gap.paid.premium; }, rupees},
                                        sumAssured,
                                        {"Due Date", [](const Gap& gap) { return gap.paid.date; }},

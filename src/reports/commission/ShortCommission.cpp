@@ -7,14 +7,18 @@ using namespace column;
 
 QString BillMonth(Row line) { return line.Text("Month") + '/' + line.Text("Year"); }
 
-// The dates are those on which the premiums fell due.
+// The dates are those on which the premiums fell due. What is short is owed to the agency of the bill, whoever serves the policy today.
 Report Make(Row settings)
 {
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies").Between("d.DueDate").Where("d.CommissionAmount < d.ActualCommission");
-    std::vector<Row> lines = query.Rows("select m.Month, m.Year, m.BillNo, d.DueDate, d.CommissionAmount, d.ActualCommission, " + PolicyColumns() +
-                                        " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo" +
-                                        JoinPolicy("d") + "{where}" + OrderOf("P") + ", d.DueDate");
+    query.In("m.AgencyInternalNo", "agencies").Between("d.DueDate").Where("d.CommissionAmount < d.ActualCommission");
+    std::vector<Row> lines =
+        query.Rows("select m.Month, m.Year, m.BillNo, d.DueDate, d.CommissionAmount, d.ActualCommission, " + PolicyColumns("billed") +
+                   " from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo join Agency as billed on "
+                   "billed.AgencyInternalNo = m.AgencyInternalNo" +
+                   JoinPolicy("d") + "{where}" + OrderOf("P") + ", d.DueDate");
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(lines, "PolicyPropInternalNo"));
+    for (Row& line : lines) line = OnTerms(line, terms.constFind(line.Int("PolicyPropInternalNo"))->On(line.Date("DueDate")), line.Date("DueDate"));
     std::ranges::stable_sort(lines, {}, [](Row line) { return BillDate(line).toString("yyyyMM"); });
 
     const Block list = MakeTable<Row>(

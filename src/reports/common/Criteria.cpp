@@ -118,6 +118,12 @@ void RequireTicks(Row settings, const QString& noAgency)
     Refuse(settings.Text("agencies").isEmpty(), noAgency, "agencies");
 }
 
+bool TakesMode(Row settings, const QString& mode)
+{
+    const QString modes = settings.Text("modes");
+    return modes.isEmpty() || modes == everything || Ticked(settings, "modes").contains(mode);
+}
+
 QString Period(Row settings)
 {
     if (!settings.Has("from") || !settings.Has("to")) return {};

@@ -37,6 +37,8 @@ void RequireDates(Row settings);    // Stops the report unless both are there.
 void RequireYear(Row settings, const QString& field = "year");
 // Stops the report unless a mode, a status and an agency are ticked.
 void RequireTicks(Row settings, const QString& noAgency = "Atleast one Agency should be selected");
+// Whether a mode is ticked, or none at all. It is asked of lines on premiums, whose policy may be paid in another mode by now.
+bool TakesMode(Row settings, const QString& mode);
 QString Period(Row settings);    // " (01/12/2026 - 26/12/2026)" for its title, if both dates are there
 
 }

@@ -4,6 +4,7 @@
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/SumsAssured.h"
+#include "plans/Tariff.h"
 #include "reports/common/Address.h"
 
 namespace reports {
@@ -61,6 +62,33 @@ QString OrderOf(const QString& order, const QString& before)
                                          {"G", "g.AgencyName, p.AgencyInternalNo, "},
                                          {"N", "p.PlanInternalNo, "}};
     return " order by " + groups.value(order) + (before.isEmpty() ? before : before + ", ") + "p.PolicyNo, p.PolicyPropInternalNo";
+}
+
+Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
+{
+    if (terms == ledger::TermsOf(policy)) return policy;
+    const auto amount = [](Money money) { return QVariant::fromValue(money); };
+    // The mark is that of an instalment from a quarter on. A mode that others collect has brought or taken it.
+    const bool ecs = policy.Bit("ECS") && (terms.mode == policy.Text("Mode") || !ledger::IsCollected(policy.Text("Mode")));
+    RecordSet& set = policy.In();
+    QStringList names;
+    QVariantList values;
+    for (int column = 0; column < set.columnCount(); ++column) {
+        names << set.ColumnName(column);
+        values << policy.Value(names.back());
+    }
+    for (const auto& [name, value] : Values{{"PlanInternalNo", terms.plan},
+                                            {"PlanNo", plans::PlanRow(terms.plan).PlanNo},
+                                            {"Term", terms.term},
+                                            {"PremiumPayiTerm", terms.mode == "P" ? policy.Value("PremiumPayiTerm") : terms.payingYears},
+                                            {"Mode", terms.mode},
+                                            {"ECS", ecs},
+                                            {"SumAssured", amount(terms.sumAssured)},
+                                            {"AccidentAmount", amount(terms.accidentAmount)},
+                                            {"NextPremium", amount(terms.PremiumOn(day))}})
+        values[set.ColumnIndex(name)] = value;
+    set.Append(names, {values});
+    return set.At(set.Count() - 1);
 }
 
 QString PlanText(Row policy) { return policy.Text("PlanNo") + '/' + policy.Text("Term") + '/' + policy.Text("PremiumPayiTerm"); }

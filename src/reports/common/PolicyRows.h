@@ -1,5 +1,6 @@
 #pragma once
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/RecordSet.h"
 
 // What all reports on policies read and print of them.
@@ -21,6 +22,10 @@ QString RiderSum(std::initializer_list<int> riders);
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
 // and with `before` ahead of that.
 QString OrderOf(const QString& order, const QString& before = {});
+
+// The same row for a line that speaks of another day: with the terms of that day where conversions have changed them. The policy's own row has those
+// of its first unpaid premium.
+Row OnTerms(Row policy, const ledger::Terms& terms, QDate day);
 
 // Of a row with these columns:
 QString PlanText(Row policy);            // 814/20/20

@@ -31,7 +31,9 @@ Query& Query::Between(const QString& column)
     return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
 }
 
-Query& Query::TickedPolicies() { return In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyStatus", "statuses"); }
+Query& Query::TickedPolicies() { return TickedInAnyMode().In("p.Mode", "modes"); }
+
+Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
 
 Query& Query::OfTheLiving() { return Where("p.HolderInternalNo not in " + peopleWhoDied); }
 

@@ -19,6 +19,7 @@ public:
     Query& Between(const QString& column);
     // The agencies, modes and statuses that are ticked, of the policy p.
     Query& TickedPolicies();
+    Query& TickedInAnyMode();    // For papers on premiums, which ask TakesMode for each.
     // For letters: no policy p whose holder has died.
     Query& OfTheLiving();
 

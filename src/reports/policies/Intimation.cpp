@@ -13,7 +13,12 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
             .report = make};
 }
 
-void LeaveOutTheDead(Query& query, bool toFamily) { toFamily ? query.Where(familyAddressee + " is not null") : query.OfTheLiving(); }
+// Who has no family gets the letter himself.
+void LeaveOutTheDead(Query& query, bool toFamily)
+{
+    if (!toFamily) return void(query.OfTheLiving());
+    query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and p.HolderInternalNo not in " + peopleWhoDied + ')');
+}
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)
 {

@@ -24,13 +24,14 @@ const QString lastPremiumDate = R"(case when p.Mode = 'P' then
     when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
 
-MaturityRow AtMaturity(Row policy)
+MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
 {
     const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
     const Worth worth = Worth::OnPayday(policy, end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, plans::PaidTo(worth.args)) : policy.Int("Term");
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
+    policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
     ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
     return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
@@ -45,10 +46,11 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
         running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    return Worked(query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid +
-                             " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
-                             Worth::Joins() + "{where}" + order),
-                  AtMaturity);
+    const std::vector<Row> policies = query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running +
+                                                 ") as Interest, " + repaid + " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                                                 PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
+    return Worked(policies, [&](Row policy) { return AtMaturity(policy, *terms.constFind(policy.Int("PolicyPropInternalNo"))); });
 }
 
 const Column<Row> maturesOn{"Maturity Date", Of("MaturityDate")};

@@ -192,7 +192,13 @@ QString FormPolicy::PlanText() const
     return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
 }
 
-Money FormPolicy::Premium() const { return stored ? ledger::TermsOf(stored).PremiumOn(worth.args.FUP) : worth.args.Premium; }
+Money FormPolicy::Premium() const
+{
+    if (!stored) return worth.args.Premium;
+    if (!stored.Has("Conversions")) return ledger::TermsOf(stored).PremiumOn(worth.args.FUP);
+    const int key = stored.Int("PolicyPropInternalNo");
+    return ledger::ReadTerms(Db(), {key})[key].InForce(worth.args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(worth.args.FUP);
+}
 
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {

@@ -24,7 +24,7 @@ public:
     bool IsComplete() const;    // Enough is known of it to work out figures.
     void RequireComplete() const;
     QString PlanText() const;
-    Money Premium() const;    // the one that is due next
+    Money Premium() const;    // the one that is due next, on the terms of the form's date
     Letter LetterTo(const QString& title, const QString& opening, Blocks body) const;
 
 private:

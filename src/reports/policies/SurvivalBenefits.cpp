@@ -1,5 +1,6 @@
 #include "ledger/SurvivalBenefits.h"
 #include "core/PolicyStatus.h"
+#include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 #include "worth/PaidToHeirs.h"
@@ -15,9 +16,16 @@ struct BenefitRow : Row {
 
 const QString benefitDate = "AddMonths(t.Date, benefit.Month)";
 
-BenefitRow WithAmount(Row benefit)
+// One of the past has the terms of its day. Of a day to come the policy has its present ones, as in all lists, but the sum that will be paid.
+BenefitRow WithAmount(Row benefit, const ledger::TermsHeld& terms)
 {
-    const Figure amount = PaidOn(benefit, benefit.Date("DueDate"));
+    const QDate day = benefit.Date("DueDate");
+    const Figure amount = PaidOn(benefit, day);
+    const ledger::Terms& then = terms.InForce(day, benefit.Text("PolicyStatus")).terms;
+    if (day <= Today())
+        benefit = OnTerms(benefit, then, day);
+    else
+        benefit["SumAssured"] = then.sumAssured;
     ForgetDebts(benefit, {"FUP"});
     return {benefit, amount};
 }
@@ -37,7 +45,8 @@ std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUn
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), KeysOf(rows, "PolicyPropInternalNo"));
         std::erase_if(rows, [&](Row row) { return ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("DueDate")); });
     }
-    std::vector<BenefitRow> benefits = Worked(rows, WithAmount);
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
+    std::vector<BenefitRow> benefits = Worked(rows, [&](Row row) { return WithAmount(row, *terms.constFind(row.Int("PolicyPropInternalNo"))); });
     std::erase_if(benefits, PaysHeirsNothing);
     return benefits;
 }

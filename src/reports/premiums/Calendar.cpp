@@ -54,7 +54,7 @@ Calendar::Calendar(Row settings)
 {
 }
 
-Query Calendar::Chosen() const { return Query(settings).TickedPolicies().Only("p.HolderInternalNo", "members"); }
+Query Calendar::Chosen() const { return Query(settings).TickedInAnyMode().Only("p.HolderInternalNo", "members"); }
 
 QString Calendar::Title(const Paper& paper) const
 {

@@ -15,7 +15,8 @@ public:
     static Entity Settings(const QString& name, const std::function<Report(const Calendar&)>& make);
     explicit Calendar(Row settings);
 
-    Query Chosen() const;    // The conditions on the policies.
+    Query Chosen() const;    // The conditions on the policies, but for the mode.
+    bool Takes(const QString& mode) const { return TakesMode(settings, mode); }
     QString Order() const { return OrderOf(byFamily ? "F" : "H"); }
     const char* GroupKey() const { return byFamily ? "FamilyInternalNo" : "HolderInternalNo"; }
 

@@ -1,5 +1,5 @@
 #include "core/Codes.h"
-#include "core/NextPremium.h"
+#include "core/PaidPremiums.h"
 #include "platform/data/Show.h"
 #include "reports/common/Columns.h"
 #include "reports/premiums/Reports.h"
@@ -21,14 +21,14 @@ Order OrderFor(Row settings)
     const QString order = settings.Text("order");
     if (order == "F")
         return {"Family",
-                OrderOf("F", "dt.Date"),
+                OrderOf("F", "d.PaidOn"),
                 {holder.Once(), policyNo.As("PolicyNo")},
                 {group::Family(settings, "Family Total"), group::HolderInFamily()}};
-    if (order == "H") return {"Holder", OrderOf("H") + ", dt.Date", {holder.Once(), policyNo}, {group::Holder(settings, false)}};
-    if (order == "P") return {"Policy No", OrderOf("P") + ", dt.Date", {policyNo.Once(), holder}};
+    if (order == "H") return {"Holder", OrderOf("H") + ", d.PaidOn", {holder.Once(), policyNo}, {group::Holder(settings, false)}};
+    if (order == "P") return {"Policy No", OrderOf("P") + ", d.PaidOn", {policyNo.Once(), holder}};
     Group<Row> month = group::Month("PaidOn", "Month Total");
     month.start = group::StartOf(settings);
-    return {"Month", OrderOf({}, "dt.Date, h.Name"), {holder, policyNo}, {month, group::Day("PaidOn")}};
+    return {"Month", OrderOf({}, "d.PaidOn, h.Name"), {holder, policyNo}, {month, group::Day("PaidOn")}};
 }
 
 bool IsReturned(Row deposit) { return deposit.Has("BounceDate"); }
@@ -52,24 +52,49 @@ QString PaymentText(Row deposit)
     return IsReturned(deposit) ? payment + ", returned " + FormatDate(deposit.Date("BounceDate")) : payment;
 }
 
+// What was received from one day to another, with the first due that it paid. Where nobody entered the day of payment, each premium counts on the day
+// that PaymentDay tells, as in all other papers: such a deposit has a line for each of these days, and one for what it paid besides.
+QString Deposits()
+{
+    return QString(R"((
+        select %1, entered.Date as PaidOn, (select min(u.DueDate) from PremiumDue as u where %2) as DueDate,
+            case when %3 then 0 else x.NoOfInstallment end as NoOfInstallment, case when %3 then 0 else x.PremiumAmount end as PremiumAmount,
+            x.LateFee, x.OtherAmount, %4 as ServiceTax
+        from PremiumDeposit as x join InsuranceTransaction as entered on entered.TransactionInternalNo = x.PremiumDepositInternalNo
+        where entered.Date between :from and :to and (not (%3) or x.LateFee + x.OtherAmount + %4 <> 0)
+        union all
+        select %1, u.PaidOn, min(u.DueDate), count(*), sum(u.PremiumAmount), 0, 0, 0
+        from PremiumDeposit as x join (select due.*, %5 as PaidOn from PremiumDue as due) as u on %2
+        where x.PaidWhenDue = 1 group by %1, u.PaidOn) as d)")
+        .arg("x.PremiumDepositInternalNo, x.PremiumDepositDetailInternalNo, x.PolicyPropInternalNo, x.ChequeNo, x.ReceiptNo, x.BounceDate",
+             "u.PremiumDepositInternalNo = x.PremiumDepositInternalNo and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo",
+             "x.PaidWhenDue = 1 and exists (select 1 from PremiumDue as u where u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
+             "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo)",
+             "coalesce(x.ServiceTax, 0) + coalesce(x.LateFeeServiceTax, 0)", PaymentDay("due"));
+}
+
+QDate DueOf(Row deposit) { return deposit.Date(deposit.Has("DueDate") ? "DueDate" : "PaidOn"); }
+
 Report Make(Row settings)
 {
     const Order order = OrderFor(settings);
     Query query(settings);
-    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").Between("dt.Date");
-    const std::vector<Row> deposits = query.Rows(
-        R"(select dt.Date as PaidOn, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ChequeNo, d.ReceiptNo, d.BounceDate,
-            coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0) as ServiceTax, d.PremiumAmount + d.OtherAmount + d.LateFee +
-            coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0) as NetAmount, )" +
-        PremiumOn("(select min(u.DueDate) from PremiumDue as u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo)") +
-        " as OnlyPremium, " + PolicyColumns() + ", " + PolicyAddresses() +
-        " from PremiumDeposit as d join InsuranceTransaction as dt on dt.TransactionInternalNo = d.PremiumDepositInternalNo" + JoinPolicy("d") +
-        "{where}" + order.sql + ", d.PremiumDepositInternalNo");
+    query.In("p.AgencyInternalNo", "agencies").In("p.PolicyPropInternalNo", "policies").Between("d.PaidOn");
+    std::vector<Row> deposits = query.Rows("select d.PaidOn, d.DueDate, d.NoOfInstallment, d.PremiumAmount, d.LateFee, d.OtherAmount, d.ServiceTax, "
+                                           "d.PremiumAmount + d.OtherAmount + d.LateFee + d.ServiceTax as NetAmount, d.ChequeNo, d.ReceiptNo, "
+                                           "d.BounceDate, " +
+                                           PolicyColumns() + ", " + PolicyAddresses() + " from " + Deposits() + JoinPolicy("d") + "{where}" +
+                                           order.sql + ", d.PremiumDepositInternalNo");
+    // A deposit stands beside the terms that it paid.
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(deposits, "PolicyPropInternalNo"));
+    const auto termsOf = [&terms](Row deposit) { return terms.constFind(deposit.Int("PolicyPropInternalNo"))->On(DueOf(deposit)); };
+    std::erase_if(deposits, [&](Row deposit) { return !TakesMode(settings, termsOf(deposit).mode); });
+    for (Row& deposit : deposits) deposit = OnTerms(deposit, termsOf(deposit), DueOf(deposit));
 
     std::vector<Column<Row>> columns = order.leading;
     columns.insert(columns.end(), {plan,
                                    mode,
-                                   {"Premium", Of("OnlyPremium"), paise},
+                                   {"Premium", [&](Row deposit) { return termsOf(deposit).PremiumOn(DueOf(deposit)); }, paise},
                                    {"No of Inst.", Of("NoOfInstallment")},
                                    Received("Total Premium", "PremiumAmount"),
                                    Received("Late Fee", "LateFee"),

@@ -35,11 +35,18 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
     const std::vector<Row> found = query.Rows(Sql(choice), range);
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
+    // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
+    const auto terms = choice.each ? ledger::ReadTerms(Db(), KeysOf(found, "PolicyPropInternalNo")) : QHash<int, ledger::TermsHeld>();
     std::vector<DueRow> rows = Worked(found, [&](Row row) {
         plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
         policy.AsOnDate = choice.asOn;
         const QDate upTo = choice.each && !choice.chargesAll ? row.Date("DueDate") : choice.upTo;
         DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
+        if (choice.each) {
+            const QDate day = row.Date("DueDate");
+            static_cast<Row&>(due) = OnTerms(row, terms.constFind(row.Int("PolicyPropInternalNo"))->On(day), day);
+            if (const auto own = std::ranges::find(policy.Dues, day, &plans::Flow::Date); own != policy.Dues.end()) due.premium = own->Amount;
+        }
         const bool hasEnded = policy.Status == "M" || policy.Status == "C" || policy.Status == "S";
         const QDate end = row.Has("EndedOn") ? std::min(upTo, row.Date("EndedOn").addDays(-1)) : upTo;
         if (choice.listsEnded && hasEnded) due.owed.Count = policy.CountUpTo(end);

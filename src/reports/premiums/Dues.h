@@ -7,7 +7,7 @@ namespace reports {
 // One line of the reports and letters on premiums due: a policy with what is owed on it. The row has PolicyColumns, PolicyAddresses, FUP
 // and DueDate.
 struct DueRow : Row {
-    Money premium{};    // The premium that holds at the FUP.
+    Money premium{};    // The one that holds at the FUP; in a list of each premium, its own.
     plans::Arrears owed{};
 };
 

@@ -23,13 +23,18 @@ Report Make(const Calendar& calendar)
 {
     Query query = calendar.Chosen();
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
-    std::vector<CalendarEntry> entries;
-    for (const Row& due : query.Rows(
-             "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
-             PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
+    const std::vector<Row> dues = query.Rows(
+        "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
+        PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
             join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo)" +
-             JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate"))
-        entries.push_back({due, due.Date("DueDate"), due.Amount("Amount")});
+        JoinPolicy("n") + "{where}" + calendar.Order() + ", nt.Date, n.LoanInternalNo, d.DueDate");
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(dues, "PolicyPropInternalNo"));
+    std::vector<CalendarEntry> entries;
+    for (const Row& due : dues) {
+        const QDate day = due.Date("DueDate");
+        const ledger::Terms& then = terms.constFind(due.Int("PolicyPropInternalNo"))->InForce(day, due.Text("PolicyStatus")).terms;
+        if (calendar.Takes(then.mode)) entries.push_back({OnTerms(due, then, day), day, due.Amount("Amount")});
+    }
 
     const Calendar::Paper paper{calendar.byFamily ? "Family Wise Loan Interest Calender" : "Holder Wise Loan Interest Calender"};
     const Column<Row> loanDate{"Loan Date", Of("LoanDate")}, loan = LoanAmount();

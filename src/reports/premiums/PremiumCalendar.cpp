@@ -32,9 +32,9 @@ std::vector<CalendarEntry> Entries(const Calendar& calendar, const std::vector<R
         // The detailed list repeats the year's last posted amount, tax included, for the same premium in the months that follow.
         Money postedPremium{}, postedAmount{};
         for (const Instalment& due : instalments.Of(policy)) {
-            if (!IsShown(calendar, policy, due) || due.premium <= 0) continue;
+            if (!calendar.Takes(due.terms.mode) || !IsShown(calendar, policy, due) || due.premium <= 0) continue;
             const bool repeats = !calendar.isQuickLook && !due.isPosted && due.premium == postedPremium;
-            entries.push_back({policy, due.date, repeats ? postedAmount : AmountOf(policy, due)});
+            entries.push_back({OnTerms(policy, due.terms, due.date), due.date, repeats ? postedAmount : AmountOf(policy, due)});
             if (!due.isPosted) continue;
             postedPremium = due.premium;
             postedAmount = entries.back().amount;

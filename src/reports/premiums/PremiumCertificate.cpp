@@ -44,19 +44,23 @@ QString PayerOf(Row paid, QDate until)
     return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
 }
 
-// It names the terms of its year, whatever conversions have made of them since.
-Block Certificate(const std::vector<Row>& paid, const QHash<int, ledger::TermsHeld>& held, QDate from, QDate to)
+// The premium that each policy paid last, and the terms on which it fell due: the certificate names these, whatever conversions have made of them
+// since.
+struct LastPaid {
+    QDate due;
+    ledger::Terms terms;
+};
+
+Block Certificate(const std::vector<Row>& paid, const std::function<LastPaid(Row)>& last, QDate from, QDate to)
 {
-    const QDate day = std::min(to, Today());
-    const auto of = [&held, day](Row policy) { return held.constFind(policy.Int("PolicyPropInternalNo"))->On(day); };
     const Row first = paid.front();
     const QString payer = PayerOf(first, to), name = first.Text(payer + "Name");
     const Block list = MakeTable<Row>(
         paid,
         {{"Policy No", Of("PolicyNo")},
-         Column<Row>{"Premium", [=](Row policy) { return of(policy).PremiumOn(day); }}.Once(),
-         {"Sum Assured", [=](Row policy) { return of(policy).sumAssured; }},
-         {"Mode", [=](Row policy) { return GetModeName(of(policy).mode); }},
+         Column<Row>{"Premium", [&](Row policy) { return last(policy).terms.PremiumOn(last(policy).due); }}.Once(),
+         {"Sum Assured", [&](Row policy) { return last(policy).terms.sumAssured; }},
+         {"Mode", [&](Row policy) { return GetModeName(last(policy).terms.mode); }},
          {"Premium Paid", Of("Amount"), "#,0.00", Add::EachRow}},
         {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = [name](Row) { return name; }, .total = "Total", .headline = false}});
     const QString branch = first.Has("BranchNo") ? ", Branch No " + first.Text("BranchNo") : QString();
@@ -89,10 +93,22 @@ Report Make(Row settings)
     };
     const std::vector<Row> rows = query.Rows(Sql());
     const auto held = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
+    QVariantList changing;    // For the others any day will do.
+    for (auto policy = held.cbegin(); policy != held.cend(); ++policy)
+        if (policy->HaveChanged() || policy->First().premium2 != 0) changing << policy.key();
+    const auto dues = RowsBy(query.Where("d.PolicyPropInternalNo in (:changing)", {{"changing", changing}})
+                                 .Rows("select d.PolicyPropInternalNo, max(d.DueDate) as DueDate from " + PaidPremiums() +
+                                       " as d {where} group by d.PolicyPropInternalNo"),
+                             "PolicyPropInternalNo");
+    const auto last = [&](Row policy) {
+        const int key = policy.Int("PolicyPropInternalNo");
+        const QDate due = dues.contains(key) ? dues[key].front().Date("DueDate") : std::min(to, Today());
+        return LastPaid{due, held.constFind(key)->On(due)};
+    };
     return {.name = "Premium Certificate",
             .page = print::A4(Portrait, 18),
             .footer = {{.rule = true}},
-            .body = OnePer(rows, payerAtBranch, [&](const auto& paid) { return Certificate(paid, held, from, to); }),
+            .body = OnePer(rows, payerAtBranch, [&](const auto& paid) { return Certificate(paid, last, from, to); }),
             .scheme = print::Sized({Role::Heading, Role::Data, Role::Total}, 10)};
 }
 

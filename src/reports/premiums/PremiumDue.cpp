@@ -76,6 +76,7 @@ Report Make(Row settings)
     report.recipients = [choice, listed = KeysOf({rows.begin(), rows.end()}, "PolicyPropInternalNo")] {
         DueChoice now = choice;
         now.asOn = Today();
+        now.each = false;
         Query unpaid;
         unpaid.Where("p.PolicyPropInternalNo in (:listed)", {{"listed", listed}});
         return HolderList(FindDues(unpaid, now));

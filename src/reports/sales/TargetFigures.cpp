@@ -14,15 +14,6 @@ constexpr auto policyKey = "PolicyPropInternalNo";
 bool Within(QDate date, QDate from, QDate to) { return date >= from && date <= to; }
 bool IsPaidSince(Row policy, QDate date) { return !policy.Has("FUP") || policy.Date("FUP") >= date; }
 QDate UpToToday(const TargetPeriod& period) { return std::min(period.end, Today()); }
-
-Money PercentageOf(const TargetPeriod& period, const QString& code, Row policy)
-{
-    for (const Row& weighting : period.weightings) {
-        const auto fits = [&](const char* column) { return !weighting.Has(column) || weighting.Value(column) == policy.Value(column); };
-        if (weighting.Text("Criteria").trimmed() == code && fits("PlanInternalNo") && fits("Mode")) return weighting.Amount("Percentage");
-    }
-    return 100;
-}
 }
 
 TargetFigures::TargetFigures(int agency) : agency(agency)
@@ -56,10 +47,19 @@ Money TargetFigures::GetAchievement(const QString& code, const TargetPeriod& per
     const Shares& all = SharesOf(period);
     Money total;
     if (const auto shares = all.find(code); shares != all.end())
-        for (const auto& [policy, amount] : shares->second)
-            if (!period.plansLeftOut.contains(policy.Int("PlanInternalNo")))
-                total += code == "POL" ? amount : Percent(amount, PercentageOf(period, code, policy));
+        for (const Share& share : shares->second)
+            if (!period.plansLeftOut.contains(share.plan))
+                total += code == "POL" ? share.amount : Percent(share.amount, PercentageOf(period, code, share));
     return total;
+}
+
+Money TargetFigures::PercentageOf(const TargetPeriod& period, const QString& code, const Share& share)
+{
+    for (const Row& weighting : period.weightings)
+        if (weighting.Text("Criteria").trimmed() == code && (!weighting.Has("PlanInternalNo") || weighting.Int("PlanInternalNo") == share.plan) &&
+            (!weighting.Has("Mode") || weighting.Text("Mode") == share.mode))
+            return weighting.Amount("Percentage");
+    return 100;
 }
 
 int TargetFigures::CountLives(const TargetPeriod& period, const std::function<bool(Row)>& counts) const
@@ -101,10 +101,11 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
     const Instalments instalments(policies, period.start, period.end);
     for (const Row& policy : policies) {
         const QDate doc = policy.Date("DOC");
-        if (Within(doc, period.start, period.end)) shares["FPI"].push_back({policy, premiums.Of(policy)});
+        const ledger::Terms& first = instalments.TermsOf(policy).First();
+        if (Within(doc, period.start, period.end)) shares["FPI"].push_back({premiums.Of(policy), first.plan, first.mode});
         if (Within(doc, std::min(period.start, Today()), last) && IsPaidSince(policy, last.addMonths(-6))) {
-            shares["SAS"].push_back({policy, policy.Amount("SumSold")});
-            shares["POL"].push_back({policy, 1});
+            shares["SAS"].push_back({policy.Amount("SumSold"), first.plan, first.mode});
+            shares["POL"].push_back({1, first.plan, first.mode});
         }
         // A premium counts on the day of its deposit, and without one on the day it fell due.
         for (const Instalment& premium : instalments.Of(policy))
@@ -116,7 +117,7 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
                                          {{"from", period.start}, {"to", period.end}}))
         for (const Row& policy : byKey.value(due.Int(policyKey)))
             AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"), instalments.TermsOf(policy).On(due.Date("DueDate")));
-    AddReceived(shares, period);
+    AddReceived(shares, period, instalments);
     return known[dates] = std::move(shares);
 }
 
@@ -124,18 +125,19 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
 void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money premium, const ledger::Terms& terms)
 {
     const int year = MonthsBetween(policy.Date("DOC"), due) / 12 + 1;
-    shares["TPR"].push_back({policy, premium});
-    if (year == 1) shares["FYP"].push_back({policy, premium});
+    const auto add = [&](const char* code, Money amount) { shares[code].push_back({amount, terms.plan, terms.mode}); };
+    add("TPR", premium);
+    if (year == 1) add("FYP", premium);
     const auto earning = EarningOn(terms, year, premium);
     if (!earning) return void(unrated.insert(policy.Text("PlanNo")));
-    shares["RCE"].push_back({policy, earning->commission});
+    add("RCE", earning->commission);
     if (year != 1) return;
-    shares["FYE"].push_back({policy, earning->commission});
-    shares["FBE"].push_back({policy, earning->commission + earning->bonus});
+    add("FYE", earning->commission);
+    add("FBE", earning->commission + earning->bonus);
 }
 
 // A bill counts on the first day of its month.
-void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) const
+void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period, const Instalments& instalments) const
 {
     Query billed;
     for (const Row& line :
@@ -146,8 +148,9 @@ void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) cons
         const Money commission = line.Amount("CommissionAmount");
         for (const Row& policy : byKey.value(line.Int(policyKey))) {
             const bool isFirstYear = BandOf(policy.Date("DOC"), line.Date("DueDate")) == FirstYear;
-            shares[isFirstYear ? "FYR" : "RCR"].push_back({policy, commission});
-            if (isFirstYear) shares["FBR"].push_back({policy, commission + line.Amount("Bonus")});
+            const ledger::Terms& terms = instalments.TermsOf(policy).On(line.Date("DueDate"));
+            shares[isFirstYear ? "FYR" : "RCR"].push_back({commission, terms.plan, terms.mode});
+            if (isFirstYear) shares["FBR"].push_back({commission + line.Amount("Bonus"), terms.plan, terms.mode});
         }
     }
 }

@@ -24,10 +24,11 @@ public:
     std::set<QString> unrated;    // The numbers of plans whose commission is not counted, for lack of rates.
 
 private:
-    // An amount that a policy brings towards a criterion.
+    // An amount that a policy brings towards a criterion, by the plan and mode that it had then.
     struct Share {
-        Row policy;
         Money amount;
+        int plan;
+        QString mode;
     };
     using Shares = std::map<QString, std::vector<Share>>;    // By criterion.
 
@@ -35,7 +36,8 @@ private:
     std::set<int> LapsedHolders(const TargetPeriod& period) const;
     const Shares& SharesOf(const TargetPeriod& period);
     void AddPremium(Shares& shares, Row policy, QDate due, Money premium, const ledger::Terms& terms);
-    void AddReceived(Shares& shares, const TargetPeriod& period) const;
+    void AddReceived(Shares& shares, const TargetPeriod& period, const Instalments& instalments) const;
+    static Money PercentageOf(const TargetPeriod& period, const QString& code, const Share& share);
 
     const int agency;
     Query query;

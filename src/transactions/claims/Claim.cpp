@@ -129,6 +129,10 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
     const bool isOwed =
         (IsOfType(claim, "MA") || IsOfType(claim, "SB") || DateOf(claim) < policy.GetMaturityDate()) && !others.Find({{"MaturityType", "MA"}});
+    // What the policy paid before a claim closed it may be entered late.
+    const std::vector<Row> byDate = others.Rows();
+    const auto closing = std::ranges::find_if_not(byDate, LeavesPolicyRunning);
+    if (LeavesPolicyRunning(claim) && closing != byDate.end() && DateOf(claim) <= closing->Date("Date")) return;
     const QString status = policy.GetCurrentStatus();
     if (status == "C" ? isOwed && IsOwedToHeirs(claim, policy) : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy))) return;
     if (!OnlyNotesDeath(claim, others)) return RefuseClosed(policy);
@@ -138,7 +142,7 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)
 {
     RecordSet others(Db(), "select MaturityType, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-                           "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim");
+                           "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
     others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
     if (claim.Changed(policyKey)) CheckStatus(claim, policy, others);

@@ -270,6 +270,7 @@ void Check(Row c)
 // Terms that are stored and unchanged are not held against premiums that were paid since.
 void Recheck(Row c)
 {
+    RefuseChangedMeanwhile(c);
     if (std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) {
         RefuseOutdated(c.IsNew() && NextPremium(TdmPolicy(c.Int(policyKey))) != c.Date("FUP"),
                        "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);

@@ -1,7 +1,9 @@
+#include "clients/policies/PolicyParties.h"
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "plans/premium/Commission.h"
 #include "platform/entity/FillIn.h"
+#include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
@@ -188,6 +190,7 @@ void Check(Row receipt)
            : !receipt.Has("Year") ? "Year"
                                   : "BillNo");
     CheckReceivedOn(receipt);
+    if (receipt.Changed("ReceivedOn") && receipt.Date("ReceivedOn") > Today()) AskOfDayAhead(receipt.Date("ReceivedOn"));
 }
 
 }

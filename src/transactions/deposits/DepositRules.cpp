@@ -194,6 +194,7 @@ std::vector<Rule> Rules()
 void Check(Row d)
 {
     RequirePolicy(d);
+    RefuseBeforePolicy(d, policyKey, monthsPaidAhead);
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});

@@ -95,7 +95,8 @@ void Check(Row d)
            "Another user has deleted this policy", otherKey);
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
-    document::RefuseNegative(d, {"LateFee"});
+    document::RefuseNegative(d, {"LateFee", "OtherAmount"});
+    document::RefuseBeforePolicy(d, otherKey, document::monthsPaidAhead);
     Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);
@@ -110,6 +111,7 @@ void Check(Row d)
 
 void Recheck(Row d)
 {
+    RefuseChangedMeanwhile(d);
     RefuseLaterDeposits(d);
     PayableDues dues(d);
     const bool isOutdated =

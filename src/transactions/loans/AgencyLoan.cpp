@@ -1,4 +1,7 @@
+#include "clients/policies/PolicyParties.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/Outdated.h"
+#include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
 
@@ -36,12 +39,14 @@ void CalcBalance(Row advance)
 void Check(Row advance)
 {
     advance.In().CheckValues(advance);
-    Refuse(!document::DateOf(advance).isValid(), "Date must have a value", document::date);
+    const QDate day = document::DateOf(advance);
+    Refuse(!day.isValid(), "Date must have a value", document::date);
     Refuse(advance.Int("NoOfInstallment") <= 0, "No of Installment should be greater than zero", "NoOfInstallment");
     document::RefuseNegative(advance, {"AdvanceAmount", "InstallmentAmount", "PrincipalInInstallment", "InstallmentPaid"});
     CheckInstallments(advance);
     CheckInterest(advance);
     CheckPaid(advance);
+    if (day > Today() && advance.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(day);
 }
 
 List AgencyLoanRegister()
@@ -79,6 +84,7 @@ Entity AgencyLoan()
             .document = "AGL",
             .same = {"AgencyInternalNo", "AdvanceInternalNo", document::date},
             .check = Check,
+            .recheck = [](Row advance) { RefuseChangedMeanwhile(advance); },
             .rules = {{{"NoOfInstallment", "InstallmentPaid", "Interest"}, CheckTyped},
                       {{"AdvanceAmount", "InstallmentAmount", "PrincipalInInstallment", "InstallmentPaid"}, CalcBalance}},
             .remove = ledger::spdAgencyLoan,

@@ -1,4 +1,5 @@
 #include "transactions/loans/InterestRules.h"
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
@@ -6,6 +7,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
+#include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/loans/Loans.h"
 
@@ -165,16 +167,19 @@ void ValidatePayment(Row payment)
     Refuse(isReckonedAnew && principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
            "NoOfInstallment");
     Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
+    Refuse(principal > 0 && !payment.Has(firstDue), "First Unpaid Loan Installment must be specified in case of Principal Payment", firstDue);
+    if (IsPartRepayment(payment) && (isReckonedAnew || payment.Changed(firstDue))) CheckFirstInterest(payment);
     Refuse(IsPartRepayment(payment) && !(payment.Has("FirstInstallment") && payment.Has("RemainingInstallment")),
            "Since you are returning loan partially, please enter new First Loan Installment & Remaining Loan Installment.", "FirstInstallment");
     Refuse(principal == loan && (payment.Has("FirstInstallment") || payment.Has("RemainingInstallment")),
            "Since full loan is being returned, First Installment & Remaing Installment must be 0");
-    Refuse(principal > 0 && !payment.Has(firstDue), "First Unpaid Loan Installment must be specified in case of Principal Payment", firstDue);
     Refuse(!count && payment.Amount("NetAmount") == 0, "Please enter the No of installments", "NoOfInstallment");
+    if (DateOf(payment) > Today() && payment.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(payment));
 }
 
 void Recheck(Row payment)
 {
+    RefuseChangedMeanwhile(payment);
     const PreviousLoan loan = LoanBefore(payment);
     const bool isOutdated =
         loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), DuesOn(payment, loan)) != payment.Int("InstallmentDue");

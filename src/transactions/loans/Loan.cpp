@@ -106,7 +106,7 @@ void Check(Row loan)
 {
     RequirePolicyAndDate(loan);
     Refuse(loan.Amount("Amount") <= 0, "Invalid Loan Granted Amount", "Amount");
-    Refuse(DateOf(loan) > loan.Date(firstDue), "Loan Date must be less than FULI Date", firstDue);
+    CheckFirstInterest(loan);
     Refuse(loan.Amount("FirstInstallment") <= 0, "Invalid 1st Installment", "FirstInstallment");
     Refuse(loan.Amount("RemainingInstallment") <= 0, "Invalid Remaining Installment", "RemainingInstallment");
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
@@ -232,6 +232,14 @@ QDate FirstInterestDate(QDate commencement, QDate day)
 {
     const QDate next = GetNextHalfYearlyDate(commencement, day);
     return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
+}
+
+void CheckFirstInterest(Row document)
+{
+    const QDate due = document.Date(firstDue), day = DateOf(document);
+    Refuse(day > due, "Loan Date must be less than FULI Date", firstDue);
+    Refuse(document.Changed(firstDue) && due > std::max(day, Today()).addYears(1),
+           document.In().captionOf(firstDue) + " can't be more than a year ahead", firstDue);
 }
 
 Entity Loan()

@@ -1,5 +1,7 @@
+#include "clients/policies/Policy.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ConfirmationRules.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -68,6 +70,14 @@ void Delete(Database& db, const QVariant& key)
     proposal::ConfirmDeletion(key);
     ledger::spdPolicyProposal(db, key);
 }
+
+// A proposal doesn't name the fund of a unit-linked policy.
+void AskForFund(Row policy)
+{
+    const plans::TDMPlan* plan = PlanOf(policy);
+    if (plan && plan->traits.unitLinked && plan->traits.fundDetails && !policy.Has("FundInternalNo"))
+        ask->Say("The policy is saved. Please open it and enter its fund and units");
+}
 }
 
 Entity PolicyConfirmation()
@@ -86,6 +96,7 @@ Entity PolicyConfirmation()
         .recheck = confirmation::Recheck,
         .rules = confirmation::Rules(),
         .remove = Delete,
+        .saved = AskForFund,
         .pages = {{"Main", MainFields()}, RemarkPage()},
         .list = ConfirmationRegister()};
 }

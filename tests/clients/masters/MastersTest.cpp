@@ -51,6 +51,14 @@ TEST_P(Masters, ASubAgentStaysWhilePoliciesNameHim)
     EXPECT_EQ(subAgents.Count(), 1);
 }
 
+TEST_P(Masters, NoAgencyHasTheNameThatIsNeverShown)
+{
+    EntityModule module(*db, Agency());
+    module.FormShowRecord(agency);
+    module.Set().Current()["AgencyName"] = "others";
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Agency Name exists already");
+}
+
 // A code that was typed for one policy is not the agency's.
 TEST_P(Masters, CorrectedCodesOfAnAgencyReachItsPolicies)
 {

@@ -62,6 +62,7 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
     address["City"] = "Nashik";
     EXPECT_EQ(address.Text("District") + ' ' + address.Text("Zip"), "422001 ") << "of two pins the user chooses";
     address["Zip"] = "422002";
+    EXPECT_EQ(address.Text("District"), "422002") << "two towns may have one name";
     address["City"] = "Pune";
     EXPECT_EQ(address.Text("District") + address.Text("State") + address.Text("Zip"), "") << "they were those of Nashik";
     address["Zip"] = "411030";

@@ -231,6 +231,22 @@ TEST_P(MemberRecord, OneBankAccountIsTheUsualOne)
     EXPECT_FALSE(second.Bit("IsDefault"));
     module.FormSave();
     EXPECT_EQ(db->Int("select count(*) from ClientBankDetail where IsDefault = 1"), 1);
+    banks.Remove(banks.Find({{"BankName", "Bank of Satana"}}));
+    EXPECT_TRUE(banks.At(0).Bit("IsDefault")) << "the only one left";
+}
+
+TEST_P(MemberRecord, HisRealBirthdayStaysWhenTheOfficialOneIsPutRight)
+{
+    for (const QDate real : {QDate(1980, 3, 15), QDate(1980, 1, 1)}) {
+        Fill();
+        member()["ActualBirthDate"] = real;
+        module.FormSave();
+        module.FormShowRecord(module.Key());
+        member()["BirthDate"] = QDate(1981, 3, 15);
+        EXPECT_EQ(member().Date("ActualBirthDate"), real == QDate(1980, 3, 15) ? QDate(1981, 3, 15) : real);
+    }
+    EXPECT_EQ(RefusalOf([&] { member()["AnnualIncome"] = -500; }), "Annual Income can't be less than 0");
+    EXPECT_EQ(RefusalOf([&] { client()["Weight"] = -60; }), "Weight can't be less than 0");
 }
 
 TEST_P(MemberRecord, AProspectBecomesAClient)

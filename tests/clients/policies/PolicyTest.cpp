@@ -42,14 +42,16 @@ TEST_P(PolicyEntry, FollowsThePlan)
     entered["LastUnPaidPremium"] = QDate(2025, 8, 31);
     header["Date"] = QDate(2016, 9, 30);
     EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2025, 8, 31));
-    entered["Mode"] = "Q";
-    EXPECT_EQ(entered.Date("LastUnPaidPremium"), QDate(2016, 12, 30));
+    for (const char* mode : {"P", "Q"}) {
+        entered["Mode"] = mode;
+        EXPECT_EQ(entered.Date("LastUnPaidPremium"), QString(mode) == "P" ? QDate() : QDate(2025, 8, 31));
+    }
     entered["Mode"] = "E";
     EXPECT_TRUE(entered.Bit("ECS"));
 
-    // Another life may have other terms.
+    // Another life may have the same terms, or none.
     entered["HolderInternalNo"] = wife;
-    EXPECT_TRUE(entered.Value("Term").isNull());
+    EXPECT_EQ(entered.Int("Term"), 20);
     EXPECT_EQ(answers.said, QStringList());
     AddMember(13, "Old Patil", {1940, 1, 1});
     entered["HolderInternalNo"] = 13;
@@ -435,8 +437,6 @@ TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
     module.FormShowRecord(policy);
     const Row p = module.Set().Current();
     p["HolderInternalNo"] = wife;
-    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Term must have a value");
-    p["Term"] = 20;
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
     EXPECT_EQ(RowsOf(*db, "select HolderInternalNo, Term, AccidentAmount from PolicyProposal"), QStringList("12|20|50000"));
 }
@@ -573,11 +573,11 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     EXPECT_GT(p.Amount("Annuity"), Money(35'000));
     EXPECT_EQ(p.Amount("Annuity"), p.Amount("SuggestedAnnuity"));
 
-    // The figures of the paper stay as they are typed, one after the other.
+    // The figures of the paper stay as they are typed, one after the other. Its price is both the premium and the sum.
     p["Premium"] = Money(5'00'100);
     p["AnnuityMode"] = "M";
     p["Annuity"] = Money(3'001);
-    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'000));
+    EXPECT_EQ(p.Amount("SumAssured"), Money(5'00'100));
     EXPECT_EQ(p.Amount("Premium"), Money(5'00'100));
     EXPECT_EQ(p.Amount("Annuity"), Money(3'001));
 

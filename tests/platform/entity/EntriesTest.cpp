@@ -108,6 +108,30 @@ TEST_P(Entering, LeavesNoTraceOfASlip)
     }
 }
 
+// In a new record each value is meant for what stands there by then. Only what is typed over at once, or taken back, was a slip.
+TEST_P(Entering, TakesASlipOutOfANewRecord)
+{
+    using Steps = std::vector<std::pair<const char*, const char*>>;
+    const Steps typed{{"Division", "Goa"}, {"Manager", "Rao"}, {"Phone3", "2445"}};
+    const struct {
+        Steps slips;
+        const char* is;
+    } cases[] = {
+        {{{"Division", "Pune"}, {"Division", "Goa"}}, "Goa Rao 2445   G@Goa o@Goa a@Goa"},
+        {{{"Division", "Pune"}, {"Address.City", "Surat"}, {"Division", "Goa"}}, "Goa Rao 2445 Surat  G@Goa o@Goa a@Goa"},
+        {{{"Division", "Pune"}, {"Division", "Agra"}, {"Division", "Goa"}}, "Goa Rao 2445   G@Goa o@Goa a@Goa"},
+        // The slip was to take it back.
+        {{{"Division", ""}, {"Division", "Goa"}}, "Goa Rao 2445   G@Goa o@Goa a@Goa"},
+        {{{"Division", "Pune"}, {"Address.City", "Surat"}, {"Division", "Uri"}}, "Uri   Surat  U@Uri r@Uri i@Uri"},
+    };
+    for (const auto& [slips, is] : cases) {
+        module.FormRefresh();
+        for (const auto& [column, value] : typed) Enter(column, value);
+        for (const auto& [column, value] : slips) RefusalOf([&] { Enter(column, value); });
+        EXPECT_EQ(Now(), is);
+    }
+}
+
 TEST_P(Entering, KeepsLinesWithTheirHandles)
 {
     const Row usha = Contacts().At(1);

@@ -584,7 +584,8 @@ TEST_P(Figures, APolicyPaysInEveryYearWhatAPresentationSays)
 // Option 158 pays the price back on death, and to those who live to 100. Option 150 pays only the pension.
 TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
 {
-    for (const auto& [option, paysBack] : {std::pair{150, false}, {158, true}}) {
+    for (const auto& [option, mode, paysBack] :
+         {std::tuple{150, "Y", false}, {158, "Y", true}, {158, "H", true}, {158, "Q", true}, {158, "M", true}}) {
         SCOPED_TRACE(option);
         const int policy = Add({.plan = 189,
                                 .doc = {2026, 2, 17},
@@ -593,7 +594,7 @@ TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
                                 .mode = "P",
                                 .status = "F",
                                 .fup = {},
-                                .more = {{"Annuity", 400}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", option}}});
+                                .more = {{"Annuity", 400}, {"AnnuityMode", mode}, {"AnnuityOptionInternalNo", option}}});
         const PolicyDetail detail = DetailOf(policy);
         EXPECT_EQ(detail.maturityAmount > 0, paysBack);
         EXPECT_EQ(detail.riskCover > 0, paysBack);

@@ -404,6 +404,36 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     EXPECT_EQ(RefusalOf([&] { care->Set().Current()["IncomeTaxSlab"] = 1'00'000; }), "Income Tax Slab must be between 0 and 100");
 }
 
+// What was proposed for one person goes with him. What was typed comes back with the person that it suits.
+TEST_P(GoalDialogs, KeepNothingThatWasProposedForSomebodyElse)
+{
+    sample::LoadTariff(*db);
+    for (const GoalCase& c : goalCases) {
+        const int right = AddMember("Right", BornAt(c.ages[1]));
+        const auto after = [&](const std::vector<int>& chosen, const Values& typed = {}) {
+            const auto module = Module(c.goal);
+            module->FormRefresh();
+            const Row entry = module->Set().Current();
+            for (const int holder : chosen) {
+                entry["HolderInternalNo"] = holder;
+                if (holder == right)
+                    for (const auto& [column, value] : typed) RefusalOf([&] { entry[column] = value; });
+            }
+            return EntryOf(*module);
+        };
+        const Wish wish = UsualWish(c.goal, c.ages[1]);
+        const Values typed{{"BenefitStartAge", wish.BenefitStartAge ? wish.BenefitStartAge : 60},
+                           {"BenefitEndAge", wish.BenefitEndAge ? wish.BenefitEndAge : 66},
+                           {"BenefitStartTerm", 20}};
+        for (const int age : {c.ages[0], c.ages[2]}) {
+            SCOPED_TRACE(testing::Message() << "goal " << c.goal << ", another one of " << age);
+            const int other = AddMember("Other", BornAt(age));
+            EXPECT_EQ(Difference(after({other, right}), after({right})), "");
+            EXPECT_EQ(Difference(after({right, other, right}, typed), after({right}, typed)), "");
+        }
+    }
+}
+
 TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)
 {
     sample::LoadTariff(*db);

@@ -175,6 +175,38 @@ TEST_P(Newsletter, OnePlanIsChosenAmongTheLinesOfItsQuotation)
     EXPECT_THAT(PrintedColumn(open.Make().body, "Plan"), ElementsAre("814"));
 }
 
+// In a new book both rates are 0, and nobody has a tax slab.
+TEST_P(Newsletter, ComparesWithNothingThatEarnsNothing)
+{
+    const int quotation = Quote({Endowment(), MoneyBack()});
+    db->Run("update Quotation set HolderIncomeTaxSlab = 0");
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    EXPECT_EQ(RefusalOf([&] { open.Set({{"srpLicVsPPF", true}}); }), "Please enter Taxfree Investment Rate");
+    EXPECT_EQ(RefusalOf([&] { open.Set({{"srpLicVsMarket", true}}); }), "Please enter Loan Reinvestment Rate");
+    open.Set(allSections);
+    for (const auto& [returns, loans] : {std::pair{7, 12}, {7, 0}, {0, 12}, {0, 0}})
+        EXPECT_THAT(
+            TextsIn(open.Set({{"reinvestmentRate", returns}, {"loanRate", loans}}).Make().body).filter(QRegularExpression("(^|[^0-9.])0(\\.0+)? ?%")),
+            testing::IsEmpty());
+}
+
+TEST_P(Newsletter, AFundChosenByMistakeLeavesNoTrace)
+{
+    const int fund = Quote({UnitLinked()}), endowment = Quote({Endowment()});
+    const auto columns = [](const OpenReport& open) {
+        const print::Report report = open.Make();
+        QStringList captions;
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (const print::Sheet::Column& column : table->columns) captions << column.caption;
+        return captions;
+    };
+    OpenReport open(SpecificPlanPresentation(), {{"quotation", endowment}});
+    const QStringList usual = columns(open);
+    EXPECT_FALSE(usual.contains("*Surrender Value"));
+    EXPECT_TRUE(columns(open.Set({{"quotation", fund}})).contains("*Surrender Value"));
+    EXPECT_EQ(columns(open.Set({{"quotation", endowment}})), usual);
+}
+
 TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
 {
     OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({Endowment()}))}});
@@ -379,7 +411,7 @@ TEST_P(Newsletter, EachPayersTaxIsNamed)
     db->Run("update Quotation set HolderIncomeTaxSlab = 20, ProposerInternalNo = :wife where QuotationInternalNo = :key",
             {{"wife", wife}, {"key", hers}});
     const auto print = [](const QString& quotations) {
-        const Values market{{"record", quotations}, {"srpLicVsMarket", true}, {"loanRate", 10}};
+        const Values market{{"record", quotations}, {"loanRate", 10}, {"srpLicVsMarket", true}};
         return OpenReport(GroupPresentationReport(), market).Make().body;
     };
     const print::Blocks both = print(QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers)));

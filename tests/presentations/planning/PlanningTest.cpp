@@ -28,6 +28,16 @@ protected:
 };
 BOTH_ENGINES(Planning);
 
+TEST_P(Planning, TheBestReturnIsThatOfAPlanOnSale)
+{
+    for (const auto& [key, plan, yield] : {std::tuple{1, 826, 9}, {2, 814, 5}, {3, 815, 4}})    // The first of them was withdrawn in 2014.
+        Put(*db, "PlanReturn", {{"PlanReturnInternalNo", key}, {"PlanInternalNo", plan}, {"Age", 30}, {"Term", 20}, {"IRR", yield}});
+    RecordSet list(*db, planning::PlanReturn().list.sql);
+    list.Open();
+    ASSERT_EQ(list.Count(), 1);
+    EXPECT_EQ(list.At(0).Text("PlanNo"), "814");
+}
+
 TEST_P(Planning, AFamilyBringsItsMembersEachOnceAndWithOneHead)
 {
     EntityModule group(*db, planning::GroupPresentation());

@@ -82,6 +82,18 @@ TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
               PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
 }
 
+TEST_P(Reckoners, KeepWhatWasTypedWhileAnotherPlanOrSumIsTried)
+{
+    OpenReport sums(ReadyReckoner(), {{"plan", 814}, {"sum1", 3'00'000}, {"plan", 153}});
+    EXPECT_EQ(sums.Settings().Amount("sum2"), 10'00'000);
+    sums.Set({{"plan", 814}});
+    EXPECT_EQ(std::pair(sums.Settings().Amount("sum1"), sums.Settings().Amount("sum2")), std::pair(Money(3'00'000), Money()));
+
+    OpenReport person(SummarisedReadyReckoner(), {{"plan", 814}, {"holder", client}, {"sum", 10'00'000}, {"accident", 2'00'000}, {"sum", 1'00'000}});
+    EXPECT_EQ(person.Settings().Amount("accident"), 1'00'000);
+    EXPECT_EQ(person.Set({{"sum", 5'00'000}}).Settings().Amount("accident"), 2'00'000);
+}
+
 TEST_P(Reckoners, SummarisedReckonerHasEveryTermOfOnePerson)
 {
     const lines::PlanLine line = Endowment();

@@ -259,6 +259,14 @@ TEST_P(ClientReports, WhoHasNoFamilyStandsForHisOwn)
     for (const auto& group : ListIn(gaps.body[0]).groups)
         if (group.level == 1) families << group.name;
     EXPECT_THAT(families, testing::ElementsAre("Chitra", "Dina"));
+
+    // Older books have clients without one.
+    for (const auto& [key, name] : {std::pair(6, "Falguni"), {7, "Gita"}}) {
+        Put(*db, "Member", {{"MemberInternalNo", key}, {"Name", name}, {"PrintName", name}});
+        Put(*db, "Client", {{"MemberInternalNo", key}, {"CommunicateAt", "O"}});
+        Add(name, "Y", "1.5.2020", 10, 1'000, "1.5.2024", {{"HolderInternalNo", key}});
+    }
+    EXPECT_EQ(Names(Make(AddressBookReport(), {{"types", "C"}}).body.at(0)), "Falguni Gita");
 }
 
 TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)

@@ -254,6 +254,16 @@ TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
     EXPECT_NE(valuesOn("5.3.2025", "10.6.2015"), valuesOn("5.3.2014", "10.6.2015"));
 }
 
+TEST_P(SurrenderForm, ADayInThePastHasTheTermsOfThen)
+{
+    const int policy = Add("1", "Y", "5.3.2010", 20, 4'000, "5.3.2023");
+    Convert(policy, D("5.3.2023"), {{"SumAssured", 50'000}, {"Mode", "H"}, {"Premium", 1'100}});
+    for (const auto& [date, terms] : {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"), {"10.4.2023", "Hly 50,000.00 1,100.00"}}) {
+        const print::Blocks body = Letter(policy, date).body;
+        EXPECT_EQ((After(body, "Mode :") + After(body, "Sum Assured :") + After(body, "Premium :")).join(' '), terms);
+    }
+}
+
 TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
 {
     EntityModule module(*db, SurrenderValueLetter());

@@ -62,6 +62,33 @@ TEST_P(PremiumLists, DepositsOfOneMonthInTwoYearsStayApart)
     EXPECT_EQ(std::ranges::count(ListIn(report.body[0]).groups, 0, &print::Sheet::Group::level), 2);
 }
 
+// An import of June 2024 tells that four quarters were paid, and nobody knows the days.
+TEST_P(PremiumLists, TheRegisterAndTheCertificateAgreeWhenPremiumsWerePaid)
+{
+    const int policy = Add("1", "Q", "5.1.2021", 10, 1'000, "5.7.2023");
+    Deposit(policy, D("10.6.2024"), 4, {{"PremiumAmount", 4'000}, {"PaidWhenDue", true}});
+    for (const auto& [year, from, to, paid] : {std::tuple(2023, "1.4.2023", "31.3.2024", 3'000), {2024, "1.4.2024", "31.3.2025", 1'000}}) {
+        const print::Report report = Print(PremiumDepositRegister(), from, to);
+        EXPECT_EQ(Total(report, "Total Premium"), paid);
+        EXPECT_EQ(Printed(report.body[0], "No of Inst.").join(' '), year == 2023 ? "1 1 1" : "1");
+        EXPECT_EQ(Printed(Make(PremiumCertificate(), {{"year", year}}).body.at(0), "Premium Paid").last(), print::ShownText(paid, "#,0.00"));
+    }
+}
+
+TEST_P(PremiumLists, EachPolicyOnAReceiptHasItsOwnPremium)
+{
+    const int first = Add("1", "Y", "5.1.2021", 10, 1'000, "5.1.2024", {{"Premium2", 2'000}, {"Premium2DOC", D("5.1.2023")}}),
+              second = Add("2", "Y", "5.1.2021", 10, 500, "5.1.2022");
+    RecordSet more(*db, "select * from PremiumDeposit where 1 = 0", "PremiumDeposit");
+    Fill(more, WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", Deposit(first, D("5.1.2024"), 1, {{"PremiumAmount", 2'000}})},
+                                               {"PremiumDepositDetailInternalNo", db->GetNextId("PremiumDeposit")},
+                                               {"PolicyPropInternalNo", second},
+                                               {"NoOfInstallment", 1},
+                                               {"PremiumAmount", 500}}));
+    db->ApplyUpdatesInTransaction({&more});
+    EXPECT_EQ(Column(Print(PremiumDepositRegister(), "1.1.2024", "31.1.2024", {{"order", "P"}}), "Premium"), "2,000.00 500.00");
+}
+
 TEST_P(PremiumLists, TheCalendarProjectsWhatIsNotPosted)
 {
     Add("1", "Q", "10.2.2022", 3, 1'000, "10.8.2023");

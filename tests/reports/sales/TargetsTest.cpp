@@ -84,15 +84,18 @@ TEST_P(Targets, PlansAreLeftOutOrWeighted)
     Add("1", "P", "1.5.2024", 1, 10'000, "");
     Add("2", "Y", "1.5.2024", 10, 1'000, "1.5.2025");
     Add("3", "Y", "1.5.2024", 10, 300, "1.5.2025", {{"PlanInternalNo", 75}});
+    // It was sold as a quarterly one.
+    Convert(Add("4", "Q", "1.2.2024", 10, 200, "1.5.2024"), D("1.5.2024"), {{"Mode", "H"}, {"Premium", 390}});
     const int set = AddPeriod(5, "1.1.2024", "31.12.2024", {{1, "FPI", 5'000}, {2, "POL", 2}});
     const Values of{{"TargetInternalNo", 5}, {"TargetCriteriaInternalNo", set}};
     Put(*db, "TargetOtherCriteria", Or(of, {{"TargetOtherCriteriaInternalNo", 1}, {"Mode", "P"}, {"Criteria", "FPI"}, {"Percentage", 6.005}}));
+    Put(*db, "TargetOtherCriteria", Or(of, {{"TargetOtherCriteriaInternalNo", 2}, {"Mode", "H"}, {"Criteria", "FPI"}, {"Percentage", 50}}));
     Put(*db, "TargetCriteriaPlan", Or(of, {{"TargetCriteriaPlanInternalNo", 1}, {"PlanInternalNo", 75}}));
-    EXPECT_EQ(TdmAgencyPerformance(2, 1).lines.at(0).complete, 1'900) << "600.50 + 1,300, to the even rupee";
+    EXPECT_EQ(TdmAgencyPerformance(2, 1).lines.at(0).complete, 2'100) << "600.50 + 1,500, to the even rupee";
     db->Run("update TargetCriteria set AllPlan = 0");
     const TdmAgencyPerformance performance(2, 1);
-    EXPECT_EQ(performance.lines.at(0).complete, 1'600);
-    EXPECT_EQ(performance.lines.at(1).complete, 2);
+    EXPECT_EQ(performance.lines.at(0).complete, 1'800);
+    EXPECT_EQ(performance.lines.at(1).complete, 3);
 }
 
 TEST_P(Targets, TheHintNamesTheEasiestTargetNotYetMet)

@@ -62,6 +62,16 @@ TEST_P(Claims, KeepToTheDatesOfThePlan)
               QStringList({"02/04/2011", "15/03/2016", "15/03/2026"}));
 }
 
+TEST_P(Claims, WhatWasPaidBeforeAPolicyWasClosedCanBeEnteredLate)
+{
+    for (const char* type : {"SU", "DT"}) {
+        const int moneyBack = AddMoneyBackPolicy();
+        Add(Claim(), ClaimOf(moneyBack, type, {2022, 5, 1}));
+        EXPECT_EQ(Refused(Claim(), ClaimOf(moneyBack, "SB", {2021, 4, 2})), "") << type;
+        EXPECT_NE(Refused(Claim(), ClaimOf(moneyBack, "SB", {2022, 5, 2})), "") << type;
+    }
+}
+
 TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
 {
     const int policy = AddPolicy();

@@ -308,7 +308,13 @@ TEST_P(PolicyLoans, AWrongFirstDateOfTheBalanceCanBePutRight)
     Lend({2025, 3, 15}, 40'000);
     const int key = Pay({2026, 3, 20}, 2, 10'000);
     const QStringList right = Running();
-    for (const QDate first : {QDate(2026, 2, 15), QDate(2026, 9, 15)}) {
+    for (const auto& [year, refusal] :
+         {std::pair(2025, "Loan Date must be less than FULI Date"), {2029, "F U L I Date can't be more than a year ahead"}}) {
+        payment.FormShowRecord(key);
+        Fill(payment, {{"FirstUnpaidLoanInstallmentDate", QDate(year, 9, 15)}});
+        EXPECT_EQ(Save(payment), refusal) << "interest would be asked for from then on";
+    }
+    for (const QDate first : {QDate(2026, 10, 15), QDate(2026, 9, 15)}) {
         payment.FormShowRecord(key);
         Fill(payment, {{"FirstUnpaidLoanInstallmentDate", first}, {"FirstInstallment", 1'401}, {"RemainingInstallment", 1'425}});
         EXPECT_EQ(Save(payment), "");

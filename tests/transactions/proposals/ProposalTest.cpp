@@ -104,6 +104,26 @@ TEST_P(Proposals, OfAPensionBuyWhatAPolicyWithThisPremiumDoes)
         }
 }
 
+// It stands in two boxes.
+TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
+{
+    AddMember(31, "Old Patil", {1954, 6, 10});
+    EntityModule policy(*db, Policy());
+    for (EntityModule* module : {&proposal, &policy})
+        for (const auto& [first, second] : {std::pair("SumAssured", "Premium"), {"Premium", "SumAssured"}}) {
+            Begin(*module, {{"Date", QDate(2019, 9, 1)}, {"HolderInternalNo", 31}, {"PlanInternalNo", 842}, {"AnnuityMode", "M"}});
+            const Row p = Fill(*module, {{first, 6'00'000}, {second, 5'00'000}});
+            EXPECT_EQ(Texts(p, {"SumAssured", "Premium"}), "500000 500000") << qPrintable(module->entity.name) << ", first the " << first;
+        }
+    // A price that was only worked out goes with the annuity that it was worked out from; one that was typed stays.
+    const auto typed = [&](const Values& figures) {
+        Begin(policy, {{"Date", QDate(2019, 9, 1)}, {"HolderInternalNo", 31}, {"PlanInternalNo", 842}, {"AnnuityMode", "M"}});
+        return Texts(Fill(policy, figures), {"SumAssured", "Premium", "Annuity"});
+    };
+    EXPECT_EQ(typed({{"Annuity", 4'000}, {"Nominee", "Asha"}, {"Annuity", 3'000}}), "450000 450000 3000");
+    EXPECT_EQ(typed({{"Premium", 4'50'000}, {"Annuity", 3'010}, {"AnnuityMode", "Q"}}), "450000 450000 3010");
+}
+
 TEST_P(Proposals, APensionDoesNotKeepThePremiumOfThePlanThatWasProposedFirst)
 {
     proposal.FormShowRecord(Propose());

@@ -93,7 +93,8 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || t.status == "L" || t.status == "R") return {};
+        if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
+        if (t.status == "L" || t.status == "R") return RoundAmount(Fund(args));    // It stays the holder's, as at maturity.
         const bool allPaid = args.Mode == "P" || args.FUP >= t.maturity;
         const int percent = t.months < 7 ? 30 : t.months < 12 ? 60 : t.years >= 9 && allPaid ? 105 : 100;
         return RoundAmount(Fund(args) + Percent(args.SumAssured, percent) + args.AccidentAmount);
@@ -104,6 +105,7 @@ public:
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         working.Clear();
+        if (args.AsOnDate < args.DOC || args.AsOnDate > args.DOC.addYears(args.Term)) return {};
         static const Rates charges{{{.modes = P, .monthsPaid = {0, 11}}, 30},       {{.modes = P, .monthsPaid = {12, 17}}, 4},
                                    {{.modes = P, .monthsPaid = {18, 23}}, 3.5},     {{.modes = P, .monthsPaid = {24, 29}}, 3},
                                    {{.modes = P, .monthsPaid = {30, 35}}, 2.5},     {{.modes = P, .monthsPaid = {36, 41}}, 2},

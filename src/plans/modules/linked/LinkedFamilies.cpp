@@ -93,7 +93,8 @@ public:
     std::vector<int> GetEntryTermList(int age, int childAge, QDate) const override
     {
         if (childAge > 17) throw DatabaseError("Invalid Child Age. Allowed Child Age is less than or equal to 17 years Last birthday");
-        return {std::min(75 - age, 25 - childAge)};
+        const int years = std::min(75 - age, 25 - childAge);
+        return years > 0 ? std::vector{years} : std::vector<int>();
     }
     Money GetMaxTopUps(const BenefitArgs& args) const override    // none while more than one premium is overdue
     {

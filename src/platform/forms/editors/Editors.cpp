@@ -17,6 +17,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using namespace entity;
@@ -372,7 +373,14 @@ TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
 }
 
 void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
-void TickEditor::Enter() { row.Set(ColumnName(), box->isChecked()); }
+
+// What the filters of a list show and hide is no change that a question need save.
+void TickEditor::Enter()
+{
+    const bool isFilter = ColumnName() == "EnableFilter";
+    const QScopedValueRollback shown(row.In().onlyFigures, isFilter || row.In().onlyFigures);
+    row.Set(ColumnName(), box->isChecked());
+}
 
 MemoEditor::MemoEditor(const Field& field, const Place& place, QWidget* parent) : Editor(field, place, new QPlainTextEdit, parent)
 {

@@ -335,6 +335,7 @@ void FollowFilters(Grid& grid, EntityModule& module, RecordSet& set)
         Row marked;
         {
             const QScopedValueRollback noRules(set.changed, {});
+            const QScopedValueRollback noChange(set.onlyFigures, true);
             for (int row = 0; row < set.Count(); ++row) {
                 if (set.At(row).Bit("IsFilteredOut") == hidden[size_t(row)]) continue;
                 marked = set.At(row);

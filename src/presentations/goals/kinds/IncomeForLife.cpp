@@ -56,10 +56,11 @@ protected:
     void OfferAfterYears(Row entry, const Wish& wish) const
     {
         if (entry.Woke("BenefitStartTerm") && entry.Has("BenefitStartTerm") && KnowsLives(wish)) CheckAfterYears(wish);
-        const Codes years = lines::Numbers(AfterYears(wish));
-        if (lines::WokeAny(entry, {"HolderInternalNo", "SecondInternalNo"}) && !lines::IsOffered(years, entry.Value("BenefitStartTerm")))
-            entry["BenefitStartTerm"] = QVariant();
-        entry.Offer("BenefitStartTerm", years);
+        const std::vector<int> years = AfterYears(wish);
+        Propose(entry, {"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date"}, "BenefitStartTerm", [&](int typed) {
+            return std::ranges::count(years, typed) ? typed : years.size() == 1 ? years[0] : 0;
+        });
+        entry.Offer("BenefitStartTerm", lines::Numbers(years));
     }
 
     void CheckAfterYears(const Wish& wish) const

@@ -53,6 +53,7 @@ public:
         CheckRates(wish, wish.PlanInternalNo, Term(wish));
         CheckOffered(wish.BenefitStartAge, StartAges(wish), "Benefit Start Age", "BenefitStartAge");
         Refuse(wish.PPT < 1, "Premium Paying Term must be entered", "PPT");
+        if (const std::vector<int> ppts = PayingTerms(wish); !ppts.empty()) CheckOffered(wish.PPT, ppts, "Premium Paying Term", "PPT");
     }
 
     // The annuity is bought from the maturity amount, so its price is no premium of the client's.
@@ -89,8 +90,11 @@ public:
         }
         const bool known = wish.holder.key && wish.PlanInternalNo;
         entry.Suggest("BenefitStartAge", lines::Numbers(known ? StartAges(wish) : std::vector<int>()));
-        std::vector<int> ppts;
-        if (known && Term(wish) > 0) ppts = PlanOf(wish.PlanInternalNo).GetPPTList(GetHolderAge(wish), Term(wish), wish.Date);
+        const std::vector<int> ppts = known ? PayingTerms(wish) : std::vector<int>();
+        if (!ppts.empty())
+            Propose(entry, {"HolderInternalNo", "PlanInternalNo", "BenefitStartAge", "InsuranceTransaction.Date"}, "PPT", [&](int typed) {
+                return std::ranges::count(ppts, typed) ? typed : ppts.size() == 1 ? ppts[0] : 0;
+            });
         entry.Offer("PPT", lines::Numbers(ppts));
     }
 
@@ -111,6 +115,11 @@ private:
     std::vector<int> StartAges(const Wish& wish) const
     {
         return Plus(PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date), GetHolderAge(wish) + 1);
+    }
+
+    std::vector<int> PayingTerms(const Wish& wish) const
+    {
+        return Term(wish) > 0 ? PlanOf(wish.PlanInternalNo).GetPPTList(GetHolderAge(wish), Term(wish), wish.Date) : std::vector<int>();
     }
 
     PlanLine Endowment(const Wish& wish) const { return NewLine(wish, wish.holder, wish.PlanInternalNo, Term(wish), wish.PPT); }

@@ -59,9 +59,10 @@ public:
     {
         const std::vector<int> starts = wish.holder.key ? StartAges(wish) : std::vector<int>();
         std::vector<int> ends = wish.holder.key ? EndAges(wish) : std::vector<int>();
-        if (!starts.empty() && lines::WokeAny(entry, {"HolderInternalNo", "ProposeMinPlan"})) {
-            entry["BenefitStartAge"] = std::max(wish.BenefitStartAge, starts.front());
-            if (!wish.BenefitEndAge || wish.BenefitEndAge > ends.back()) entry["BenefitEndAge"] = ends.back();
+        if (!starts.empty()) {
+            const QStringList inputs{"HolderInternalNo", "ProposeMinPlan", "InsuranceTransaction.Date"};
+            Propose(entry, inputs, "BenefitStartAge", [&](int typed) { return std::max(typed, starts.front()); });
+            Propose(entry, inputs, "BenefitEndAge", [&](int typed) { return typed ? std::min(typed, ends.back()) : ends.back(); });
         }
         if (entry.Woke("ProposeMinPlan") && wish.MinNoOfPolicy) entry["Inflation"] = Money();    // Such a pension stays as it begins.
         std::erase_if(ends, [&](int age) { return age < entry.Int("BenefitStartAge"); });

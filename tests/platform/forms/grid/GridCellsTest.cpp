@@ -109,6 +109,7 @@ TEST_F(GridCellsKeys, AFilterWakesTheRulesOnceAndHiddenLinesKeepTheirTicks)
         EXPECT_EQ(counts, 1) << qPrintable(name);
     };
     filter("asha");
+    EXPECT_FALSE(people.HasUnsaved()) << "what is hidden is no change";
     people.Module().Set().Current()["all"] = false;
     filter("");
     QStringList ticked;

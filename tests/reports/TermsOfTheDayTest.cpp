@@ -1,0 +1,128 @@
+#include "reports/ReportBook.h"
+#include "reports/commission/Reports.h"
+#include "reports/policies/Reports.h"
+#include "reports/premiums/Reports.h"
+
+using namespace reports;
+
+// A money-back policy of 2015 that was converted twice: from 2023 on it is half-yearly and for less, and from 2025 on quarterly. Today is 10 June
+// 2024.
+class TermsOfTheDay : public ReportBook {
+protected:
+    TermsOfTheDay()
+    {
+        db->Run("update CommissionRate set PlanInternalNo = 75");
+        policy = Add("1", "Y", "5.1.2015", 20, 12'000, "5.1.2021", {{"PlanInternalNo", 75}});
+        for (const char* day : {"5.1.2021", "5.1.2022"}) Deposit(policy, D(day), 1, {{"PremiumAmount", 12'000}});
+        Convert(policy, D("5.1.2023"), {{"SumAssured", 50'000}, {"Mode", "H"}, {"Premium", 3'100}});
+        for (const char* day : {"5.1.2023", "5.7.2023", "5.1.2024"}) Deposit(policy, D(day), 1, {{"PremiumAmount", 3'100}});
+        Convert(policy, D("5.1.2025"), {{"SumAssured", 40'000}, {"Mode", "Q"}, {"Premium", 1'300}});
+    }
+
+    struct Terms {
+        QString mode, sum, premium;
+    };
+    static Terms On(QDate day)
+    {
+        if (day < D("5.1.2023")) return {"Yly", "1,00,000", "12,000"};
+        return day < D("5.1.2025") ? Terms{"Hly", "50,000", "3,100"} : Terms{"Qly", "40,000", "1,300"};
+    }
+    // What each line says of mode, sum and premium that didn't hold on its day. Counts the lines.
+    static QStringList Wrong(const print::Blocks& blocks, int& lines)
+    {
+        QStringList wrong;
+        for (const print::Block& block : blocks) {
+            wrong << Wrong(block.blocks, lines);
+            if (!block.table) continue;
+            const print::Sheet& list = *block.table;
+            const auto find = [&](const QStringList& captions) {
+                return std::ranges::find_if(list.columns, [&](const auto& column) { return captions.contains(column.caption); }) -
+                       list.columns.begin();
+            };
+            const auto day = find({"Due Date", "S.B. Date", "Maturity Date", "Deposit Date"});
+            if (day == std::ssize(list.columns)) continue;
+            for (const auto& row : list.rows) {
+                ++lines;
+                const QDate date = row[size_t(day)].value.toDate();
+                // Payouts to come name the present terms, but the sum of their day.
+                const bool isPayout = list.columns[size_t(day)].caption != "Due Date" && date > Today();
+                const Terms terms{On(isPayout ? Today() : date).mode, On(date).sum, On(isPayout ? Today() : date).premium};
+                for (const auto& [captions, expected] :
+                     {std::pair(QStringList{"Mode", "Md"}, terms.mode), {{"Sum Assured"}, terms.sum}, {{"Premium"}, terms.premium}})
+                    if (const auto column = find(captions); column < std::ssize(list.columns)) {
+                        const QString shown = print::ShownText(row[size_t(column)].value, list.columns[size_t(column)].format).remove(".00");
+                        if (shown != expected) wrong << Shown(date) + ' ' + captions[0] + ' ' + shown;
+                    }
+            }
+        }
+        return wrong;
+    }
+
+    int policy = 0;
+};
+BOTH_ENGINES(TermsOfTheDay);
+
+TEST_P(TermsOfTheDay, EachLineNamesThoseThatHeldThen)
+{
+    const int bill = Bill("JAN", 2024, 1);
+    for (const char* due : {"5.1.2018", "5.1.2022", "5.1.2023"}) Billed(bill, policy, due, 10, 50);
+    const Values all{{"from", D("1.1.2015")}, {"to", D("31.12.2035")}}, soon{{"from", D("1.7.2024")}, {"to", D("31.12.2025")}};
+    const struct {
+        Entity report;
+        Values chosen;
+        QString orders;
+        int lines;
+    } papers[] = {
+        {PremiumDue(), soon, "D", 5},
+        {PremiumReminder(), Or(soon, {{"two", true}}), "FH", 5},
+        {PremiumDepositRegister(), all, "FPMH", 5},
+        {PremiumCalendar(), {{"type", "D"}, {"year", 2022}}, "FH", 1},
+        {PremiumCalendar(), {{"type", "D"}, {"year", 2024}}, "FH", 2},
+        {PremiumCalendar(), {{"type", "D"}, {"year", 2025}}, "FH", 4},
+        {CommissionCalendar(), soon, "FD", 5},
+        {CommissionBill(), {{"month", "JAN"}, {"year", 2024}, {"no", 1}}, "", 3},
+        {CommissionOutstanding(), all, "MP", 3},
+        {ShortCommission(), all, "", 3},
+        {GapCommission(), all, "FP", 8},
+        {SurvivalBenefitRegister(), all, "FHD", 3},
+        {SurvivalBenefitIntimation(), all, "FH", 3},
+        {MaturityRegister(), all, "", 1},
+        {MaturityIntimation(), all, "FH", 1},
+    };
+    for (const auto& paper : papers)
+        for (const QString order : paper.orders.isEmpty() ? QString(' ') : paper.orders) {
+            int lines = 0;
+            const QStringList wrong = Wrong(Print(paper.report, order == " " ? paper.chosen : Or({{"order", order}}, paper.chosen)).body, lines);
+            EXPECT_EQ(wrong.join(", "), "") << qPrintable(paper.report.name + ' ' + order);
+            EXPECT_EQ(lines, paper.lines) << qPrintable(paper.report.name + ' ' + order);
+        }
+}
+
+TEST_P(TermsOfTheDay, AListOfEachPremiumHasTheSecondOneFromItsDayOn)
+{
+    const int other = Add("2", "Y", "5.1.2020", 10, 1'000, "5.1.2024", {{"Premium2", 2'000}, {"Premium2DOC", D("5.1.2025")}});
+    const Values own{{"policies", QString::number(other)}, {"order", "D"}, {"layout", "S"}};
+    EXPECT_EQ(Column(Print(PremiumDue(), "1.1.2024", "31.12.2026", own), "Premium"), "1,000 2,000 2,000");
+}
+
+// The mode that is ticked is that of the premium, too.
+TEST_P(TermsOfTheDay, AModeFindsThePremiumsThatWerePaidInIt)
+{
+    const Values years{{"from", D("1.1.2021")}, {"to", D("31.12.2024")}};
+    for (const Entity& report : {PremiumDepositRegister(), CommissionOutstanding(), GapCommission()})
+        for (const auto& [mode, count] : {std::pair("Y", 2), {"H", 3}, {"Q", 0}}) {
+            int lines = 0;
+            Wrong(Print(report, Or(years, {{"modes", mode}})).body, lines);
+            EXPECT_EQ(lines, count) << qPrintable(report.name) << ' ' << mode;
+        }
+}
+
+// The last premium of a year may be paid in the next one, when others fall due already.
+TEST_P(TermsOfTheDay, ACertificateNamesThoseOfThePremiumThatWasPaid)
+{
+    const int late = Add("2", "Y", "5.3.2020", 10, 9'000, "5.3.2022");
+    Deposit(late, D("10.4.2022"), 1, {{"PremiumAmount", 9'000}});
+    Convert(late, D("5.3.2023"), {{"Mode", "Q"}, {"Premium", 2'300}});
+    const print::Report report = Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(late)}});
+    EXPECT_EQ(Line(report.body.at(0), "Premium") + ' ' + Line(report.body.at(0), "Mode"), "9,000.00 Yly");
+}
