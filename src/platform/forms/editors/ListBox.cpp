@@ -132,13 +132,13 @@ Find FindIn(const QString& text, const QString& typed)
     return Nothing;
 }
 
-// Whether only a letter or two are missing at the end of a person's surname: "Mitali Dutt" may be somebody else than "Mitali Dutta".
-bool IsNearly(const QString& name, const QString& typed)
+// Whether what was typed of a word may be all of it: "Mitali Dutt" beside "Mitali Dutta", or the village of Khed beside Khedgaon. A few letters
+// are a beginning, and so is a surname that lacks more than its last letter.
+bool MayBeAll(const QString& text, const QString& typed, bool isName)
 {
-    const qsizetype surname = typed.lastIndexOf(' ') + 1, at = name.indexOf(typed, 0, Qt::CaseInsensitive);
-    if (!surname || typed.size() - surname < 4 || at < 0 || !name[0].isLetter()) return false;
-    const qsizetype end = at + typed.size();
-    return IsInWord(name, end) && (!IsInWord(name, end + 1) || !IsInWord(name, end + 2));
+    const qsizetype word = typed.lastIndexOf(' ') + 1, at = text.indexOf(typed, 0, Qt::CaseInsensitive), end = at + typed.size();
+    if (typed.size() - word < 4 || at < 0 || !IsInWord(text, end)) return false;
+    return !isName || (word > 0 && text[0].isLetter() && !IsInWord(text, end + 1));
 }
 }
 
@@ -233,7 +233,7 @@ bool ListBox::AsksWhichOne()
         if (const int at = lines->At(row);
             at == ready || (offered.texts[at] == offered.texts[ready] && offered.beside.value(at) != offered.beside.value(ready)))
             alike.push_back(at);
-    if (alike.size() == 1 && (kind != Names || !IsNearly(offered.texts[ready], text().simplified()))) return false;
+    if (alike.size() == 1 && (kind == Closed || !MayBeAll(offered.texts[ready], text().simplified(), kind == Names))) return false;
     lines->Show(offered, alike);
     popup->setCurrentIndex(lines->index(int(std::ranges::find(alike, ready) - alike.begin())));
     popup->setGeometry(PlaceBelow(*this, QSize(popup->width(), std::min(10, int(alike.size())) * look::RowHeight() + 2)));

@@ -141,17 +141,19 @@ TEST_F(ListBoxKeys, HiddenSignsOfACopiedTextAreLeftOut)
     EXPECT_EQ(Chosen(box), 0);
 }
 
-TEST_F(ListBoxKeys, ANameThatLacksALetterIsTakenOnlyByASecondEnter)
+TEST_F(ListBoxKeys, AWordThatMayBeAllIsCompletedOnlyByASecondEnter)
 {
-    ListBox box(ListBox::Names);
-    Show(box);
-    box.SetList({"Mitali Dutta"});
-    TypeText("mitali dutt");
-    PressKey(Qt::Key_Return);
-    EXPECT_TRUE(box.IsOpen());
-    EXPECT_EQ(box.text(), "mitali dutt");
-    PressKey(Qt::Key_Return);
-    EXPECT_EQ(box.text(), "Mitali Dutta");
+    for (const auto& [kind, typed, line] : {std::tuple{ListBox::Names, "Mitali Dutt", "Mitali Dutta"}, {ListBox::Recalled, "Khed", "Khedgaon"}}) {
+        ListBox box(kind);
+        Show(box);
+        box.SetList({line});
+        TypeText(typed);
+        PressKey(Qt::Key_Return);
+        EXPECT_TRUE(box.IsOpen());
+        EXPECT_EQ(box.text(), typed);
+        PressKey(Qt::Key_Return);
+        EXPECT_EQ(box.text(), line);
+    }
 }
 
 TEST_F(ListBoxKeys, TypingFindsAndEnterTakes)
