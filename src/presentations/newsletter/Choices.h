@@ -9,7 +9,7 @@ using ColumnTicks = std::vector<std::pair<QString, bool>>;
 ColumnTicks ColumnsOf(Row settings);    // The optional columns of the year table.
 // What one option means for others, and a rate of reinvestment for its table.
 std::vector<entity::Rule> OptionRules();
-// ColumnTicks and unticks what the other settings ask for, and gives all options.
+// Ticks and unticks what the other settings ask for, and gives all options.
 QHash<QString, bool> ApplyReportTree(Row settings, Kind kind);
 illustration::Options OptionsOf(Row settings, const QHash<QString, bool>& choices);
 
