@@ -148,7 +148,10 @@ void OfferAnnuities(const LineTable& table, Row row)
     const auto offer = [&](const char* column, Codes (*allowed)(const PlanLine&)) {
         const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
         const Codes choices = plan && IsPension(*plan) ? allowed(table.Read(row)) : Codes();
-        if (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column))) row[column] = QVariant();
+        // Nobody has chosen what another life alone was offered.
+        const Codes* former = row.In().host->Offered(row, column);
+        const bool wasOnlyOne = row.IsNew() && former && former->size() == 1 && choices.size() > 1 && !entity::IsTyped(row, column);
+        if (wasOnlyOne || (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column)))) row[column] = QVariant();
         row.Offer(column, choices);
     };
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
