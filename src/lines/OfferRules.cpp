@@ -241,13 +241,13 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         if (!table.quoted && when.contains("HolderInternalNo")) names << table.name + ".Lives";    // whose records may be put right meanwhile
         return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
-    return {rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
+    return {rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
+            rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
             rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
             rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
-            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities),
-            rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice)};
+            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
 }
 
 }
