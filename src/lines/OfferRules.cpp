@@ -148,7 +148,10 @@ void OfferAnnuities(const LineTable& table, Row row)
     const auto offer = [&](const char* column, Codes (*allowed)(const PlanLine&)) {
         const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
         const Codes choices = plan && IsPension(*plan) ? allowed(table.Read(row)) : Codes();
-        if (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column))) row[column] = QVariant();
+        // Nobody has chosen what another life alone was offered.
+        const Codes* former = row.In().host->Offered(row, column);
+        const bool wasOnlyOne = row.IsNew() && former && former->size() == 1 && choices.size() > 1 && !entity::IsTyped(row, column);
+        if (wasOnlyOne || (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column)))) row[column] = QVariant();
         row.Offer(column, choices);
     };
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
@@ -238,13 +241,13 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         if (!table.quoted && when.contains("HolderInternalNo")) names << table.name + ".Lives";    // whose records may be put right meanwhile
         return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
-    return {rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
+    return {rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
+            rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
             rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
             rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
             rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
-            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities),
-            rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice)};
+            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
 }
 
 }
