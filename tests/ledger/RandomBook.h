@@ -271,7 +271,11 @@ protected:
             Paper moved = paper;
             moved.date = AnyDay(round);
             if (paper.amount && IsRepaidLater(policy, moved)) return;
-            paper = moved;
+            const Paper before = std::exchange(paper, moved);
+            if (Owed(policy, QDate(9999, 1, 1)) < 0) {    // More would be repaid than is owed on that day.
+                paper = before;
+                return;
+            }
             round.changed["InsuranceTransaction"][paper.key] = {{"Date", paper.date}};
         } else if (paper.kind == Paper::Claim) {
             paper.claim = paper.claim == "SU" ? "SB" : "SU";
