@@ -45,7 +45,15 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         if (!keepsUnpaid) move(row, "LastUnPaidPremium");
         move(row, "Premium2DOC");
     }
-    for (const Row& row : dues.Rows()) move(row, "DueDate");
+    QDate owed;    // The first premium is never waived, so one that comes to stand in its place or before it is owed again.
+    for (const Row& row : dues.Rows()) {
+        const bool isWaived = row.Has("AdjustAmount") && !row.Has("PremiumDepositInternalNo") && row.Date("DueDate") > before;
+        move(row, "DueDate");
+        if (!isWaived || row.Date("DueDate") > now) continue;
+        row["AdjustAmount"] = Money();
+        if (!owed.isValid()) owed = row.Date("DueDate");
+    }
+    if (owed.isValid() && !keepsUnpaid) policies.At(0)["LastUnPaidPremium"] = owed;
     for (const Row& row : conversions.Rows()) {
         if (!ChangesTerms(row)) continue;
         move(row, "ApplicableFrom");

@@ -41,9 +41,9 @@ private:
         return policy.commencement.addYears(Now().payingYears);
     }
 
-    // The next instalment falls on a date, or where other terms begin before it. A change within the month of an instalment
-    // takes that one along, as days cut at a month's end would else leave two in one month. Where all is paid, only terms with
-    // more instalments bring another one: a single premium doesn't fall due for what was paid before.
+    // The next instalment falls on a date, which the one before it covers up to then: other terms that begin meanwhile hold from there. A change
+    // within the month of an instalment takes that one along, as days cut at a month's end would else leave two in one month. Where all is paid,
+    // only terms with more instalments bring another one: a single premium doesn't fall due for what was paid before.
     void Approach(QDate next)
     {
         const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
@@ -51,10 +51,7 @@ private:
             const auto& [change, terms] = parts[at + 1];
             const bool isPaid = !next.isValid() || Ended(next);
             if (!isPaid && next < change && !together(next, change)) break;
-            if (isPaid)
-                next = terms.mode == "P" ? QDate() : change;
-            else if (!together(next, change))
-                next = change;
+            if (isPaid) next = terms.mode == "P" ? QDate() : change;
             ++at;
             if (next.isValid()) parts[at].from = next;
         }

@@ -110,7 +110,8 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const Allowed allowed = line.Plan() && !row.Value("Term").isNull() ? AllowedPayingTerms(line) : Allowed();
     const Codes terms = Numbers(allowed.value_or(std::vector<int>()));
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
-    const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : row.Woke("Term") && !terms.empty();
+    const bool isOther = row.Woke("Term") || (isOpen && table.Woke(row, {"HolderInternalNo"}));
+    const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : isOther && !terms.empty();
     // Nobody has chosen what the former term alone offered. Most are paid to the end.
     const bool wasOnlyOne = isOpen && row.Woke("Term") && !entity::IsTyped(row, column);
     if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
@@ -118,7 +119,7 @@ void OfferPayingTerms(const LineTable& table, Row row)
     row.Offer(column, terms);
 }
 
-// Most policies are paid yearly.
+// Most policies are paid yearly. The mode that the user has chosen comes back when it is offered again.
 void OfferModes(const LineTable& table, Row row)
 {
     const Codes& names = table.quoted ? codes::longModes : codes::modes;
@@ -127,9 +128,17 @@ void OfferModes(const LineTable& table, Row row)
     line.PlanInternalNo = row.Int("PlanInternalNo");
     line.PremiumPayingTerm = row.Int(table.Column("PremiumPayiTerm"));
     const Codes modes = AllowedModes(line, names);
-    if (table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"}) && !IsOffered(modes, row.Value("Mode")))
-        row["Mode"] = (row.IsNew() || table.quoted) && IsOffered(modes, "Y") ? QVariant("Y") : QVariant();
+    RecordSet::Host& host = *row.In().host;
+    const QVariant chosen = host.TypedValue(row, "Mode");
+    const bool isOther = table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"});
+    if (isOther) {
+        if (!chosen.isNull() && IsOffered(modes, chosen))
+            row["Mode"] = chosen;
+        else if (!IsOffered(modes, row.Value("Mode")))
+            row["Mode"] = (row.IsNew() || table.quoted) && IsOffered(modes, "Y") ? QVariant("Y") : QVariant();
+    }
     row.Offer("Mode", modes);
+    if (isOther && row.Value("Mode") != chosen) host.NoteTyped(row, "Mode", chosen);
 }
 
 // An offered line has its annuity chosen in the option dialog.
@@ -146,15 +155,26 @@ void OfferAnnuities(const LineTable& table, Row row)
     offer("AnnuityMode", AllowedAnnuityModes);
 }
 
-// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last.
+// What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last. With
+// another plan, each box has its own again.
 void FollowPrice(const LineTable& table, Row row)
 {
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-    if (table.quoted || !plan || plan->traits.vesting.form != plans::Vesting::Start) return;
-    if (!table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
-    const bool isPremium = row.Woke("Premium");
-    const char *typed = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
-    if (row.Has(typed) && row.Has(other)) row[other] = row.Value(typed);
+    if (table.quoted || !plan || !table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
+    RecordSet::Host& host = *row.In().host;
+    const auto put = [&](const char* column, const QVariant& value) {
+        const QVariant typed = host.TypedValue(row, column);
+        row[column] = value.isNull() ? typed : value;
+        host.NoteTyped(row, column, typed);
+    };
+    if (plan->traits.vesting.form == plans::Vesting::Start) {
+        const bool isPremium = row.Woke("Premium");
+        const char *last = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
+        if (row.Has(last) && row.Has(other)) put(other, row.Value(last));
+    } else if (row.IsNew() && row.Woke("PlanInternalNo")) {
+        for (const char* column : {"SumAssured", "Premium"})
+            if (entity::IsTyped(row, column)) put(column, {});
+    }
 }
 }
 

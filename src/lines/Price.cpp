@@ -163,7 +163,10 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
         line.Premium = args.Premium + line.ExtraPremium;
     }
     line.NCO = args.NCO;
-    if (hasPrice || !plan.traits.hasSum) line.SumAssured = args.NCO;
+    if (const bool isPrice = hasPrice || !plan.traits.hasSum; isPrice && line.SumAssured != args.NCO) {
+        line.SumAssured = args.NCO;
+        SetBonusRates(line);
+    }
     line.MaturityAmount = line.Annuity = plan.CalcAnnuityWithWorking(args);
     return line.Premium > 0 && line.Annuity > 0;
 }

@@ -252,9 +252,10 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
     : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
 {
     args.FUP = UnpaidFrom(args);
-    if (plan && plan->IsAnnuity()) {    // An import brings neither.
+    if (plan && plan->IsAnnuity()) {    // An import brings none of these.
         if (args.AnnuityMode.isEmpty()) args.AnnuityMode = "M";
         if (!args.AnnuityOptionInternalNo) args.AnnuityOptionInternalNo = plan->GetDefaultAnnuityOption();
+        if (args.SumAssured == 0 && plan->traits.vesting.form == Vesting::Start) args.SumAssured = args.Premium;    // Both are its price.
     }
     runsForLife = !args.Term;
     RunForLife(args);
@@ -341,7 +342,7 @@ BenefitArgs Worth::Saving() const
 Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
 {
     std::optional<Figure> common;
-    for (int age = 0; age < 70; age += 5) {
+    for (int age = 0; age < 70; age += age < 25 ? 1 : 5) {    // Children's plans pay at a certain age.
         Worth born = *this;
         born.args.HolderBirthDate = args.DOC.addYears(-age);
         RunForLife(born.args);

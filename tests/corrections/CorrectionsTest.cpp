@@ -54,8 +54,8 @@ protected:
         return document;
     }
 
-    // What stands there is typed wrong, and then right. False: there is no other value.
-    static bool Slip(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
+    // False: there is no other value.
+    static bool Mistype(Entry& entry, size_t field, const QVariant& right, const Input& usual, Dice& dice)
     {
         for (int attempt = 0; attempt < 10; ++attempt) {
             const QVariant wrong = usual.pick(*entry.module, dice);
@@ -68,14 +68,14 @@ protected:
 
     using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
 
-    // He makes the slip when he comes to this field, and notices it at the end. Then he types what he couldn't type before, or didn't need to, what
-    // is missing now, and the premium, which follows the terms. All else must have stayed.
+    // He mistypes a field when he comes to it, and notices that at the end. Then he types what he couldn't type before, or didn't need to, what is
+    // missing now, and the premium, which follows the terms. All else must have stayed.
     static bool TypeWithLateSlip(Entry& entry, const Paper& paper, size_t slip, const Input& usual, Dice& dice)
     {
         std::set<size_t> left;
         for (const auto& [field, right] : paper) {
             if (field == slip) {
-                if (!Slip(entry, field, right, usual, dice)) return false;
+                if (!Mistype(entry, field, right, usual, dice)) return false;
                 continue;
             }
             if (entry.Read(entry.of.inputs[field]) == right) left.insert(field);
@@ -97,17 +97,17 @@ protected:
     ScreenWindows screens;
 };
 
+// A value is typed wrong and put right at once, while the record is entered and again at its end. Or it is put right only at the end, in any field of
+// a policy, and with LATE=1 also of the others.
 TEST_F(SlipsInAnyPlan, LeaveNoTrace)
 {
     const std::vector<Document> documents{WholePolicies(screens), Proposals(), Quotations()};
     const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
-    const bool isLate = qEnvironmentVariableIsSet("LATE");
     int compared = 0;
-    std::map<QString, int> seen;
     TryEach(60, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
         const Document& usual = documents[size_t(seed) % documents.size()];
-        const plans::TDMPlan& plan = *plans[size_t(seed) / documents.size() * 37 % plans.size()];    // old and new ones
+        const plans::TDMPlan& plan = *plans[size_t(seed) * 7 / documents.size() % plans.size()];
         const Document document = Of(usual, plan);
         Paper paper;
         for (int attempt = 0; attempt < 20 && paper.empty(); ++attempt) {    // Not everybody may have each plan.
@@ -117,43 +117,51 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
             const bool hasTerms =
                 std::ranges::any_of(document.inputs, [&](const Input& input) { return input.name.endsWith("Term") && !right.Read(input).isNull(); });
             if (!story.filter("refused").isEmpty() || !hasTerms) continue;
+            const Row line = document.name == "Quotation" ? right.module->Set("QuotationDetail").Current() : right.module->Set().Current();
+            const Codes* terms = right.module->Offered(line, "Term");
+            if (terms && !lines::IsOffered(*terms, line.Value("Term"))) continue;
             for (const size_t field : right.typed) paper[field] = right.Read(document.inputs[field]);
         }
-        if (paper.empty()) {
-            ++seen["none " + document.name + ' ' + plan.Row().PlanNo.trimmed()];
-            return std::pair(document.name, QStringList());
-        }
+        if (paper.empty()) return std::pair(document.name, QStringList());    // It isn't quoted any more.
         ++compared;
         Entry right(document, story);
         for (const auto& [field, value] : paper) right.Type(field, value);
         const QStringList wanted = right.Stored();
         QStringList all;
         const auto compare = [&](const QString& when, size_t field, Entry& entry) {
-            QStringList differences = Differences(wanted, entry.Stored());
-            for (QString& one : differences) one = when + ' ' + document.inputs[field].name + ": " + one;
-            all += differences;
-            return differences.isEmpty();
+            for (const QString& one : Differences(wanted, entry.Stored())) all << when + ' ' + document.inputs[field].name + ": " + one;
         };
         for (const auto& [wrong, value] : paper) {
             story << "put right at once: " + document.inputs[wrong].name;
             Entry entry(document, story);
             for (const auto& [field, right] : paper) {
-                if (field == wrong) Slip(entry, field, right, usual.inputs[field], dice);
+                if (field == wrong) Mistype(entry, field, right, usual.inputs[field], dice);
                 entry.Type(field, right);
             }
-            if (!compare("at once", wrong, entry)) continue;
-            story << "typed over: " + document.inputs[wrong].name;
-            if (Slip(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
-            compare("over", wrong, entry);
-        }
-        for (const auto& [wrong, value] : paper) {
-            if (!isLate && &usual != &documents.front()) break;
-            story << "put right at last: " + document.inputs[wrong].name;
-            Entry entry(document, story);
-            if (TypeWithLateSlip(entry, paper, wrong, usual.inputs[wrong], dice)) compare("late", wrong, entry);
+            compare("at once", wrong, entry);
+            const bool isWindow = bool(document.inputs[wrong].type);    // The record doesn't go back past what a window fills in.
+            if (!isWindow && Mistype(entry, wrong, value, usual.inputs[wrong], dice)) entry.Type(wrong, value);
+            compare("afterwards", wrong, entry);
+
+            if (&usual != &documents.front() && !qEnvironmentVariableIsSet("LATE")) continue;
+            story << "put right at the end: " + document.inputs[wrong].name;
+            Entry late(document, story);
+            if (TypeWithLateSlip(late, paper, wrong, usual.inputs[wrong], dice)) compare("at the end", wrong, late);
         }
         return std::pair(document.name, all);
     });
-    for (const auto& [what, count] : seen) std::cout << qPrintable(what) << '\n';
     EXPECT_GT(compared, 0);
+}
+
+// Nor does the order in which they are typed.
+TEST_F(SlipsInAnyPlan, NorDoesTheOrder)
+{
+    const std::vector<const plans::TDMPlan*> plans = sample::EveryPlan();
+    const Document usual = WholePolicies(screens);
+    TryEach(20, [&](int seed, QStringList& story) {
+        const plans::TDMPlan& plan = *plans[size_t(seed) * 37 % plans.size()];
+        const Document document = Of(usual, plan);
+        story << "plan " + plan.Row().PlanNo;
+        return std::pair(document.name, DifferencesInAnotherOrder(document, unsigned(seed), story));
+    });
 }

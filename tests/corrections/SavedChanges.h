@@ -58,8 +58,9 @@ private:
     // Keys that the save has handed out may be others the next time.
     QString Shown(const TableInfo& table, const ColumnInfo& column, const QVariant& value) const
     {
-        const auto last = lastKeys.find((column.refTable.isEmpty() ? table.name : column.refTable).toLower());
-        const bool isKey = column.type == Type::Int && (column.key || !column.refTable.isEmpty()) && last != lastKeys.end();
+        auto last = lastKeys.find((column.refTable.isEmpty() ? table.name : column.refTable).toLower());
+        if (last == lastKeys.end()) last = lastKeys.find("insurancetransaction");    // A document has the key of its header.
+        const bool isKey = column.type == Type::Int && (column.key || column.name.endsWith("InternalNo")) && last != lastKeys.end();
         return value.isNull() ? "empty" : isKey && value.toInt() > last->second ? "new" : Normal(Type::Text, Normal(column.type, value)).toString();
     }
 

@@ -138,7 +138,8 @@ bool IsWorkedOut(const QString& document)
 
 // Refusals that tell the user what stands in the way of the second save, and what he has to change first.
 const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
-                                       "Use Policy Conversion|Covnersion date must be between");
+                                       "was entered first and has paid|Use Policy Conversion|Covnersion date must be between|This Policy is Matured|"
+                                       "This Policy  is Surrendered");
 // An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
 const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 
@@ -147,63 +148,78 @@ struct Careful : Answers {
     bool MayLose(const QString&) override { return false; }
 };
 
+const char* const policyKeys[] = {"PolicyPropInternalNo", "OtherPolicyInternalNo"};
+
+// What a record's paper has in the fields in which the agent types.
+struct Paper {
+    explicit Paper(Entry& entry)
+    {
+        for (size_t field = 0; field < entry.of.inputs.size(); ++field)
+            if (entry.of.inputs[field].isOpen(*entry.module)) fields[field] = entry.Read(entry.of.inputs[field]);
+    }
+    void CompareWith(Entry& entry, std::optional<size_t> butNot = {}) const
+    {
+        for (int round = 0; round < 3; ++round)
+            for (const auto& [field, value] : fields)
+                if (const Input& input = entry.of.inputs[field]; field != butNot && input.isOpen(*entry.module) && entry.Read(input) != value)
+                    entry.Type(field, value);
+    }
+    std::map<size_t, QVariant> fields;
+};
+
+// He saves a slip, and then puts it right. `isStored`: he could save it.
+void SaveWithSlip(const Dialog& dialog, const QVariant& key, size_t slip, Dice& dice, QStringList& story, bool& isStored)
+{
+    story << dialog.document.name + ' ' + key.toString() + ", with the slip:";
+    Entry first(dialog.document, story, key);
+    const Paper paper(first);
+    const std::optional<QVariant> wrong = Wrong(first, dialog.document.inputs[slip], dice);
+    if (!wrong) return;
+    first.Type(slip, *wrong);
+    paper.CompareWith(first, slip);
+    if (first.module->Key() != key) return;
+    first.module->FormSave();
+    isStored = true;
+
+    story << "opened again:";
+    Entry again(dialog.document, story, key);
+    again.Type(slip, paper.fields.contains(slip) ? paper.fields.at(slip) : QVariant());
+    paper.CompareWith(again);
+    again.module->FormSave();
+}
+
 // He notices the slip only after he has saved it. What the first save has changed, the second one must take back.
 QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, const SavedChanges& saved, QStringList& story)
 {
     Dice dice(seed);
     const QVariant key = dice.Pick(dialog.keys);
-    const std::vector<Input>& inputs = dialog.document.inputs;
     if (IsWorkedOut(dialog.document.name)) return {};
     const Careful answers;
     bool isStored = false;
-    QStringList traces = saved.By([&] {
-        story << dialog.document.name + ' ' + key.toString() + ", with the slip:";
-        Entry first(dialog.document, story, key);
-        std::map<size_t, QVariant> paper;
-        for (size_t field = 0; field < inputs.size(); ++field)
-            if (inputs[field].isOpen(*first.module)) paper[field] = first.Read(inputs[field]);
-        const auto compare = [&](Entry& entry, size_t butNot) {
-            for (int round = 0; round < 3; ++round)
-                for (const auto& [field, value] : paper)
-                    if (field != butNot && inputs[field].isOpen(*entry.module) && entry.Read(inputs[field]) != value) entry.Type(field, value);
-        };
-        const std::optional<QVariant> wrong = Wrong(first, inputs[slip], dice);
-        if (!wrong) return;
-        first.Type(slip, *wrong);
-        compare(first, slip);
-        if (first.module->Key() != key) return;
-        first.module->FormSave();
-        isStored = true;
-
-        story << "opened again:";
-        Entry again(dialog.document, story, key);
-        again.Type(slip, paper[slip]);
-        compare(again, inputs.size());
-        again.module->FormSave();
-    });
+    QStringList traces = saved.By([&] { SaveWithSlip(dialog, key, slip, dice, story, isStored); });
     if (!isStored || !(story + traces).filter(namesTheCause).isEmpty()) return {};
     traces.removeIf([](const QString& trace) { return trace.contains(staysRightly); });
     return traces;
 }
 
-// A document is deleted by mistake and entered again from its paper. Its number and its keys are others then.
+// He deletes a document by mistake and enters it again from its paper. `isDeleted`: he could, since no other rests on it.
+void EnterAgain(const Dialog& dialog, const QVariant& key, QStringList& story, bool& isDeleted)
+{
+    story << dialog.document.name + ' ' + key.toString() + " again:";
+    Entry first(dialog.document, story, key);
+    const Paper paper(first);
+    first.module->FormDelete();
+    isDeleted = true;
+    Entry again(dialog.document, story);
+    paper.CompareWith(again);
+    again.module->FormSave();
+}
+
+// Its number and its keys are others then.
 QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedChanges& saved, QStringList& story)
 {
-    const std::vector<Input>& inputs = dialog.document.inputs;
-    const QVariant key = Dice(seed).Pick(dialog.keys);
-    story << dialog.document.name + ' ' + key.toString() + " again:";
     bool isDeleted = false;
-    const QStringList changes = saved.By([&] {
-        Entry first(dialog.document, story, key), again(dialog.document, story);
-        std::map<size_t, QVariant> paper;
-        for (size_t field = 0; field < inputs.size(); ++field) paper[field] = first.Read(inputs[field]);
-        first.module->FormDelete();
-        isDeleted = true;
-        for (int round = 0; round < 3; ++round)
-            for (const auto& [field, value] : paper)
-                if (inputs[field].isOpen(*again.module) && again.Read(inputs[field]) != value) again.Type(field, value);
-        again.module->FormSave();
-    });
+    const QStringList changes = saved.By([&] { EnterAgain(dialog, Dice(seed).Pick(dialog.keys), story, isDeleted); });
     if (!isDeleted) return {};    // Others rest on it.
     QStringList gone, added;
     for (QString change : changes) {
@@ -215,6 +231,74 @@ QStringList TracesOfDeletion(const Dialog& dialog, unsigned seed, const SavedCha
     return Differences(gone, added);
 }
 
+// Several documents of one policy, as the dialogs take them. Those of one day follow each other as they were entered, so each has its own. There is
+// only one claim: a maturity is begun on today's date, where it would open another one.
+std::vector<std::pair<const Dialog*, Paper>> AnyPapers(const std::vector<const Dialog*>& dialogs, const QVariant& policy, Dice& dice,
+                                                       const SavedChanges& saved)
+{
+    std::vector<std::pair<const Dialog*, Paper>> papers;
+    std::set<QDate> days;
+    saved.By([&] {
+        for (int attempt = 0; attempt < 20 && papers.size() < 5; ++attempt) {
+            const Dialog* dialog = dice.Pick(dialogs);
+            if (dialog->entity->name == "Claim" && std::ranges::count(papers, dialog, &std::pair<const Dialog*, Paper>::first)) continue;
+            const std::vector<Input>& inputs = dialog->document.inputs;
+            QStringList unheard;
+            Entry entry(dialog->document, unheard);
+            for (size_t field = 0; field < inputs.size(); ++field)
+                if (inputs[field].name == policyKeys[0])
+                    entry.Type(field, policy);
+                else if (dice.Chance(inputs[field].often))
+                    entry.TypeAny(field, dice);
+            if (!entry.module->IsNew() || !days.insert(entry.module->Set("InsuranceTransaction").Current().Date("Date")).second) continue;
+            const Paper paper(entry);
+            if (Db().Attempt([&] { entry.module->FormSave(); })) papers.emplace_back(dialog, paper);
+        }
+    });
+    return papers;
+}
+
+// They are entered in another order. Or one of them is saved with a slip, or deleted and entered again, while the later ones stand behind it.
+std::pair<QString, QStringList> TracesAmongOthers(const std::vector<const Dialog*>& dialogs, const QVariant& policy, unsigned seed,
+                                                  const SavedChanges& saved, QStringList& story)
+{
+    Dice dice(seed);
+    auto papers = AnyPapers(dialogs, policy, dice, saved);
+    if (papers.size() < 2) return {};
+    std::vector<std::pair<const Dialog*, QVariant>> entered;
+    const auto enter = [&] {
+        entered.clear();
+        for (const auto& [dialog, paper] : papers) {
+            story << dialog->document.name;
+            Entry entry(dialog->document, story);
+            paper.CompareWith(entry);
+            entry.module->FormSave();
+            entered.emplace_back(dialog, entry.module->Key());
+        }
+    };
+    const QStringList right = saved.By(enter);
+    enum { InAnotherOrder, Again, WithSlip };
+    const int what = dice.Roll(InAnotherOrder, WithSlip);
+    if (what == InAnotherOrder) std::ranges::shuffle(papers, std::mt19937(seed));
+    story << "the other way:";
+    bool isDone = what == InAnotherOrder;
+    QString name = "Another order";
+    const QStringList other = saved.By([&] {
+        enter();
+        if (isDone) return;
+        const auto& [dialog, key] = dice.Pick(entered);
+        name = dialog->document.name + (what == Again ? " again" : "");
+        if (what == Again) return EnterAgain(*dialog, key, story, isDone);
+        const Careful answers;
+        SaveWithSlip(*dialog, key, size_t(dice.Roll(0, int(dialog->document.inputs.size()) - 1)), dice, story, isDone);
+    });
+    const bool isRefused = !other.filter(QRegularExpression("^refused")).isEmpty();
+    if (!isDone || (isRefused && (what == InAnotherOrder || !(story + other).filter(namesTheCause).isEmpty()))) return {};
+    QStringList differences = Differences(right, other);
+    differences.removeIf([](const QString& one) { return one.contains(" InsuranceTransaction") || one.contains(" LastTranNo"); });
+    return {name, differences};
+}
+
 struct Record {
     const Dialog* dialog;
     QVariant key;    // Null: a new one.
@@ -222,7 +306,6 @@ struct Record {
 };
 
 // By the policy that they are about. What is about a person follows his record by itself as soon as the desk hears of the other.
-const char* const policyKeys[] = {"PolicyPropInternalNo", "OtherPolicyInternalNo"};
 using Related = std::map<QString, std::vector<Record>>;
 
 Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
@@ -451,5 +534,20 @@ TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
         Dice dice{unsigned(seed)};
         const Dialog& dialog = dice.Pick(dialogs);
         return std::pair(dialog.document.name, TracesOnScreen(dialog, screens, dice, saved, story));
+    });
+}
+
+// A premium is paid on the terms that were entered before it, so conversions and deposits don't change places.
+TEST_P(StoredRecords, AreTheSameAmongOthersInWhateverWayTheyWereEntered)
+{
+    QVariantList policies;
+    for (QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal order by 1"); policy.next();) policies << policy.value(0);
+    TryEach(20, [&](int seed, QStringList& story) {
+        const QStringList names{"Claim", "Loan", "InterestPayment", seed % 2 ? "Conversion" : "PremiumDeposit"};
+        std::vector<const Dialog*> some;
+        for (const Dialog& dialog : dialogs)
+            if (names.contains(dialog.entity->name)) some.push_back(&dialog);
+        if (some.empty()) return std::pair<QString, QStringList>();
+        return TracesAmongOthers(some, policies[Dice(unsigned(seed)).Roll(0, int(policies.size()) - 1)], unsigned(seed), saved, story);
     });
 }

@@ -346,3 +346,15 @@ TEST_P(Conversions, ADepositPaysAsManyPremiumsAsItSays)
     Deposit(policy, D("10.6.2024"), 5);
     EXPECT_EQ(Standing(policy).section(' ', 0, 0), "1.1.2024");
 }
+
+// The half-year that begins on 1 March is paid. Whoever deletes that deposit by mistake and enters it again owes nothing from June on.
+TEST_P(Conversions, APremiumCoversItsPeriodAlsoWhenItIsEnteredAgain)
+{
+    const int policy = Policy("H", D("1.3.2020"), 10, 6'000, D("1.3.2024")), paid = Deposit(policy, D("5.3.2024"), 1);
+    Convert(policy, D("1.6.2024"), {{"Mode", "Q"}, {"Premium", 3'050}});
+    const QStringList open = Open(policy);
+    EXPECT_EQ(open.first(), "1.9.2024 3050");
+    ledger::spdpremiumdeposit(*db, paid);
+    Deposit(policy, D("5.3.2024"), 1);
+    EXPECT_EQ(Open(policy), open);
+}

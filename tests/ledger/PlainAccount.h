@@ -101,7 +101,7 @@ inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, 
     then.sold = then.mode == 'P' && then.years == 1 ? now.Sold() : then.years;
     const auto givesWay = std::find_if(unpaid, sheet.end(), [&](const Premium& p) { return p.due >= from || IsOneMonth(p.due, from); });
     const bool hasEnded = givesWay == sheet.end();
-    const QDate next = !hasEnded && givesWay->due < from ? givesWay->due : from;
+    const QDate next = hasEnded ? from : givesWay->due;    // The premium before it covers its whole period.
     sheet.erase(givesWay, sheet.end());
     now = then;
     if (!hasEnded || now.mode != 'P') WriteFrom(sheet, next, begun, now);

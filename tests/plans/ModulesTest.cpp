@@ -161,6 +161,17 @@ TEST_F(ModulesTest, OptionsStartWithOneOfThem)
     }
 }
 
+TEST_F(ModulesTest, OfferNoTermThatIsOverBeforeItBegins)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const TDMPlan* plan : sample::EveryPlan())
+        for (int age = 0; age <= 90; ++age)
+            for (const int term : plan->GetEntryTermList(age, 10, doc)) {
+                EXPECT_GE(term, 0) << plan->traits.planNo << " at " << age;
+                for (const int ppt : plan->GetPPTList(age, term, doc)) EXPECT_GE(ppt, 1) << plan->traits.planNo << " at " << age << " for " << term;
+            }
+}
+
 // Lists of what falls due ask the table SurvivalBenefit, so that a query finds it. The plans' own rules say what belongs there.
 TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 {

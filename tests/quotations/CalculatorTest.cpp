@@ -311,6 +311,19 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     page["Age"] = 48;
     Enter(page.Lines("Proposed").At(0), {{"PlanInternalNo", 904}, {"SumAssured", 4'00'000}});
     EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, FBS, RUA")) << "by the chart for health plans";
+
+    // Half a policy says nothing of the cover.
+    const Row proposed = page.Lines("Proposed").Add();
+    for (const auto& [row, column] : {std::pair(previous, "CommencementDate"), {previous, "SumAssured"}, {proposed, "PlanInternalNo"}}) {
+        if (row == proposed) row["SumAssured"] = 5'00'00'000;
+        const QVariant value = row.Value(column);
+        row[column] = QVariant();
+        EXPECT_EQ(page.Text("Requirements"), "") << column;
+        EXPECT_TRUE(Calculate("tsMedical").endsWith(" must have a value")) << column;
+        row[column] = value;
+    }
+    proposed["PlanInternalNo"] = 814;
+    EXPECT_TRUE(page.Text("Requirements").contains("CTMT"));
 }
 
 class CalculatorOnPolicies : public sample::SampleTest {};

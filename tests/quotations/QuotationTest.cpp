@@ -359,7 +359,11 @@ TEST_P(Quotations, APremiumThatWasTypedBeforeThePayingTermStaysWithIt)
     line["PremiumPayiTerm"] = 9;
     EXPECT_EQ(line.Amount("Premium"), 40'000);
     line["PremiumPayiTerm"] = 8;
-    EXPECT_TRUE(line.Value("Premium").isNull()) << "it was the premium of nine years";
+    EXPECT_EQ(line.Amount("Premium"), 40'000) << "nine was a slip";
+    line["Mode"] = "H";
+    line["Premium"] = Money(20'000);
+    line["PremiumPayiTerm"] = 9;
+    EXPECT_TRUE(line.Value("Premium").isNull()) << "it was the premium of eight years";
 }
 
 TEST_P(Quotations, WithoutARateBenefitsRestOnWhatWasTyped)

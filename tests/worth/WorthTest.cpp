@@ -425,17 +425,21 @@ TEST(Worth, OfAPensionWithoutSurrenderValueIsStillLentOn)
     const ClockAt clock{QDate(2027, 3, 10)};
     TestDatabase db(Engine::BuiltIn);
     plans::ForgetTariff();
-    const plans::BenefitArgs pension{{.PlanInternalNo = 842,
-                                      .HolderBirthDate = {1957, 3, 1},
-                                      .DOC = {2019, 3, 10},
-                                      .AsOnDate = Today(),
-                                      .Term = 10,
-                                      .PremiumPayingTerm = 1,
-                                      .Mode = "P",
-                                      .SumAssured = 2'00'000,
-                                      .Premium = 2'00'000},
-                                     {}};
+    plans::BenefitArgs pension{{.PlanInternalNo = 842,
+                                .HolderBirthDate = {1957, 3, 1},
+                                .DOC = {2019, 3, 10},
+                                .AsOnDate = Today(),
+                                .Term = 10,
+                                .PremiumPayingTerm = 1,
+                                .Mode = "P",
+                                .SumAssured = 2'00'000,
+                                .Premium = 2'00'000},
+                               {}};
     EXPECT_EQ(Worth(pension).Loan(), 1'50'000);
+    pension.SumAssured = 0;    // The premium alone is its price, too.
+    EXPECT_EQ(Worth(pension).Loan(), 1'50'000);
+    pension.AsOnDate = {2029, 3, 10};
+    EXPECT_EQ(Worth(pension).Payout(), 2'00'000);
 }
 
 // An import doesn't bring how often a pension is paid.

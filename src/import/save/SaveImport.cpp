@@ -47,7 +47,12 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
     };
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     for (const WorkPolicy& policy : book.policies) refuse(policy.IsSaved() && stored.contains(policy.record.policyNo), policy.record.policyNo);
-    for (const PolicyChange& change : book.changes) refuse(stored.value(change.record.policyNo) != change.stored, change.record.policyNo);
+    for (const PolicyChange& change : book.changes) {
+        StoredPolicy now = stored.value(change.record.policyNo);
+        now.holderName = change.stored.holderName;    // The save doesn't rest on these two.
+        now.holderBirth = change.stored.holderBirth;
+        refuse(now != change.stored, change.record.policyNo);
+    }
     const QSet<QString> families = Column("select FamilyInternalNo from Family"), agencies = Column("select AgencyInternalNo from Agency"),
                         codes = Column("select AgencyCode from Agency"), members = Column("select MemberInternalNo from Member"),
                         names = Column("select Name from Member");

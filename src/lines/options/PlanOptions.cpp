@@ -184,6 +184,9 @@ void EditPlanOptions(const LineTable& table, Row row, Screens& screens)
     Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo");
     if (!EditPlanOptions(line, screens)) return;
     table.Write(row, line);
+    for (const Row& rider : table.RidersOf(row))    // As long as the policy, whatever its terms become.
+        for (const auto& [column, years] : {std::pair("Term", line.Term), {"PremiumPayingTerm", line.PremiumPayingTerm}})
+            if (rider.Int(column) == years) rider.In().host->NoteTyped(rider, column, {});
     if (line.Plan()->traits.switches.FNeedsDependantAge) row["HandicapChildAge"] = line.NomineeAge;    // 0 is an age too.
 }
 

@@ -43,7 +43,7 @@ std::vector<int> TDMPlan::Offered(const Offers& offers, int age, int term, QDate
         case Offer::ToAge: addAll(offer, std::max(1, offer.from - age), offer.to - age); break;
         case Offer::AfterRowsToAge: addAll(offer, list.empty() ? 1 : list.back() + 1, offer.to - age); break;
         case Offer::PolicyTerm:
-            if (term > 0) add(offer, term + offer.from);
+            if (term > 0 && term + offer.from > 0) add(offer, term + offer.from);
             break;
         case Offer::SingleIfMode:
             if (!Rows<tariff::Mode>(traits.planNo, QString("P")).empty()) add(offer, 1);

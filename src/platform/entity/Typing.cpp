@@ -97,9 +97,9 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     done();
 }
 
-// What the entry puts right. Whoever enters a new record means each value for what stands there now, and without a record, such as in the
-// calculator, he may well want to see the fund that he has entered on another day. So there only a value that he types over at once was a slip, or
-// one that he takes back.
+// What the entry puts right. Whoever enters a new record means each value for what stands there now, so that only a value that he takes back was a
+// slip, or one that he types over at once. Without a record, such as in the calculator, he may well want to see the fund that he has entered on
+// another day.
 std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
 {
     const std::optional<size_t> first = entries.FirstOf(entry);
@@ -108,8 +108,11 @@ std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
     if (!entity.HasRecord() && entry.IsBackAt(all[*first].before)) return first;
     size_t last = all.size() - 1;
     while (!all[last].IsOf(entry)) --last;
-    const bool isPutRight = !entry.column.isEmpty() && (last == all.size() - 1 || entry.IsBackAt(all[last].before));
-    return isPutRight ? std::optional(last) : std::nullopt;
+    if (entry.column.isEmpty()) return {};
+    if (entity.HasRecord() && last == all.size() - 1) return last;
+    // Lines that were begun since may stand for those that the slip has taken away.
+    const bool hasLines = std::ranges::any_of(all.begin() + qsizetype(last), all.end(), [](const Entry& e) { return e.column.isEmpty(); });
+    return entry.IsBackAt(all[last].before) && !hasLines ? std::optional(last) : std::nullopt;
 }
 
 bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const

@@ -13,9 +13,10 @@ struct GoalRow {
     Second second = Nobody;
     bool nearBirthday = true;    // Ages go by the nearer birthday, else by the last one.
     bool allowsAccident = true;
-    bool needsCover = false;     // What it provides is cover from the first day on, and not an amount at an age.
-    bool showsResults = true;    // If not, the amount reached and the premium take the place of the amount and the budget.
-    QString budgetColumn{};      // The column of BestCombination that keeps the budget, if one does.
+    bool needsCover = false;        // What it provides is cover from the first day on, and not an amount at an age.
+    bool endsYearBefore = false;    // Its last payment comes a year before the last age that it stores.
+    bool showsResults = true;       // If not, the amount reached and the premium take the place of the amount and the budget.
+    QString budgetColumn{};         // The column of BestCombination that keeps the budget, if one does.
     // The inputs that start a calculation besides amount and budget. The others leave it for the save or for the plan details.
     QStringList atOnce{};
     QString tooYoung{};                       // In place of the usual message.

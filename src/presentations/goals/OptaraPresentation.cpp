@@ -63,6 +63,7 @@ std::vector<Need> NeedsOf(int key)
                                                  n.Bit("IncreaseWithInflation") && inflation > 0, n.Amount("ExpectedCost"), n.Int("RequiredAtAge"),
                                                  n.Int("UptoAge")});
             const Goal* goal = FindGoal(n.Int("CombinationPlanInternalNo"));
+            if (goal && goal->row.endsYearBefore) --(need.uptoAge ? need.uptoAge : need.fromAge);
             if (!goal || !goal->row.needsCover) return;
             need.type = "Risk Cover";
             need.uptoAge = need.fromAge - 1;    // The age in store is that of the year after the policies.

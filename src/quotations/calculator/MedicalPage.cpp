@@ -17,7 +17,7 @@ void LoadClientPolicies(Row page)
 {
     if (!page.Woke("MemberInternalNo")) return;
     // Only term riders add to the cover that the tests go by.
-    RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, p.SumAssured, p.Premium, "
+    RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, coalesce(p.SumAssured, 0) as SumAssured, p.Premium, "
                          "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
                          "and r.RiderInternalNo in (:riders)) as Amount "
                          "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
@@ -36,12 +36,24 @@ void LoadClientPolicies(Row page)
     ShowBirthDate(page, "BirthDate", page.Int("MemberInternalNo"));
 }
 
-// The complete rows of a grid. A proposed policy commences on the day of the calculation.
+// The column that a policy still lacks. A line into which nobody has typed lacks none.
+QString Lacks(Row policy)
+{
+    const QStringList all{"CommencementDate", "PlanInternalNo", "SumAssured"};
+    if (std::ranges::none_of(all + QStringList{"PremiumPayiTerm", "RiderSumAssured", "Premium"},
+                             [&](const QString& column) { return policy.In().ColumnIndex(column) >= 0 && policy.Has(column); }))
+        return {};
+    const auto missing =
+        std::ranges::find_if(all, [&](const QString& column) { return policy.In().ColumnIndex(column) >= 0 && !policy.Has(column); });
+    return missing == all.end() ? QString() : *missing;
+}
+
+// A proposed policy commences on the day of the calculation.
 std::vector<plans::TPolicyDetail> PoliciesIn(Row page, const QString& grid)
 {
     std::vector<plans::TPolicyDetail> policies;
     for (const Row& row : page.Lines(grid).Rows()) {
-        if (!row.Has("PlanInternalNo") || !row.Has("SumAssured")) continue;
+        if (!row.Has("PlanInternalNo")) continue;
         policies.push_back({.PlanInternalNo = row.Int("PlanInternalNo"),
                             .HolderBirthDate = BirthDateIn(page, "BirthDate"),
                             .DOC = grid == "Previous" ? row.Date("CommencementDate") : page.Date("CalculationDate"),
@@ -59,7 +71,10 @@ void ShowMedicalRequirements(Row page)
 {
     std::vector<plans::TPolicyDetail> policies = PoliciesIn(page, "Proposed");
     page["Requirements"] = QString();
-    if (policies.empty() || page.Value("Age").isNull()) return;
+    const auto isIncomplete = [&](const char* grid) {
+        return std::ranges::any_of(page.Lines(grid).Rows(), [](Row policy) { return !Lacks(policy).isEmpty(); });
+    };
+    if (policies.empty() || page.Value("Age").isNull() || isIncomplete("Proposed") || isIncomplete("Previous")) return;
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests, ofHealth;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
@@ -78,8 +93,10 @@ void Calculate(Row page)
 {
     Require(page, {{"CalculationDate", "Calculation Date"}, {"BirthDate", "Holder Birth Date"}, {"Age", "Holder Age"}},
             PoliciesIn(page, "Proposed").empty() ? QStringList("Proposed Detail") : QStringList());
-    for (const Row& row : page.Lines("Previous").Rows())
-        Refuse(row.Has("PlanInternalNo") && !row.Has("CommencementDate"), "DOC must have a value", "Previous.CommencementDate");
+    for (const QString grid : {"Proposed", "Previous"})
+        for (const Row& row : page.Lines(grid).Rows())
+            if (const QString column = Lacks(row); !column.isEmpty())
+                Refuse(true, row.In().captionOf(column) + " must have a value", grid + '.' + column);
 }
 
 // The chart is made from the bands that the page itself goes by.

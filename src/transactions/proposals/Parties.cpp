@@ -60,19 +60,40 @@ void FollowDate(Row p)
     if (p.Woke(date)) p["BackDating"] = DateOf(p);
 }
 
+// What a rule sets over a name or a relation that the user has typed into a new proposal. It may follow from a slip, and then his own comes back.
+void SetFor(Row p, const QString& column, const QVariant& value)
+{
+    const QVariant typed = p.In().host->TypedValue(p, column);
+    p[column] = value;
+    if (p.IsNew() && !typed.isNull()) p.In().host->NoteTyped(p, column, typed);
+}
+
 // Who proposes himself is proposer and holder in one.
 void ApplyProposalFor(Row p)
 {
-    const bool isChosen = p.Woke(holderKey) || p.Woke(proposerKey);
-    if (isChosen && p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey) && p.Text(relation) != "J") p[relation] = "S";
+    const auto typed = [&](const QString& column) { return p.IsNew() ? p.In().host->TypedValue(p, column) : QVariant(); };
+    const auto isHisOwn = [&] { return p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey); };
+    if ((p.Woke(holderKey) || p.Woke(proposerKey)) && p.Text(relation) != "J") {
+        if (isHisOwn())
+            SetFor(p, relation, "S");
+        else if (const QVariant told = typed(relation); p.Text(relation) == "S" && !told.isNull() && told != "S")
+            SetFor(p, relation, told);
+    }
     if (p.Woke(relation) && p.Text(relation) != "J") p["JointHolderInternalNo"] = QVariant();
-    const bool isHisOwn = p.Has(holderKey) && p.Int(holderKey) == p.Int(proposerKey);
-    if (p.Woke(relation) && p.Has(relation) && !QStringList{"S", "J"}.contains(p.Text(relation)) && isHisOwn) p[holderKey] = QVariant();
+    if (p.Woke(relation) && p.Has(relation) && !QStringList{"S", "J"}.contains(p.Text(relation)) && isHisOwn()) {
+        const QVariant holder = typed(holderKey), proposer = typed(proposerKey);
+        if (holder.isNull() || proposer.isNull() || holder == proposer) {
+            p[holderKey] = QVariant();
+        } else {
+            SetFor(p, holderKey, holder);
+            SetFor(p, proposerKey, proposer);
+        }
+    }
     if (p.Text(relation) != "S") return;
     if (p.Woke(proposerKey) || !p.Has(holderKey))
-        p[holderKey] = p.Value(proposerKey);
+        SetFor(p, holderKey, p.Value(proposerKey));
     else
-        p[proposerKey] = p.Value(holderKey);
+        SetFor(p, proposerKey, p.Value(holderKey));
 }
 
 void ShareEmployment(Row p)

@@ -64,7 +64,7 @@ void FollowPlan(Row p)
     if (!plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
-// As much accident cover as the life can still take. Another life, mode or date may allow more or less, but leaves a smaller amount that was typed.
+// As much accident cover as the life can still take. Other terms or another life may allow more or less, but leave a smaller amount that was typed.
 void FollowSum(Row p)
 {
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
@@ -72,7 +72,7 @@ void FollowSum(Row p)
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    if (anew)
+    if (anew && !p.IsNew())
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);

@@ -75,7 +75,9 @@ TEST_P(ProspectRecord, AgeAndBirthDateFollowEachOther)
     EXPECT_FALSE(member().Has("BirthDate")) << "it can't be right";
     member()["BirthDate"] = QDate(1996, 12, 27);
     member()["BirthDate"] = QVariant();
+    EXPECT_EQ(member().Int("Age"), 31) << "as before the date was typed";
     EXPECT_TRUE(member().Value("ActualBirthDate").isNull());
+    module.FormRefresh();
     member()["Name"] = "Vijay More";
     member()["Sex"] = "M";
     EXPECT_EQ(Refusal(), "Either Birth Date or Age is compulsory") << "he isn't a new-born child";

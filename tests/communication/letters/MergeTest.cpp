@@ -136,6 +136,23 @@ TEST_P(Merging, EachNodeOfTheTreeShowsThoseForWhomItStands)
     EXPECT_GT(int(seen.size()), db.Int("select count(*) from ProspectiveClient"));
 }
 
+// Older books have clients without a family.
+TEST_P(Merging, AClientWithoutAFamilyCanBeChosen)
+{
+    Trying([&] {
+        const Fields fields = Letters().pages[0].fields;
+        const std::vector<QString> levels = std::ranges::find(fields, "members", &Field::column)->tree->levels;
+        const int client = db.Int("select min(MemberInternalNo) from Client");
+        db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo <> 0");
+        db.Run("update Member set FamilyInternalNo = null where MemberInternalNo = :client", {{"client", client}});
+        QVariantList nodes, people;
+        for (QSqlQuery node = db.Run(levels[0], {{"agencies", QVariantList{1}}}); node.next();) nodes << node.value(0).toInt();
+        EXPECT_TRUE(nodes.contains(0));
+        for (QSqlQuery person = db.Run(levels[1], {{"parent", QVariantList{0}}}); person.next();) people << person.value(0).toInt();
+        EXPECT_TRUE(people.contains(client));
+    });
+}
+
 TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
 {
     Trying([&] {

@@ -9,6 +9,7 @@
 #include "platform/forms/preview/Preview.h"
 #include "platform/forms/register/Register.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "presentations/OfferBook.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalCard.h"
 #include "presentations/goals/GoalEntry.h"
@@ -310,6 +311,23 @@ TEST_P(GoalDialogs, FollowABirthDateThatIsPutRightWhileTheyAreOpen)
     module->FormSave();
     EXPECT_EQ(premium(*module), premium(*expected));
     EXPECT_NE(premium(*module), former);
+}
+
+TEST_P(GoalDialogs, ThePresentationNamesTheAgeOfTheLastPayment)
+{
+    sample::LoadTariff(*db);
+    for (const int goal : {1, 5, 6, 8, 15}) {
+        const auto module = Entered(goal, 30, "Amount", 5'00'000);
+        module->FormSave();
+        std::vector<illustration::Line> lines;
+        for (const PlanLine& line : combinationLines.Load(module->Key().toInt())) lines.push_back({line});
+        int last = 0;
+        for (const illustration::YearRow& year : illustration::Illustrate(lines, {.MaturityInstallment = true}).Years)
+            if (year.LicReturn > 0) last = year.Age;
+        const print::Report report = OpenReport(OptaraPresentation(), {{"record", module->Key()}}).Make();
+        const QStringList from = PrintedColumn(report.body, "Required|From Age"), upto = PrintedColumn(report.body, "Required|Upto Age");
+        EXPECT_EQ((upto.isEmpty() ? from : upto).value(0), QString::number(last)) << goal;
+    }
 }
 
 TEST_P(GoalDialogs, AGoalDoesNotGrowWithEachChange)

@@ -464,7 +464,9 @@ TEST_P(PolicyLoans, AgencyAdvancesKeepToTheirKind)
     EXPECT_EQ(Texts(Begin(advance, festival), {"BalanceAmount", "PrincipalPaid"}), "7000 4500");
     EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"NoOfInstallment", 11}}); }), "Maximum no of installments is 10");
     EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"InstallmentPaid", 11}}); }), "No of  installments paid can't be greater than 10");
-    EXPECT_EQ(RefusalOf([&] { Fill(advance, {{"Interest", 0}}); }), "Interest should be greater than 0");
+    Fill(advance, {{"Interest", 0}});
+    EXPECT_EQ(Save(advance), "Interest should be greater than 0");
+    Fill(advance, {{"Interest", 8}});
     advance.FormSave();
     const QVariant key = advance.Key();
     RecordSet listed(*db, AgencyLoan().list.sql);

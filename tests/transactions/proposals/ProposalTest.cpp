@@ -1,6 +1,7 @@
 #include "clients/Masters.h"
 #include "core/Codes.h"
 #include "fixtures/EveryPlan.h"
+#include "lines/Offers.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
@@ -61,6 +62,9 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     for (const QDate day : {QDate(1995, 1, 1), Today()}) p["BackDating"] = day;
     EXPECT_EQ(p.Amount("AccidentAmount"), 50'000) << "less was wanted, and the date at which he was a minor was a slip";
 
+    p["SumAssured"] = 40'00'00'000;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 50'000);
+    p["AccidentAmount"] = QVariant();
     p["SumAssured"] = 50'00'00'000;
     EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'00'000) << "all the accident cover that a life can have";
 
@@ -181,12 +185,41 @@ TEST_P(Proposals, FollowWhatThePlanHasAgainstModeAndTerm)
     EXPECT_EQ(Save(proposal), "");
 
     // A mode chosen for another plan goes. The term is the only one that this plan has, so it comes back with the list.
-    const Row p = propose("P", 14);
+    const Row p = Begin(proposal, {{"RelationWithHolder", "P"}, {"ProposerInternalNo", client}, {"HolderInternalNo", 14}});
     Fill(proposal, {{"PlanInternalNo", 14}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "S"}});
     answers.said.clear();
     p["PlanInternalNo"] = 75;
     EXPECT_EQ(answers.said, QStringList({mode, term}));
     EXPECT_EQ(p.Text("Mode"), "Y");
+}
+
+// Plan 807 is chosen before the child's age is asked, which may turn out to be another one.
+TEST_P(Proposals, HaveATermThatTheChildsAgeAllows)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const Entity& entity : {Proposal(), Policy()})
+        for (const std::vector<int>& ages : {std::vector{10}, {1, 10}}) {
+            EntityModule module(*db, entity);
+            const Row p = Begin(module, {{"Date", Today()}, {"HolderInternalNo", client}, {"PlanInternalNo", 807}});
+            EXPECT_FALSE(p.Has("Term"));
+            for (const int age : ages) {
+                p["HandicapChildAge"] = age;
+                const Codes* terms = module.Offered(p, "Term");
+                ASSERT_TRUE(terms && !terms->empty()) << qPrintable(entity.name) << ' ' << age;
+                if (!p.Has("Term")) p["Term"] = terms->back().second;
+            }
+            EXPECT_TRUE(lines::IsOffered(*module.Offered(p, "Term"), p.Value("Term"))) << qPrintable(entity.name) << ' ' << p.Int("Term");
+        }
+}
+
+// The father was chosen in place of his daughter, and that was noticed later.
+TEST_P(Proposals, KeepTheProposerWhenTheLifeWasWrong)
+{
+    AddMember(14, "Asha Patil", {1999, 8, 1});
+    const Row p = Begin(proposal, {{"RelationWithHolder", "C"}, {"ProposerInternalNo", client}, {"HolderInternalNo", client}});
+    EXPECT_EQ(p.Text("RelationWithHolder"), "S");
+    Fill(proposal, {{"PlanInternalNo", 814}, {"Term", 20}, {"HolderInternalNo", 14}});
+    EXPECT_EQ(Texts(p, {"RelationWithHolder", "ProposerInternalNo", "HolderInternalNo", "Term"}), QString("C %1 14 20").arg(client));
 }
 
 TEST_P(Proposals, HaveOneEmploymentForWhoProposesHimself)

@@ -182,11 +182,15 @@ public:
     }
     Money GetBenefitSA(const TPolicyDetail& policy) const override
     {
-        TPolicyDetail whole = policy;
-        if (!whole.Term)    // Nobody is asked for the only one that there is.
-            if (const std::vector<int> terms = GetTermList(GetAge(whole.HolderBirthDate, whole.DOC), whole.DOC); terms.size() == 1)
-                whole.Term = terms[0];
-        return RoundAmount(TabularPremium(whole) * 9);
+        TPolicyDetail whole = policy;    // Nobody is asked for the only term that there is.
+        const int age = GetAge(whole.HolderBirthDate, whole.DOC);
+        const auto complete = [](int& years, const std::vector<int>& list) {
+            if (!years && list.size() == 1) years = list[0];
+        };
+        complete(whole.Term, GetTermList(age, whole.DOC));
+        complete(whole.PremiumPayingTerm, GetPPTList(age, whole.Term, whole.DOC));
+        const Money premium = TabularPremium(whole);
+        return premium > 0 ? RoundAmount(premium * 9) : TDMPlan::GetBenefitSA(policy);
     }
 
 private:
