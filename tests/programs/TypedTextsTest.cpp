@@ -3,6 +3,8 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/editors/ListBox.h"
 #include "platform/forms/editors/Values.h"
+#include "platform/forms/grid/Grid.h"
+#include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
@@ -32,6 +34,12 @@ void EachBox(const Fields& fields, const std::function<void(const Field&)>& visi
             visit(field);
         else if (field.column.isEmpty())
             EachBox(field.fields, visit);
+}
+
+void EachGrid(const Fields& fields, const std::function<void(const Field&)>& visit)
+{
+    for (const Field& field : fields)
+        if (!field.fields.empty()) field.column.isEmpty() ? EachGrid(field.fields, visit) : visit(field);
 }
 
 // Whether the value is what the text says. Capitals and the gaps of a code don't matter.
@@ -87,5 +95,47 @@ TEST_P(TypedTexts, AreTakenWholeOrRefused)
         }
     }
     EXPECT_GT(asked, 500);
+    EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
+}
+
+TEST_P(TypedTexts, AreTakenWholeOrRefusedByCells)
+{
+    QStringList wrong;
+    int asked = 0;
+    const auto type = [&](GridCells& cells, Row row, const Field& cell, const QString& text) {
+        cells.OpenCell(row, cell.column);
+        const QPointer<ListBox> box = qobject_cast<ListBox*>(QApplication::focusWidget());
+        if (!box || box->objectName() != cell.column || cell.column.endsWith("InternalNo")) return;    // It has the key of what is named.
+        ++asked;
+        answers.said.clear();
+        box->selectAll();
+        TypeText(text);
+        PressKey(Qt::Key_Tab);
+        const QVariant value = row.Value(cell.column);
+        if (answers.said.isEmpty() && !Says(value, row.In().ColumnType(row.In().ColumnIndex(cell.column)), text))
+            wrong << row.In().Description() + ' ' + cell.column + ": \"" + text + "\" became \"" + value.toString() + '"';
+        cells.Forget();
+    };
+    for (const Entity* entity : screens.Entities()) {
+        if (entity->report || !entity->HasRecord() || entity->pages.empty()) continue;
+        EntityDialog dialog(screens, *entity);
+        if (!RefusalOf([&] { dialog.FormRefresh(); }).isEmpty()) continue;
+        ShowOnTop(dialog);
+        for (const Page& page : entity->pages)
+            EachGrid(page.fields, [&](const Field& grid) {
+                dialog.BeginAt(grid.column);
+                const auto* shown = dialog.findChild<Grid*>(EntityModule::ColumnOf(grid.column));
+                auto* cells = shown && shown->isVisible() ? shown->findChild<GridCells*>() : nullptr;
+                if (!cells) return;
+                for (const Field& cell : grid.fields)
+                    for (const QString text : {"Flat No 1203, B Wing, Ganesh Heights Housing Society, Nashik Road, Nashik", "172.545", "31/2/2020"})
+                        RefusalOf([&] {
+                            RecordSet& set = dialog.Module().Set(grid.column);
+                            type(*cells, set.Count() ? set.At(0) : set.Add(), cell, text);
+                        });
+            });
+        dialog.Module().FormRefresh();
+    }
+    EXPECT_GT(asked, 30);
     EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
 }
