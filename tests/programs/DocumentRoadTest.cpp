@@ -54,7 +54,7 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
     const auto bill = [] {
         InNextWindow([] {
             Type({{"AgencyInternalNo", "sunil"}, {"Month", "dec"}, {"Year", "2026"}, {"BillNo", "1"}});
-            TypeText("20/12/26");
+            TypeText("13/12/26");
             PressKey(Qt::Key_Tab);    // The link that fills the pending lines comes next.
             PressKey(Qt::Key_Space);
             KeepPicture(*TopWindow(), "commission");
