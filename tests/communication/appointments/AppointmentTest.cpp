@@ -136,7 +136,7 @@ TEST_P(Appointments, AReminderThatFailedIsTriedAgainUntilItsAlarm)
 TEST_P(Appointments, AReminderNamesAClientAsHeIsCalledNow)
 {
     Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patl"}, {"PrintName", "Ramesh Patl"}});
-    Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}, {"SendSMS", true}});
+    Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}, {"SendSMS", true}, {"MobileNo", "9800000001"}});
     Save();
     db->Run("update Member set Name = 'Ramesh Patil'");
     Change({{"Place", "Home"}});

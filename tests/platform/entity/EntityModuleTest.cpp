@@ -176,7 +176,9 @@ TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
     module.FormRefresh();
     const Row row = module.Set().Current();
     EXPECT_FALSE(row.IsSettled("Phone3"));
-    module.Set("BranchDetail").Add()["ContactPerson"] = QString(60, 'x');
+    const Row contact = module.Set("BranchDetail").Add();
+    EXPECT_EQ(RefusalOf([&] { contact.Set("ContactPerson", QString(60, 'x')); }), "Dept. may have at most 50 characters");
+    contact.Set("ContactPerson", "Anil Rao");
     EXPECT_EQ(row.Int("Contacts"), 1);
     EXPECT_FALSE(row.Has("Manager")) << "only suggested";
     EXPECT_TRUE(row.IsSettled("Phone3"));
@@ -185,8 +187,6 @@ TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
     const auto refusal = [&] { return RefusalOf([&] { module.FormSave(); }); };
     EXPECT_EQ(refusal(), "Branch No must have a value");
     row["BranchNo"] = "962";
-    EXPECT_EQ(refusal(), "Dept. may have at most 50 characters");
-    module.Set("BranchDetail").Current()["ContactPerson"] = "Anil Rao";
     module.FormSave();
     module.FormShowRecord(module.Key());
     EXPECT_EQ(module.Set().Current().Int("Contacts"), 1);
