@@ -48,23 +48,30 @@ void OfferFunds(Row value)
                                                    own)));
 }
 
-// A day without values takes over those in the dialog. If the user has opened them to correct their date, the save moves them; those that came up
-// while he typed a date stay on their own day, too.
-void FollowDate(Row entry)
+void Show(Row entry, QDate day, const std::vector<QVariantList>& stored)
 {
-    if (!entry.Woke("Date") || !entry.Has("Date") || entry.Date("Date") == entry.Date("ReadFrom")) return;
-    const std::vector<QVariantList> stored = StoredOn(entry.In().Base(), entry.Date("Date"));
-    if (stored.empty()) {
-        if (!entry.Bit("IsOpened")) entry["ReadFrom"] = entry["AsRead"] = QVariant();
-        return;
-    }
-    entry["ReadFrom"] = entry.Date("Date");
+    entry["ReadFrom"] = day;
     entry["AsRead"] = Fingerprint(stored);
     RecordSet& values = entry.Lines("values");
     values.Quietly([&] {
         values.Open();
         values.Append(columns, stored);
     });
+}
+
+// A day without values takes over those in the dialog. If the user has opened a day to correct its date, the save moves its values; those that came
+// up while he typed a date stay on their own day.
+void FollowDate(Row entry)
+{
+    const QDate day = entry.Date("Date"), opened = entry.Date("Opened");
+    if (!entry.Woke("Date") || !day.isValid() || day == entry.Date("ReadFrom")) return;
+    Database& db = entry.In().Base();
+    if (const std::vector<QVariantList> stored = StoredOn(db, day); !stored.empty())
+        Show(entry, day, stored);
+    else if (!opened.isValid())
+        entry["ReadFrom"] = entry["AsRead"] = QVariant();
+    else if (entry.Date("ReadFrom") != opened)
+        Show(entry, opened, StoredOn(db, opened));
 }
 
 void Check(Row entry)
@@ -108,7 +115,7 @@ void Save(Row entry)
 void OpenDay(EntityModule& entry, QDate day)
 {
     const Row row = entry.Set().Current();
-    row["IsOpened"] = true;
+    row["Opened"] = day;
     row["Date"] = day;
 }
 
@@ -133,7 +140,7 @@ Entity DayEntry()
                         {"", "LastSaved", Start{QDate()}, Hidden},
                         {"", "ReadFrom", Start{QDate()}, Hidden},
                         {"", "AsRead", Hidden},
-                        {"", "IsOpened", Start{false}, Hidden},
+                        {"", "Opened", Start{QDate()}, Hidden},
                         {"", "values", Fields{{"Plan", "PlanInternalNo"}, {"Fund", "FundInternalNo"}, {"NAV", "NAV", Format{"#,0.0000"}}}}}}}};
 }
 

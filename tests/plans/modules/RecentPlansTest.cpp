@@ -326,6 +326,9 @@ TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
         rider.RiderSumAssured = sum;
         EXPECT_EQ(plan->CheckRiderSA(policy, rider), message) << sum;
     }
+    TPolicyDetail stored = policy;
+    stored.StoredKey = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
+    EXPECT_EQ(plan->GetRiderMaxSA(stored, rider), 1'00'00'000) << "it doesn't count beside itself";
     for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {16, 12, 51}, {18, 14, 48}, {20, 16, 45}, {15, 11, 0}}) {
         const auto isTooOld = [&](int age) {
             const TPolicyDetail lives = After({847, age, term, ppt, "Y", 1'00'00'000}, 0);

@@ -127,6 +127,12 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
     }
     entry.FormSave();
     EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=22 9/3=31");
+
+    entry.FormRefresh();
+    OpenDay(entry, Day(2));
+    for (const int day : {3, 8}) entry.Set().Current()["Date"] = Day(day);
+    entry.FormSave();
+    EXPECT_EQ(Stored(), "3/1=12 8/1=11.75 9/1=11.6 9/2=22 9/3=31") << "the 3rd came up by a slip";
 }
 
 TEST_P(FundValues, ADateTypedWrongTakesNoValuesAlong)

@@ -149,25 +149,27 @@ public:
         for (const auto& [no, sum] : inHand)
             if (no == accidentRider) proposed += sum;
         const AccidentLimit& limit = traits.accident;
-        const Money own = limit.ownCeiling - proposed - AccidentRiders(life, "= 847");
-        const Money others = limit.ceiling - proposed - AccidentCover(life);
+        const Money own = limit.ownCeiling - proposed - AccidentRiders(policy, life, "= 847");
+        const Money others = limit.ceiling - proposed - AccidentCover(policy, life);
         return CutTo(std::max(std::min({own, others, MostOfBasic(policy)}), Money()), 5'000);
     }
 
 protected:
-    static Money AccidentRiders(int life, const QString& plans)
+    // What the life has by other policies.
+    static Money AccidentRiders(const TPolicyDetail& policy, int life, const QString& plans)
     {
         return Db().Amount(
             "select sum(r.SumAssured) from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-            "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and p.PlanInternalNo " +
+            "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and "
+            "p.PolicyPropInternalNo <> :but and p.PlanInternalNo " +
                 plans,
-            {{"life", life}});
+            {{"life", life}, {"but", policy.StoredKey}});
     }
-    virtual Money AccidentCover(int life) const
+    virtual Money AccidentCover(const TPolicyDetail& policy, int life) const
     {
         return Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
-                           "and PolicyStatus not in ('M', 'L')",
-                           {{"life", life}});
+                           "and PolicyStatus not in ('M', 'L') and PolicyPropInternalNo <> :but",
+                           {{"life", life}, {"but", policy.StoredKey}});
     }
     virtual Money MostOfBasic(const TPolicyDetail& policy) const { return policy.SumAssured; }
 
@@ -196,7 +198,10 @@ public:
     TDMPlan848() : TDMPlan847(Plan848()) {}
 
 protected:
-    Money AccidentCover(int life) const override { return TDMPlan847::AccidentCover(life) + AccidentRiders(life, "<> 847"); }
+    Money AccidentCover(const TPolicyDetail& policy, int life) const override
+    {
+        return TDMPlan847::AccidentCover(policy, life) + AccidentRiders(policy, life, "<> 847");
+    }
     Money MostOfBasic(const TPolicyDetail&) const override { return Most; }
     int YearsForSurrender(const BenefitArgs& args, const Timeline& t) const override { return LoyaltyYears(args, t) - (t.status != "R"); }
 };
