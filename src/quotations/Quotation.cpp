@@ -203,13 +203,12 @@ private:
     std::function<void(RecordSet&)> take;
 };
 
-// All that the dialog can change of a line.
+// All that the grid and the option dialog can change of a line.
 QVariantList StateOf(Row row)
 {
-    const plans::TPolicyDetail line = quotationLines.Read(row);
-    QVariantList state{line.ProposerInternalNo, line.JointHolderInternalNo};    // They stand above the lines.
+    QVariantList state;
     for (int column = 0; column < row.In().columnCount(); ++column) state << row.Value(row.In().ColumnName(column));
-    for (const plans::TSBPostpone& later : line.SBPostpones) state << later.Date << later.YearsLater;
+    for (const plans::TSBPostpone& later : quotationLines.Read(row).SBPostpones) state << later.Date << later.YearsLater;
     return state;
 }
 }

@@ -594,12 +594,4 @@ TEST_P(Quotations, LinesOfAGoalAreEditedWithoutBeingStored)
     EXPECT_EQ(db->Int("select count(*) from Quotation"), 0);
     EXPECT_EQ(db->Int("select count(*) from PlanNAVReturn where NAV = 99"), 0);
     EXPECT_TRUE(module.Set(planFunds.name).Find({{"NAV", QVariant::fromValue(Money(99))}}).IsChanged()) << "it waits for the save of the goal";
-
-    const int other = db->Int("select max(MemberInternalNo) from Member where MemberInternalNo <> :own", {{"own", goal[0].ProposerInternalNo}});
-    desk.user = [other](EntityModule& dialog) {
-        dialog.Set().Current()["ProposerInternalNo"] = other;
-        return true;
-    };
-    ASSERT_TRUE(EditLines(desk, Today(), goal, module.Set(planFunds.name)));
-    EXPECT_EQ(std::pair(goal.at(0).ProposerInternalNo, goal.at(1).ProposerInternalNo), std::pair(other, other));
 }
