@@ -97,9 +97,8 @@ void Goal::CheckRates(const Wish& wish, int planNo, int term)
 void Goal::Propose(Row entry, const QStringList& inputs, const QString& column, const std::function<int(int typed)>& offered)
 {
     const RecordSet& set = entry.In();
-    // While somebody's birth date was wrong, perhaps nothing could be proposed.
-    const bool isMissing = !entry.Has(column) && !entry.Woke(column);
-    if (!set.onlyFigures && !isMissing && std::ranges::none_of(inputs, [&](const QString& input) { return entry.Woke(input); })) return;
+    const auto woke = [&](const QString& input) { return entry.Woke(input); };
+    if (!set.onlyFigures && !woke("Lives") && std::ranges::none_of(inputs, woke)) return;
     const int proposed = offered(0), typed = set.host->TypedValue(entry, column).toInt();
     const bool isTyped = typed && typed != proposed;
     if (!set.onlyFigures)    // A stored goal keeps its own.

@@ -27,10 +27,12 @@ Field CalculatingField(const QString& caption, const QString& column)
 
 QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + LifeOf(entry.Int("SecondInternalNo")); }
 
-// A birth date may be put right while the goal is open.
+// A birth date may be put right while the goal is open. A new one then proposes other ages.
 void FollowRecords(Row entry, const QVariantList&)
 {
-    if (entry.Text("Lives") != LivesIn(entry)) entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
+    if (entry.Text("Lives") == LivesIn(entry)) return;
+    entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
+    if (entry.IsNew()) entry["Lives"] = LivesIn(entry);
 }
 
 void FollowPeople(const Goal& goal, Row entry)
@@ -149,9 +151,10 @@ Entity GoalDialog(const Goal& goal)
     dialog.beginAt = "HolderInternalNo";
     dialog.complete = std::bind_front(FillEntry, std::cref(goal));
     dialog.check = std::bind_front(StoreEntry, std::cref(goal));
-    dialog.rules.push_back({{"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date"}, std::bind_front(FollowPeople, std::cref(goal))});
+    dialog.rules.push_back(
+        {{"HolderInternalNo", "SecondInternalNo", "InsuranceTransaction.Date", "Lives"}, std::bind_front(FollowPeople, std::cref(goal))});
     dialog.rules.push_back({{"IncomeTaxSlab"}, [](Row entry) { lines::CheckTaxSlabs(entry, {"IncomeTaxSlab"}); }});
-    dialog.rules.push_back({InputColumns(), std::bind_front(OfferChoices, std::cref(goal))});
+    dialog.rules.push_back({InputColumns() << "Lives", std::bind_front(OfferChoices, std::cref(goal))});
     dialog.rules.push_back({InputColumns(), std::bind_front(FollowInputs, std::cref(goal))});
     dialog.module = [&goal, dialog](Database& db) {
         auto module = ListeningModule(db, dialog, FollowRecords);
