@@ -48,7 +48,7 @@ void AskForPlan(const LineTable& table, Row row, Screens& screens)
     if (plan.traits.switches.FQuotedByMaturitySA && HasRates(plan) && table.isQuotation)
         if (const std::optional<Money> sum = AskMaturitySum(row, line.SumAssured > 0 ? plan.CalcMaturitySA(line, line.SumAssured) : Money()))
             row["SumAssured"] = plan.CalcSAOfMaturitySA(line, *sum);
-    if ((plan.traits.switches.FMultiMember && !table.lives.isEmpty()) || HasOptions(line)) EditOptions(table, row, screens);
+    if ((plan.traits.switches.FMultiMember && !line.Lacks.contains("Lives")) || HasOptions(line)) EditOptions(table, row, screens);
 }
 
 void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& checks)

@@ -130,9 +130,12 @@ void CompleteBonus(PlanLine& line)
     line.BonusRateAfterPPT = usual.BonusRateAfterPPT;
 }
 
-// A table that can't keep a plan's option has the usual one.
-void NoteWhatIsLacking(const LineTable& table, Row row, PlanLine& line)
+// A table that can't keep a plan's option has the usual one. A dialog that shows the lines of another document names what that one lacks.
+void NoteWhatIsLacking(const LineTable& table, Row row, const Sets& other, PlanLine& line)
 {
+    if (const QString lacks = table.Column("Lacks"); lacks.contains('.'))
+        if (const Row document = other(lacks.section('.', 0, 0)).Current(); document && HasColumn(document, lacks.section('.', 1)))
+            line.Lacks = document.Text(lacks.section('.', 1)).split(',', Qt::SkipEmptyParts);
     for (const char* option : {"ExtraPremium", "ClassType", "BonusIncreaseRate", "BonusRateAfterPPT", "LoyaltyAddition", "LoyaltyBasedOn",
                                "SurvivalBenefitOption", "CancerCoverOption", "AdvanceInstallment"})
         if (!HasColumn(row, table.Column(option))) line.Lacks << option;
@@ -238,14 +241,14 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
     if (name == "PolicyProposal") line.StoredKey = row.Int("PolicyPropInternalNo");
     line.IsQuoted = quoted;
     line.AsOnDate = quoted ? line.DOC : Today();
-    NoteWhatIsLacking(*this, row, line);
+    NoteWhatIsLacking(*this, row, other, line);
     ReadParts(*this, row, other, line);
     if (!key.isEmpty()) {
         line.Key = row.Int(key);
         ReadCoverInHand(*this, row, other, line);
     }
     // A plan for several lives covers the holder alone where the table keeps no others.
-    if (lives.isEmpty() && line.HolderInternalNo && line.Plan() && line.Plan()->traits.switches.FMultiMember)
+    if (line.Lacks.contains("Lives") && line.HolderInternalNo && line.Plan() && line.Plan()->traits.switches.FMultiMember)
         line.Members = {{.HolderInternalNo = line.HolderInternalNo, .Relationship = "P", .SumAssured = line.SumAssured}};
     plans::LoadLives(line);
     plans::FindMaturityAge(line);

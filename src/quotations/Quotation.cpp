@@ -22,7 +22,8 @@ const LineTable quotationLines{.name = "QuotationDetail",
                                .columns = {{"HolderInternalNo", "Quotation.HolderInternalNo"},
                                            {"ProposerInternalNo", "Quotation.ProposerInternalNo"},
                                            {"JointHolderInternalNo", "Quotation.JointHolderInternalNo"},
-                                           {"QuotedOn", "InsuranceTransaction.Date"}},
+                                           {"QuotedOn", "InsuranceTransaction.Date"},
+                                           {"Lacks", "Quotation.Lacks"}},
                                .key = "QuotationDetailInternalNo",
                                .riders = "QuotationDetailRider",
                                .lives = "QuotationDetailHolder",
@@ -203,13 +204,28 @@ private:
     std::function<void(RecordSet&)> take;
 };
 
-// All that the grid and the option dialog can change of a line.
+// A line as it goes back to another document, where each names its own lives.
+PlanLine EditedLine(Row row)
+{
+    PlanLine line = quotationLines.Read(row);
+    if (!plans::PlanRow(line.PlanInternalNo).JointLife) line.JointHolderInternalNo = 0;
+    return line;
+}
+
+// All that the dialog can change of a line.
 QVariantList StateOf(Row row)
 {
-    QVariantList state;
+    const PlanLine line = EditedLine(row);
+    QVariantList state{line.ProposerInternalNo, line.JointHolderInternalNo};
     for (int column = 0; column < row.In().columnCount(); ++column) state << row.Value(row.In().ColumnName(column));
-    for (const plans::TSBPostpone& later : quotationLines.Read(row).SBPostpones) state << later.Date << later.YearsLater;
+    for (const plans::TSBPostpone& later : line.SBPostpones) state << later.Date << later.YearsLater;
     return state;
+}
+
+// Only a presentation asks for instalments by itself, and only there a line needs a usual number of them.
+void StartWithoutInstalments(Row row)
+{
+    if (row.IsNew() && !row.Has("PlanInternalNo")) row["Installment"] = row["InstallmentMode"] = QVariant();
 }
 }
 
@@ -247,7 +263,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
         for (const Row& row : LinesWithPlan(set.Current().In("Quotation"))) {
             const auto known = given.find(row.Int(quotationLines.key));
             const bool unchanged = known != given.end() && known->second.second == StateOf(row);
-            result->push_back(unchanged ? known->second.first : quotationLines.Read(row));
+            result->push_back(unchanged ? known->second.first : EditedLine(row));
             result->back().Key = known == given.end() ? 0 : known->second.first.Key;
         }
         CopyChanges(set.Current().Lines(planFunds.name), funds);
@@ -256,6 +272,8 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
     dialog.name = "QuotedLines";
     dialog.button = "&OK";
     dialog.saved = {};
+    dialog.tables[0].figures.push_back({"Lacks", Type::Text});
+    dialog.rules.push_back({{quotationLines.name}, StartWithoutInstalments});
     Fields& fields = dialog.pages[0].fields;
     fields[0] = fields[1];    // It gets no number, so the date has the first line to itself.
     fields[1] = {"", ""};
@@ -270,6 +288,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
         set.Quietly([&] {
             const Row q = module.Set().Current();
             const PlanLine& first = edited.front();
+            q["Lacks"] = first.Lacks.join(',');
             q.In("InsuranceTransaction")["Date"] = date;
             q["HolderInternalNo"] = first.HolderInternalNo;
             q["ProposerInternalNo"] = first.ProposerInternalNo ? first.ProposerInternalNo : first.HolderInternalNo;

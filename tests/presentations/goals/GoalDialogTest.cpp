@@ -1,7 +1,9 @@
 #include "presentations/goals/GoalDialog.h"
 #include "clients/screens.h"
+#include "fixtures/EveryPlan.h"
 #include "illustration/Illustration.h"
 #include "ledger/Ledger.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
@@ -113,6 +115,19 @@ protected:
         dialog->findChild<QPushButton*>("pbSave")->click();
         EXPECT_FALSE(dialog->isVisible()) << qPrintable(answers.said.join('\n'));
         if (dialog->isVisible()) dialog->done(QDialog::Rejected);
+    }
+    // Changes the plan details of a stored combination and saves it.
+    void EditPlanDetails(const QVariant& key, const std::function<void(RecordSet& lines)>& edit)
+    {
+        InNextWindow([&] {
+            InNextWindow([&] {
+                edit(static_cast<EntityDialog*>(TopWindow())->Module().Set("QuotationDetail"));
+                Confirm();
+            });
+            Click("Sho&w/Edit Plan Details");
+            Confirm();
+        });
+        screens.Open("Combination", key);
     }
     static void Click(const QString& caption)
     {
@@ -483,19 +498,12 @@ TEST_P(GoalDialogs, LinesChangedByHandAreStoredAndNotWorkedOutAgain)
     sample::LoadTariff(*db);
     const auto module = Entered(18, 25, "Amount", 2'00'000);
     module->FormSave();
-    InNextWindow([&] {
-        InNextWindow([&] {
-            RecordSet& lines = static_cast<EntityDialog*>(TopWindow())->Module().Set("QuotationDetail");
-            EXPECT_EQ(lines.Count(), 1);    // Those of the proposer, whom the menu has chosen.
-            EXPECT_GT(lines.At(0).Amount("ServiceTax"), 0);
-            lines.At(0)["SumAssured"] = Money(20'00'000);
-            lines.At(0)["Mode"] = "H";
-            Confirm();
-        });
-        Click("Sho&w/Edit Plan Details");
-        Confirm();
+    EditPlanDetails(module->Key(), [](RecordSet& lines) {
+        EXPECT_EQ(lines.Count(), 1);    // Those of the proposer, whom the menu has chosen.
+        EXPECT_GT(lines.At(0).Amount("ServiceTax"), 0);
+        lines.At(0)["SumAssured"] = Money(20'00'000);
+        lines.At(0)["Mode"] = "H";
     });
-    screens.Open("Combination", module->Key());
 
     module->FormShowRecord(module->Key());
     const Proposal pair = ReadProposal(module->Set().Current());
@@ -503,6 +511,39 @@ TEST_P(GoalDialogs, LinesChangedByHandAreStoredAndNotWorkedOutAgain)
     EXPECT_EQ(std::pair(pair[0].SumAssured, pair[1].SumAssured), std::pair(Money(25'00'000), Money(20'00'000)));
     EXPECT_EQ(pair[1].Riders.size(), 1u);
     EXPECT_NEAR(module->Set().Current().Amount("ComputedPremium").ToDouble(), (pair[0].Premium + 2 * pair[1].Premium).ToDouble() * 1.045, 2);
+}
+
+// They stand above the lines, which stay as they are otherwise.
+TEST_P(GoalDialogs, TheLivesChosenInThePlanDetailsAreThoseOfEveryLine)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(5, 0, "Amount", 30'00'000);
+    module->FormSave();
+    const int father = AddMember("Father", BornAt(30));
+    EditPlanDetails(module->Key(), [&](RecordSet& lines) {
+        const Row header = lines.Current().In("Quotation");
+        header["ProposerInternalNo"] = header["JointHolderInternalNo"] = father;
+    });
+    for (const lines::PlanLine& line : combinationLines.Load(module->Key().toInt()))
+        EXPECT_EQ(std::pair(line.ProposerInternalNo, line.JointHolderInternalNo), std::pair(father, 0)) << "one life is insured";
+}
+
+// A combination has no place for the option of a plan, and nobody has asked for its maturity in instalments.
+TEST_P(GoalDialogs, ALineAddedByHandBringsWhatItWasPricedFor)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto module = Entered(10, 5, "Amount", 2'00'000);
+    module->FormSave();
+    EditPlanDetails(module->Key(), [](RecordSet& lines) {
+        const Row line = lines.Add();
+        for (const auto& [column, value] : Values{{"PlanInternalNo", 834}, {"Term", 20}, {"SumAssured", 10'00'000}, {"SurvivalBenefitOption", 1}})
+            line[column] = value;
+        EXPECT_FALSE(lines::HasOptions(quotationLines.Read(line)));
+    });
+    const lines::PlanLine added = combinationLines.Load(module->Key().toInt()).back();
+    EXPECT_EQ(added.PlanInternalNo, 834);
+    EXPECT_EQ(added.MaturityAmount, lines::MaturityOf(added));
+    EXPECT_EQ(added.InstallmentPeriod, 0);
 }
 
 TEST_P(GoalDialogs, YearsFollowLinesThatAreChangedByHand)
