@@ -31,8 +31,8 @@ QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + Life
 void FollowRecords(Row entry, const QVariantList&)
 {
     if (entry.Text("Lives") == LivesIn(entry)) return;
-    entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
     if (entry.IsNew()) entry["Lives"] = LivesIn(entry);
+    entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
 }
 
 void FollowPeople(const Goal& goal, Row entry)
