@@ -121,7 +121,7 @@ bool TakeTyped(Row row, TypedFigures& typed)
         if (IsTyped(row, column)) {
             typed.given = given;
             typed.amount = row.Amount(column);
-        } else if (row.Woke(column) && given == typed.given && typed.amount > 0) {
+        } else if (row.Woke(column) && given == typed.given && !row.Woke("PlanInternalNo")) {
             return false;
         }
     if (row.Woke("AccidentAmount") && typed.given != Given::Sum) typed.given = Given::Sum;    // It belongs to the sum that was found.
@@ -137,7 +137,7 @@ std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& 
     if (IsPension(plan)) return typed.given;
     // Until the terms are complete, no sum is found for the premium that was typed.
     const bool wantsSum = row.Woke("Mode") || line.SumAssured == 0;
-    if (plan.traits.unitLinked && wantsSum && typed.given == Given::Premium && typed.amount > 0) return Given::Premium;
+    if (plan.traits.unitLinked && wantsSum && line.Premium > 0) return Given::Premium;
     const bool isOfFormerMode = row.Woke("Mode") && typed.given == Given::Premium;    // The same sum is paid for by other instalments.
     const bool isFound = table.isQuotation && !plan.traits.unitLinked && typed.amount > 0 && !isOfFormerMode;
     if (table.Woke(row, ofPremium)) return isFound ? typed.given : Given::Sum;
@@ -150,7 +150,7 @@ std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& 
 std::optional<PlanLine> PriceFrom(Given given, const TypedFigures& typed, PlanLine line)
 {
     if (!HasTerms(line)) return {};
-    if (given == Given::Premium) line.Premium = typed.amount;
+    if (given == Given::Premium && typed.given == given && typed.amount > 0) line.Premium = typed.amount;    // Else it is a stored one.
     if (given == Given::Maturity) line.MaturityAmount = typed.amount;
     std::optional<PlanLine> priced = Price(line, given);
     // Health plans find no sum for a premium. Theirs is the price of the benefits chosen.

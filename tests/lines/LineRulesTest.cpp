@@ -220,6 +220,10 @@ TEST_P(LineRulesTest, TheSumOfAUnitLinkedLineGoesByThePremiumsOfAYear)
     const Row line = quotation.Set(quotationLines.name).Add();
     for (const auto& [column, value] : Values{{"PlanInternalNo", 835}, {"Mode", "Q"}, {"Premium", 15'000}, {"Term", 20}}) line[column] = value;
     EXPECT_EQ(line.Amount("SumAssured"), sumOf({"Q"})) << "its term was typed last";
+    CopyLines(line, 1, true, -1);    // Nothing of the copy was typed, as in a stored line.
+    const Row copy = line.In().At(line.In().Count() - 1);
+    copy["Mode"] = "H";
+    EXPECT_EQ(copy.Amount("SumAssured"), sumOf({"H"}));
 }
 
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)

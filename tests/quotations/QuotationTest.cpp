@@ -71,6 +71,16 @@ TEST_P(Quotations, AnEmptiedFigureIsWorkedOutAnew)
     }
     module.Set("InsuranceTransaction").Current()["Date"] = QVariant();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Date must have a value");
+
+    Start();
+    Post(818, 20, 3'00'000);
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    const Row pension = Lines().At(0);
+    pension["SumAssured"] = QVariant();
+    EXPECT_FALSE(pension.Has("SumAssured") || pension.Has("Premium")) << "what a stored pension rests on is no other figure's to tell";
+    pension["SumAssured"] = 3'00'000;
+    EXPECT_FALSE(pension.IsChanged());
 }
 
 // A new book lacks the bonus rates of plan 834.
