@@ -26,6 +26,14 @@ QStringList YearNotes(const Illustration& figures)
     return notes;
 }
 
+QStringList CommissionNotes(const Illustration& figures)
+{
+    std::set<QString> unrated;
+    for (const LineRow& line : figures.Lines)
+        if (!line.Commission.Commission1YearPerc) unrated.insert(line.plan->Row().PlanNo);
+    return unrated.empty() ? QStringList() : QStringList(MissingRates(unrated));
+}
+
 print::Block BreakupTable(const Illustration& figures)
 {
     return Table<BreakupRow>(figures.MaturityBreakup,

@@ -12,6 +12,8 @@ inline constexpr auto aboutYears = "The below table shows the Annual Premium Pai
 print::Column<illustration::YearRow> ValueColumn(const QString& caption, Money illustration::YearRow::*value);
 // What stands below such columns: the notes of the plans, and one on the rates that the tariff lacks for any figure of the years.
 QStringList YearNotes(const illustration::Illustration& figures);
+// Names the plans whose commission the tariff lacks.
+QStringList CommissionNotes(const illustration::Illustration& figures);
 print::Block BreakupTable(const illustration::Illustration& figures);
 // The slices take these colours in turn, and then those of the charts.
 print::Block BreakupPie(const illustration::Illustration& figures, const std::vector<QColor>& colours);

@@ -61,9 +61,12 @@ Column<Line> WholeRupees(const QString& caption, std::function<Figure(Line)> amo
     return Rupees<Line>(caption, whole, Summed);
 }
 
-Blocks LineSection(const QString& title, const std::vector<Line>& lines, const Columns& columns)
+Blocks LineSection(const QString& title, const std::vector<Line>& lines, const Columns& columns, const QStringList& notes = {})
 {
-    return lines.empty() ? Blocks() : Blocks{Section(title, {FilledTable(lines, columns)})};
+    Blocks blocks;
+    if (!lines.empty()) blocks.push_back(FilledTable(lines, columns));
+    if (!notes.isEmpty()) blocks.push_back(Notes(notes));
+    return blocks.empty() ? Blocks() : Blocks{Section(title, std::move(blocks))};
 }
 
 Block Card(const QString& heading, const QByteArray& text, const QColor& ground, const QByteArray& picture = {}, bool pictureFirst = false)
@@ -298,7 +301,8 @@ Blocks Commission(const Content& content)
                                                  {"Remaining Year|%", of(&C::CommissionRemainingYearPerc), "0.00"},
                                                  Rupees<Line>("Remaining Year|Amt", of(&C::CommissionRemainingYear), Summed),
                                                  WholeRupees("Bonus", of(&C::CommissionBonus)),
-                                                 WholeRupees("Total Comm.", of(&C::CommissionTotal))});
+                                                 WholeRupees("Total Comm.", of(&C::CommissionTotal))},
+                       CommissionNotes(content.figures));
 }
 
 Blocks MedicalReport(const Content& content)

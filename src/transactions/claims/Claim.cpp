@@ -163,7 +163,7 @@ void CheckOtherClaims(Row claim, const TdmPolicy& policy)
     Refuse(true, "Survival benefit is  already claimed on " + FormatDate(last->claimedOn), date);
 }
 
-// A claim that ends the policy leaves no premium to fall due later, and no terms to change.
+// A claim that ends the policy leaves no premium to fall due later, and no terms to change. What was paid ahead before it may stay.
 void CheckLaterDocuments(Row claim)
 {
     if (LeavesPolicyRunning(claim) || !IsMoved(claim)) return;
@@ -171,7 +171,7 @@ void CheckLaterDocuments(Row claim)
     for (const auto& [kind, latest] :
          {std::pair<const char*, QString>{
               "Premium Deposit", "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                                 "where PolicyPropInternalNo = :policy and DueDate > :day"},
+                                 "where PolicyPropInternalNo = :policy and DueDate > :day and Date >= :day"},
           {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and " +
                              conversion::bringsTerms}})
         if (const QDate day = Db().Date(latest, {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}); day.isValid())

@@ -7,6 +7,7 @@
 #include "platform/system/Tr.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -124,16 +125,21 @@ Money AccumulateTotals(Row receipt)
 {
     RecordSet& lines = receipt.Lines("CommissionDetail");
     const int yearColumn = lines.ColumnIndex("PolicyInYear"), amountColumn = lines.ColumnIndex("CommissionAmount"),
-              bonusColumn = lines.ColumnIndex("Bonus"), policyColumn = lines.ColumnIndex("PolicyPropInternalNo");
+              bonusColumn = lines.ColumnIndex("Bonus"), policyColumn = lines.ColumnIndex("PolicyPropInternalNo"),
+              unratedColumn = lines.ColumnIndex("UnratedPlan");
+    std::set<QString> unrated;    // What the user has typed from the insurer's bill is known.
     Money first, secondAndThird, later, bonus;
     int count = 0;
     for (int i = 0; i < lines.Count(); ++i) {
         const int year = lines.Value(i, yearColumn).toInt();
-        (year == 1 ? first : year == 2 || year == 3 ? secondAndThird : later) += lines.Value(i, amountColumn).value<Money>();
+        const Money amount = lines.Value(i, amountColumn).value<Money>();
+        (year == 1 ? first : year == 2 || year == 3 ? secondAndThird : later) += amount;
+        if (const QString plan = amount == 0 ? lines.Value(i, unratedColumn).toString() : QString(); !plan.isEmpty()) unrated.insert(plan);
         bonus += lines.Value(i, bonusColumn).value<Money>();
         count += !lines.Value(i, policyColumn).isNull();
     }
     receipt["NoOfRecords"] = Tr(QString::number(count) + (count < 2 ? " record entered" : " records entered"));
+    receipt["Lacking"] = unrated.empty() ? QString() : Tr(MissingRates(unrated));
     receipt["FirstYearCommission"] = receipt["CommEntToBonus"] = first;
     receipt["SecondThirdYearCommission"] = secondAndThird;
     receipt["SubsequentYearCommission"] = later;

@@ -51,7 +51,8 @@ Fields ReceiptFields()
                     {"Com.Actual", "ActualCommission", ReadOnly},
                     {"Com.Rcvd", "CommissionAmount"},
                     {"Bonus", "Bonus"}}},
-            {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly}};
+            {"Total (Comm. + Bonus) :", "TotalCommissionWithBonus", ReadOnly},
+            {"", "Lacking", ReadOnly, Wide}};
 }
 
 Fields ReductionFields()
@@ -138,7 +139,7 @@ List CommissionReceiptRegister()
 
 Figures ReceiptFigures()
 {
-    Figures figures{{"NoOfRecords", Type::Text}, {"LeftOut", Type::Text}, {"AwaitsLines", Type::Bit}};
+    Figures figures{{"NoOfRecords", Type::Text}, {"LeftOut", Type::Text}, {"AwaitsLines", Type::Bit}, {"Lacking", Type::Text}};
     for (const char* total :
          {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned", "CurrentMonthBonus",
           "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission", "AmountAsPerBill"})
@@ -160,6 +161,7 @@ Entity CommissionReceipt(Screens& screens)
                                     {"StrPlanTermPPT", Type::Text},
                                     {"PolicyInYear", Type::Int},
                                     {"PremiumAmount", Type::Money},
+                                    {"UnratedPlan", Type::Text},    // The tariff doesn't tell what this premium earns.
                                     {"IsFilled", Type::Bit}},
                         .check = [&screens](Row line) { commission::CheckLine(line, screens); },
                         .checkRemove = commission::LeaveOut},

@@ -44,7 +44,13 @@ void Describe(Row line, Row policy)
     line["PolicyInYear"] = PolicyYear(policy.Date("DOC"), line.Date("DueDate"));
 }
 
-// Fills the figures of all lines of a stored receipt with two queries.
+// The plan whose rates lack what a premium earns; empty if they tell it.
+QString UnratedPlan(const ledger::Terms& terms, int policyYear)
+{
+    return plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, policyYear) ? QString() : plans::PlanRow(terms.plan).PlanNo;
+}
+
+// Fills the figures of all lines of a stored receipt with a few queries.
 void LoadLineData(Row receipt)
 {
     if (receipt.IsNew()) return;
@@ -54,13 +60,16 @@ void LoadLineData(Row receipt)
         policiesSql +
             QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
     policies.Open(key);
+    std::set<int> withoutCommission;
+    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
+        if (line.Amount("CommissionAmount") == 0) withoutCommission.insert(line.Int(policyKey));
     std::map<int, Row> policyOf;
-    QVariantList converted;
+    QVariantList asked;
     for (const Row& policy : policies.Rows()) {
         policyOf[policy.Int(policyKey)] = policy;
-        if (policy.Has("Conversions")) converted << policy.Value(policyKey);
+        if (policy.Has("Conversions") || withoutCommission.contains(policy.Int(policyKey))) asked << policy.Value(policyKey);
     }
-    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), converted);
+    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), asked);
     QSqlQuery dues = Db().Run("select l.CommissionDetailInternalNo, d.PremiumAmount from CommissionDetail l join PremiumDue d "
                               "on d.PolicyPropInternalNo = l.PolicyPropInternalNo and d.DueDate = l.DueDate where l.CommissionInternalNo = :receipt",
                               key);
@@ -76,6 +85,8 @@ void LoadLineData(Row receipt)
             line["PremiumAmount"] = terms.value(policy.Int(policyKey)).PremiumOn(line.Date("DueDate"));
         else
             line["PremiumAmount"] = policy.Value("Premium");
+        if (policy && line.Amount("CommissionAmount") == 0)
+            line["UnratedPlan"] = UnratedPlan(terms.value(policy.Int(policyKey)).On(line.Date("DueDate")), line.Int("PolicyInYear"));
     }
 }
 
@@ -93,7 +104,7 @@ void FollowPolicy(Row line)
     const LinePolicy policy(line);
     Refuse(policy.row && !BillMonth(receipt).isValid(), "Enter a valid month ");
     Refuse(policy.row && policy.row.Int("AgencyInternalNo") != receipt.Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
-    line["DueDate"] = line["PremiumAmount"] = QVariant();
+    line["DueDate"] = line["PremiumAmount"] = line["UnratedPlan"] = QVariant();
     line["ActualCommission"] = line["CommissionAmount"] = line["Bonus"] = Money();
     Describe(line, policy.row);
     OfferDueDates(line);
@@ -127,6 +138,7 @@ void CalcCommission(Row line)
     const auto rate = [&](const auto& lookUp) { return lookUp(terms.plan, terms.mode, terms.payingYears, line.Int("PolicyInYear")); };
     if (isDated) {
         line["PremiumAmount"] = BasePremium(line, policy.row, terms);
+        line["UnratedPlan"] = UnratedPlan(terms, line.Int("PolicyInYear"));
         line["CommissionAmount"] = line["ActualCommission"] = rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount");
     }
     line["Bonus"] = line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate);

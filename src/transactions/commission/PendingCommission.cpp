@@ -68,7 +68,8 @@ void FillPendingCommission(Row receipt)
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
                         PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned), QVariant::fromValue(rate ? earned * rate->BonusRate : Money()), true});
+                        QVariant::fromValue(earned), QVariant::fromValue(rate ? earned * rate->BonusRate : Money()),
+                        rate ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     for (const Row& line : lines.Rows())
@@ -76,7 +77,7 @@ void FillPendingCommission(Row receipt)
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));
     for (QVariantList& row : rows) row[0] = key++;
     lines.Append({"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "Name", "StrPlanTermPPT", "PolicyInYear",
-                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus", "IsFilled"},
+                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus", "UnratedPlan", "IsFilled"},
                  rows);
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
 }

@@ -119,6 +119,16 @@ TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
     EXPECT_THAT(TextsIn(OpenReport(BestSuitablePlan(), wish).Make().body).filter("lacks rates of plan 814"), testing::SizeIs(1));
 }
 
+TEST_P(Newsletter, NamesThePlansThatItsCommissionLeavesOut)
+{
+    const int quotation = Quote({Endowment(), MoneyBack()});
+    db->Run("delete from CommissionRate where PlanInternalNo = 820");
+    plans::ForgetTariff();
+    const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", quotation}, {"srpCommissionDetail", true}}).Make();
+    EXPECT_EQ(PrintedColumn(report.body, "Total Comm.").size(), 1);
+    EXPECT_THAT(TextsIn(report.body).filter("lacks rates of plan 820"), testing::SizeIs(1));
+}
+
 TEST_P(Newsletter, WhoseBirthDateIsGoneIsPresentedNothing)
 {
     const int quotation = Quote({Endowment()});

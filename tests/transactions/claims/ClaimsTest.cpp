@@ -155,7 +155,8 @@ TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
     EXPECT_EQ(told(), "") << "he was known to be dead";
 }
 
-// A premium that fell due before the death may have been entered later, and a new nominee is no reason to hold back a claim.
+// A premium that fell due before the death may have been entered later, one that fell due after it may have been paid ahead, and a new nominee is no
+// reason to hold back a claim.
 TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
 {
     const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
@@ -173,6 +174,10 @@ TEST_P(Claims, OnlyWhatTheyContradictStandsInTheirWay)
     Put(*db, "InterestPayment", {{"InterestPaymentInternalNo", 9'000}, {"InterestPaymentDetailInternalNo", 1}, {policyKey, policy}});
     EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT", {2026, 3, 20})), "");
     EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"Nominee", "Asha"}}), "This Policy is already claimed under Normal Death");
+
+    const int ahead = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 5)}, {policyKey, ahead}, {"NoOfInstallment", 1}});
+    EXPECT_EQ(Refused(Claim(), ClaimOf(ahead, "DT", {2026, 3, 10})), "");
 }
 
 // The policy matured on 15 March 2026. Its earlier claim makes the next one look at its status.

@@ -109,6 +109,30 @@ TEST_P(Commissions, AFilledLineEarnsOnTheTermsOfItsPremium)
     EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
 }
 
+// Nothing would tell it from a premium that earns nothing.
+TEST_P(Commissions, WhatTheTariffHasNoRateForIsNamedUntilItIsTyped)
+{
+    const int policy = AddPolicy({2023, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 15)}, {policyKey, policy}});
+    db->Run("delete from CommissionRate where PlanInternalNo = 814 and FromPolicyYear > 3");
+    plans::ForgetTariff();
+    const QString lacking = "The tariff lacks rates of plan 814. Its values are missing or too low.";
+    const auto told = [&] { return bill.Set().Current().Text("Lacking"); };
+    BeginBill();
+    const Row early = AddLine(policy, {2025, 3, 15});
+    EXPECT_EQ(told(), "");
+    early["DueDate"] = QDate(2026, 3, 15);
+    EXPECT_EQ(told(), lacking);
+    FillPendingCommission(BeginBill());
+    EXPECT_EQ(Lines(), QStringList("15/03/2026 4 10000 0 0"));
+    EXPECT_EQ(told(), lacking);
+    bill.FormSave();
+    bill.FormShowRecord(bill.Key());
+    EXPECT_EQ(told(), lacking);
+    bill.Set("CommissionDetail").At(0)["CommissionAmount"] = 500;
+    EXPECT_EQ(told(), "");
+}
+
 TEST_P(Commissions, AStoredLineOffersItsOwnDueAndThoseWithoutCommission)
 {
     const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});

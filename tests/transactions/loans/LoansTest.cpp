@@ -52,6 +52,15 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
     EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1425") << "up to the corrected day";
 }
 
+TEST_P(PolicyLoans, BeginAfterTheInterestThatWasPaidAhead)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Pay({2025, 8, 10}, 1);
+    const Row row = Begin(loan, {{policyKey, policy}, {"Date", QDate(2025, 8, 20)}, {"Amount", 60'000}});
+    EXPECT_EQ(Texts(row, {"FirstUnpaidLoanInstallmentDate", "FirstInstallment"}), "15/03/2026 2850");
+    EXPECT_EQ(Save(loan), "");
+}
+
 // The ledger keeps no unpaid interest of a loan that a later one has closed.
 TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
 {
@@ -224,7 +233,7 @@ TEST_P(PolicyLoans, AskNobodyAgainThreeDaysAfterAPaidInterest)
         const int own = AddPolicy({2016, 8, day}, {2027, 8, day});
         Add(Loan(), {{policyKey, own}, {"Date", QDate(2025, 10, 12)}, {"Amount", 20'000}});
         Add(InterestPayment(), {{"Date", QDate(2026, 7, 10)}, {policyKey, own}, {"NoOfInstallment", 2}});
-        EXPECT_NE(Refused(Loan(), {{policyKey, own}, {"Date", QDate(2026, 8, 6)}, {"Amount", 40'000}}), "") << day;
+        EXPECT_GT(Begin(loan, {{policyKey, own}, {"Date", QDate(2026, 8, 6)}}).Date("FirstUnpaidLoanInstallmentDate"), QDate(2027, 1, 1)) << day;
         Add(InterestPayment(), {{"Date", QDate(2026, 8, 6)}, {policyKey, own}, {"Principal", 10'000}});
         EXPECT_EQ(
             db->Int("select count(*) from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where PolicyPropInternalNo = :own "
