@@ -36,7 +36,10 @@ std::vector<int> LivesOf(const TdmPolicy& policy)
 }
 
 // After these the policy goes on.
-bool LeavesPolicyRunning(Row claim) { return IsOfType(claim, "SB") || IsOfType(claim, "PD") || IsOfType(claim, "NI"); }
+const QStringList whileRunning{"SB", "PD", "NI"};
+bool LeavesPolicyRunning(Row claim) { return whileRunning.contains(claim.Text("MaturityType")); }
+// A stored one that didn't end the policy is to end it now.
+bool EndsPolicyAfterAll(Row claim) { return !LeavesPolicyRunning(claim) && whileRunning.contains(claim.Before("MaturityType").toString()); }
 
 // What the checks of a claim go by. A stored one that has them still can have its cheque corrected, whatever was entered since.
 bool IsMoved(Row claim) { return claim.Changed(policyKey) || claim.Changed("MaturityType") || claim.In("InsuranceTransaction").Changed("Date"); }
@@ -153,7 +156,7 @@ void CheckOtherClaims(Row claim, const TdmPolicy& policy)
                            "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
     others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
-    if (claim.Changed(policyKey)) CheckStatus(claim, policy, others);
+    if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim)) CheckStatus(claim, policy, others);
     if (!IsOfType(claim, "SB")) return;
     const QDate day = DateOf(claim);
     const std::vector<ledger::SurvivalBenefit> benefits = BenefitsBeside(claim);

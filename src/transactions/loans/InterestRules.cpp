@@ -21,7 +21,18 @@ const QString ownKey = "InterestPaymentInternalNo", detailKey = "InterestPayment
 RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
 PreviousLoan LoanBefore(Row payment) { return FindPreviousLoan(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
 
-OpenDues DuesOn(Row payment, const PreviousLoan& loan) { return FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan); }
+// On another day than it was stored with, a deposit may come after a newer loan, which has settled the interest that it had paid until then.
+QDate SettledBefore(Row payment, const PreviousLoan& loan)
+{
+    return !payment.IsNew() && payment.In("InsuranceTransaction").Changed("Date") ? loan.date : QDate();
+}
+
+OpenDues DuesOn(Row payment, const PreviousLoan& loan)
+{
+    OpenDues dues = FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan);
+    dues.erase(dues.begin(), dues.lower_bound(SettledBefore(payment, loan)));
+    return dues;
+}
 int CountUpTo(QDate day, const OpenDues& dues) { return int(std::distance(dues.begin(), dues.upper_bound(day))); }
 
 int CountTicked(Row payment)
@@ -78,10 +89,11 @@ void TieCountAndTicks(Row payment)
     payment["NoOfInstallment"] = count;
     Money amount;
     int place = 0;
+    const QDate settled = SettledBefore(payment, LoanBefore(payment));
     std::vector<Row> dues = Dues(payment).Rows();
     std::ranges::stable_sort(dues, {}, [](Row due) { return due.Date("DueDate"); });
     for (const Row& due : dues) {
-        if (byCount) due["Selected"] = place++ < count;
+        if (byCount) due["Selected"] = due.Date("DueDate") >= settled && place++ < count;
         const bool taken = due.Bit("Selected");
         due[ownKey] = taken ? payment.Value(ownKey) : QVariant();
         due[detailKey] = taken ? payment.Value(detailKey) : QVariant();

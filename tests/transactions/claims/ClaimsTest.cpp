@@ -45,6 +45,21 @@ TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
     }
 }
 
+TEST_P(Claims, AStoredBenefitClosesNoPolicyASecondTime)
+{
+    const int policy = AddMoneyBackPolicy(), benefit = Add(Claim(), ClaimOf(policy, "SB", {2021, 3, 15}));
+    EntityModule claim(*db, Claim());
+    for (const char* ends : {"", "This Policy  is Surrendered  "}) {
+        claim.FormShowRecord(benefit);
+        Fill(claim, {{"MaturityType", "DT"}});
+        EXPECT_EQ(Save(claim), ends);
+        claim.FormShowRecord(benefit);
+        Fill(claim, {{"MaturityType", "SB"}});
+        EXPECT_EQ(Save(claim), "");
+        if (!*ends) Add(Claim(), ClaimOf(policy, "SU", {2022, 5, 1}));
+    }
+}
+
 TEST_P(Claims, KeepToTheDatesOfThePlan)
 {
     const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy();

@@ -312,6 +312,17 @@ TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
     EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), {"InterestAmount", "LateFee"}), "1900 0");
 }
 
+// The new loan has settled the interest that was owed a year before.
+TEST_P(PolicyLoans, ADepositOfTheWrongYearIsPutRightToPayTheLoanOfItsOwn)
+{
+    Lend({2025, 3, 15}, 20'000);
+    Lend({2026, 4, 15}, 50'000);
+    payment.FormShowRecord(Pay({2025, 9, 15}, 1));
+    EXPECT_EQ(Texts(Fill(payment, {{"Date", QDate(2026, 9, 15)}, {"NoOfInstallment", 1}}), {"FULI", "InstallmentDue"}), "15/09/2026 1");
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(Paid(), QStringList("15/09/2026"));
+}
+
 TEST_P(PolicyLoans, AWrongFirstDateOfTheBalanceCanBePutRight)
 {
     Lend({2025, 3, 15}, 40'000);
