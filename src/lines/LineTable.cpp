@@ -107,12 +107,25 @@ void ReadParts(const LineTable& table, Row row, const Sets& other, PlanLine& lin
     }
 }
 
-void ReadCoverInHand(const LineTable& table, Row row, const Sets& other, PlanLine& line)
+using Policies = std::map<std::pair<int, QDate>, int>;    // Their keys by plan and commencement.
+
+Policies PoliciesOf(int holder)
+{
+    Policies policies;
+    QSqlQuery found = Db().Run("select PlanInternalNo, Date, PolicyPropInternalNo from PolicyProposal join InsuranceTransaction "
+                               "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder",
+                               {{"holder", holder}});
+    while (found.next()) policies[{found.value(0).toInt(), Normal(Type::Date, found.value(1)).toDate()}] = found.value(2).toInt();
+    return policies;
+}
+
+void ReadCoverInHand(const LineTable& table, Row row, const Sets& other, const Policies& policies, PlanLine& line)
 {
     const bool ownHolders = HasColumn(row, "HolderInternalNo");
     QSet<int> others;
     for (const Row& r : row.In().Rows()) {
         if (r == row || (ownHolders && r.Int("HolderInternalNo") != line.HolderInternalNo)) continue;
+        if (!policies.empty() && policies.contains({r.Int("PlanInternalNo"), r.Date("CommencementDate")})) continue;
         others << r.Int(table.key);
         if (const Money cover = r.Amount("AccidentAmount"); cover > 0) line.AccidentInHand.push_back({r.Int("PlanInternalNo"), cover});
     }
@@ -245,7 +258,9 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
     ReadParts(*this, row, other, line);
     if (!key.isEmpty()) {
         line.Key = row.Int(key);
-        ReadCoverInHand(*this, row, other, line);
+        const Policies policies = listsPolicies ? PoliciesOf(line.HolderInternalNo) : Policies();
+        if (const auto own = policies.find({line.PlanInternalNo, line.DOC}); own != policies.end()) line.StoredKey = own->second;
+        ReadCoverInHand(*this, row, other, policies, line);
     }
     // A plan for several lives covers the holder alone where the table keeps no others.
     if (line.Lacks.contains("Lives") && line.HolderInternalNo && line.Plan() && line.Plan()->traits.switches.FMultiMember)

@@ -22,6 +22,8 @@ struct LineTable {
     // For the grid of offered lines. A quotation goes further than other documents: a typed premium or maturity amount finds the sum, sums that
     // the plan doesn't sell are refused at once, and riders are kept at their most.
     bool isQuotation = false;
+    // Among its offers stand policies that the holder has already. They have a PlanLine::StoredKey, and count once in what he has in all.
+    bool listsPolicies = false;
     std::function<Codes(Row line)> people{};    // Name and key of those who can be a line's holder, proposer or joint holder.
 
     // These take a row of an entity module, in which the other tables are sets.

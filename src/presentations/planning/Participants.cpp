@@ -36,6 +36,9 @@ void DropProposer(const Participants& of, Row line)
     of.lines->Write(line, left);
 }
 
+// A policy that a member has brought stays as it is, whatever becomes of the other people in it.
+bool IsHeld(const Participants& of, Row line) { return of.lines->Read(line).StoredKey > 0; }
+
 void DropRecords(const Participants& of, Row row)
 {
     const int member = row.Int("Known");
@@ -45,7 +48,7 @@ void DropRecords(const Participants& of, Row row)
             if (owned.Int("MemberInternalNo") == member) owned.In().Remove(owned);
     for (const Row& line : row.Lines(of.lines->name).Rows()) {
         const bool isHolder = line.Int("HolderInternalNo") == member, isJoint = line.Int("JointHolderInternalNo") == member;
-        if (!isHolder && ((!isJoint && line.Int("ProposerInternalNo") != member) || of.isHeld(of.lines->Read(line)))) continue;
+        if (!isHolder && ((!isJoint && line.Int("ProposerInternalNo") != member) || IsHeld(of, line))) continue;
         isHolder || isJoint ? of.lines->Remove(line) : DropProposer(of, line);
     }
     row["Known"] = QVariant();
@@ -172,7 +175,7 @@ void Participants::FollowRecords(Row document) const
     for (const Row& line : document.Lines(lines->name).Rows())
         if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
                                 [&](const char* life) { return corrected.contains(line.Int(life)); }) &&
-            !isHeld(lines->Read(line)))
+            !IsHeld(*this, line))
             lines::FollowRecords(*lines, line);
 }
 

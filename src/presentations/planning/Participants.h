@@ -13,8 +13,6 @@ struct Participants {
     QString loses;              // Ends the question before a member goes: "... will delete all the member related " + "policies."
     QStringList ownedSets{};    // Further sets whose rows belong to a member by their MemberInternalNo.
     std::function<void(Row member)> joined{};
-    // Tells policies that a member has brought from offers. They stay as they are, whatever becomes of the other people in them.
-    std::function<bool(const lines::PlanLine&)> isHeld = [](const lines::PlanLine&) { return false; };
 
     entity::Table Set() const;
     // Choosing a family brings its members and drops all others. These rules stand before those of the lines.

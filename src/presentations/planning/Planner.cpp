@@ -51,16 +51,8 @@ void ImportPolicies(Row member)
     }
 }
 
-// The others are offers that were typed by hand.
-bool IsHeld(const PlanLine& line)
-{
-    return Db().Int("select count(*) from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                    "where p.HolderInternalNo = :holder and p.PlanInternalNo = :plan and t.Date = :commencement",
-                    {{"holder", line.HolderInternalNo}, {"plan", line.PlanInternalNo}, {"commencement", line.DOC}}) > 0;
-}
-
-const Participants members{"PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"},
-                           ImportPolicies,  IsHeld};
+const Participants members{
+    "PlannerMember", &plannerLines, "records from income, needs & policies.", {"PlannerIncome", "PlannerNeed"}, ImportPolicies};
 
 // The age today of the member whom an income or a need belongs to.
 int AgeOf(Row row)
@@ -227,6 +219,7 @@ const LineTable plannerLines{
     .key = "PlannerPolicyInternalNo",
     .riders = "PlannerPolicyRider",
     .quoted = true,
+    .listsPolicies = true,
     .people = [](Row line) { return members.People(line); }};
 
 Entity Planner()

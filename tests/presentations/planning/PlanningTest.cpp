@@ -190,6 +190,21 @@ TEST_P(Planning, TheOtherLinesOfAHolderAreNamedWhereTheyTakeHisAccidentCover)
     EXPECT_EQ(RefusalOf([&] { lines.Post(second); }), "");
 }
 
+TEST_P(Planning, ThePoliciesInAPlannerCountOnceInTheCoverOfTheirHolder)
+{
+    const int policy = Add({.more = {{"AccidentAmount", 60'00'000}}});
+    db->Run("update PolicyProposal set SumAssured = 6000000 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    EntityModule planner(*db, planning::Planner());
+    planner.FormRefresh();
+    planner.Set().Current()["FamilyInternalNo"] = 1;
+    RecordSet& lines = planner.Set("PlannerPolicy");
+    const Row offer = AddLine(lines, client), held = lines.At(0);
+    offer["SumAssured"] = Money(80'00'000);
+    EXPECT_EQ(offer.Amount("AccidentAmount"), 40'00'000) << "of a crore";
+    held["Mode"] = "H";
+    EXPECT_EQ(held.Amount("AccidentAmount"), 60'00'000);
+}
+
 TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
 {
     const QStringList before = AllCells(*db, {"IdGenerator", "LastTranNo"});
