@@ -106,14 +106,22 @@ TEST_P(TermsOfTheDay, AListOfEachPremiumHasTheSecondOneFromItsDayOn)
 }
 
 // The mode that is ticked is that of the premium, too.
-TEST_P(TermsOfTheDay, AModeFindsThePremiumsThatWerePaidInIt)
+TEST_P(TermsOfTheDay, AModeFindsThePremiumsOfIt)
 {
-    const Values years{{"from", D("1.1.2021")}, {"to", D("31.12.2024")}};
-    for (const Entity& report : {PremiumDepositRegister(), CommissionOutstanding(), GapCommission()})
-        for (const auto& [mode, count] : {std::pair("Y", 2), {"H", 3}, {"Q", 0}}) {
+    const Values paid{{"from", D("1.1.2021")}, {"to", D("31.12.2024")}}, soon{{"from", D("1.7.2024")}, {"to", D("31.12.2025")}, {"order", "D"}};
+    const struct {
+        Entity report;
+        Values chosen;
+        int yearly, halfYearly, quarterly;
+    } papers[] = {{PremiumDepositRegister(), paid, 2, 3, 0},
+                  {CommissionOutstanding(), paid, 2, 3, 0},
+                  {GapCommission(), paid, 2, 3, 0},
+                  {PremiumDue(), soon, 0, 1, 4}};
+    for (const auto& paper : papers)
+        for (const auto& [mode, count] : {std::pair("Y", paper.yearly), {"H", paper.halfYearly}, {"Q", paper.quarterly}}) {
             int lines = 0;
-            Wrong(Print(report, Or(years, {{"modes", mode}})).body, lines);
-            EXPECT_EQ(lines, count) << qPrintable(report.name) << ' ' << mode;
+            Wrong(Print(paper.report, Or({{"modes", mode}}, paper.chosen)).body, lines);
+            EXPECT_EQ(lines, count) << qPrintable(paper.report.name) << ' ' << mode;
         }
 }
 

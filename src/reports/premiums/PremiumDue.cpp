@@ -61,10 +61,13 @@ Order DateWise(Row settings)
 Report Make(Row settings)
 {
     const QString by = settings.Text("order");
-    Query query = ChosenForDues(settings).TickedPolicies().NotOlder("u.FUP");
+    const bool each = by == "D";
+    Query query = ChosenForDues(settings);
+    (each ? query.TickedInAnyMode() : query.TickedPolicies()).NotOlder("u.FUP");
     const QDate from = settings.Date("from"), to = settings.Date("to");
-    const DueChoice choice{.from = from, .to = to, .each = by == "D", .order = by, .asOn = Today(), .upTo = to, .listsEnded = true};
-    const std::vector<DueRow> rows = FindDues(query, choice);
+    const DueChoice choice{.from = from, .to = to, .each = each, .order = by, .asOn = Today(), .upTo = to, .listsEnded = true};
+    std::vector<DueRow> rows = FindDues(query, choice);
+    if (each) std::erase_if(rows, [&](const DueRow& due) { return !TakesMode(settings, due.Text("Mode")); });
 
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, Order (*)(Row)> orders{{"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};
