@@ -146,29 +146,21 @@ TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)
     EXPECT_EQ(addressee(), eldest);
 }
 
-TEST_P(WhoHasDied, IsAskedWhereAPolicyInsuresSeveral)
+TEST_P(WhoHasDied, IsAskedOnAJointLifePolicy)
 {
     ScreenWindows screens;
     AddMainScreens(screens);
-    for (const char* others :
-         {"select PolicyPropInternalNo, JointHolderInternalNo from PolicyProposal where JointHolderInternalNo is not null and "
-          "PolicyStatus = 'I' order by 1 limit 1",
-          "select p.PolicyPropInternalNo, x.HolderInternalNo from PolicyProposal as p join PolicyProposalHolder as x on "
-          "x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.Relationship = 'S' where PolicyStatus = 'I' order by 1 limit 1"}) {
-        QSqlQuery other = db.Run(others);
-        ASSERT_TRUE(other.next());
-        const int insured = other.value(0).toInt(), spouse = other.value(1).toInt();
-        EntityDialog dialog(screens, *screens.Find("Claim"));
-        dialog.FormRefresh();
-        const Row claim = dialog.Module().Set().Current();
-        claim["PolicyPropInternalNo"] = insured;
-        claim["MaturityType"] = "DT";
-        claim["Amount"] = 1'000;
-        ShowOnTop(dialog);
-        KeepPicture(dialog, "who died");
-        EXPECT_EQ(RefusalOf([&] { dialog.Module().FormSave(); }), "Please choose who died");
-        for (int field = 0; field < 2; ++field) PressKey(Qt::Key_Return);
-        EnterText(NameOf(spouse));
-        EXPECT_EQ(claim.Int("DiedInternalNo"), spouse);
-    }
+    EntityDialog dialog(screens, *screens.Find("Claim"));
+    dialog.FormRefresh();
+    const Row claim = dialog.Module().Set().Current();
+    claim["PolicyPropInternalNo"] = db.Value("select min(PolicyPropInternalNo) from PolicyProposal where JointHolderInternalNo is not null and "
+                                             "PolicyStatus = 'I'");
+    claim["MaturityType"] = "DT";
+    claim["Amount"] = 1'000;
+    ShowOnTop(dialog);
+    KeepPicture(dialog, "who died");
+    EXPECT_EQ(RefusalOf([&] { dialog.Module().FormSave(); }), "Please choose who died");
+    for (int field = 0; field < 2; ++field) PressKey(Qt::Key_Return);
+    EnterText(NameOf(claim.Int("JointHolderInternalNo")));
+    EXPECT_EQ(claim.Int("DiedInternalNo"), claim.Int("JointHolderInternalNo"));
 }

@@ -23,17 +23,8 @@ using namespace document;
 namespace {
 bool IsOfType(Row claim, const char* type) { return claim.Text("MaturityType") == type; }
 bool IsDeath(Row claim) { return IsOfType(claim, "DT") || IsOfType(claim, "AD") || IsOfType(claim, "ND"); }
-// Of a couple or a family that is insured together, the claim must say which of them died: the others still get letters and good wishes.
-bool IsDeathOfOne(Row claim) { return claim.Bit("HasSeveralLives") && IsDeath(claim); }
-
-std::vector<int> LivesOf(const TdmPolicy& policy)
-{
-    std::vector<int> lives{policy.HolderInternalNo};
-    if (policy.JointHolderInternalNo) lives.push_back(policy.JointHolderInternalNo);
-    for (const plans::THolderDetail& member : policy.Members)
-        if (!std::ranges::count(lives, member.HolderInternalNo)) lives.push_back(member.HolderInternalNo);
-    return lives;
-}
+// Of a couple that is insured together, the claim must say which of them died: the other one still gets letters and good wishes.
+bool IsDeathOfOne(Row claim) { return claim.Has("JointHolderInternalNo") && IsDeath(claim); }
 
 // After these the policy goes on.
 const QStringList whileRunning{"SB", "PD", "NI"};
@@ -64,7 +55,7 @@ void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
-    claim["HasSeveralLives"] = LivesOf(policy).size() > 1;
+    claim["JointHolderInternalNo"] = policy.JointHolderInternalNo;
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
@@ -86,8 +77,9 @@ void Check(Row claim)
     RequirePolicyAndDate(claim);
     Refuse(!claim.Has("MaturityType"), "Claim Type must have a value", "MaturityType");
     RefuseNegative(claim, {"Amount"});
-    Refuse(IsDeathOfOne(claim) && !std::ranges::count(LivesOf(TdmPolicy(claim.Int(policyKey))), claim.Int("DiedInternalNo")),
-           "Please choose who died", "DiedInternalNo");
+    const QVariant died = claim.Value("DiedInternalNo");
+    Refuse(IsDeathOfOne(claim) && died != claim.Value("HolderInternalNo") && died != claim.Value("JointHolderInternalNo"), "Please choose who died",
+           "DiedInternalNo");
     if (!IsDeathOfOne(claim)) claim["DiedInternalNo"] = QVariant();
     RefuseBeforePolicy(claim);
     // A slip in the date would close the policy, and nobody would be reminded of its premiums.
@@ -191,10 +183,8 @@ void Recheck(Row claim)
     CheckLaterDocuments(claim);
 }
 
-const QString livesInsured =
-    "select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in (select HolderInternalNo from PolicyProposal "
-    "where PolicyPropInternalNo = :PolicyPropInternalNo union select JointHolderInternalNo from PolicyProposal where PolicyPropInternalNo = "
-    ":PolicyPropInternalNo union select HolderInternalNo from PolicyProposalHolder where PolicyPropInternalNo = :PolicyPropInternalNo) "
+const QString bothLives =
+    "select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in (:HolderInternalNo, :JointHolderInternalNo) "
     "order by Name, MemberInternalNo";
 
 List ClaimRegister()
@@ -243,7 +233,7 @@ Entity Claim()
     };
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"HasSeveralLives", Type::Bit}})}},
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .check = check,
@@ -254,7 +244,7 @@ Entity Claim()
             .pages = {{"Claim",
                        {{"Policy No :", policyKey, Policies(), Link},
                         {"Claim Type:", "MaturityType", codes::claimTypes, Required},
-                        {"Who died :", "DiedInternalNo", Pick{.sql = livesInsured}, If{IsDeathOfOne, true}, Required},
+                        {"Who died :", "DiedInternalNo", Pick{.sql = bothLives}, If{IsDeathOfOne, true}, Required},
                         PolicySummary(),
                         {"Claim Date :", date},
                         {"Claim Amount :", "Amount"},
