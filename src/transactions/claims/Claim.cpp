@@ -26,6 +26,15 @@ bool IsDeath(Row claim) { return IsOfType(claim, "DT") || IsOfType(claim, "AD") 
 // Of a couple that is insured together, the claim must say which of them died: the other one still gets letters and good wishes.
 bool IsDeathOfOne(Row claim) { return claim.Has("JointHolderInternalNo") && IsDeath(claim); }
 
+// The second life of a couple is its joint life or, in a plan that covers both for sums of their own, an insured member. Health plans pay nothing
+// when a member of the family dies, and go on.
+int SecondLifeOf(const TdmPolicy& policy)
+{
+    if (policy.JointHolderInternalNo || !policy.plan || policy.plan->traits.switches.FMemberDailyBenefit) return policy.JointHolderInternalNo;
+    const auto other = std::ranges::find_if(policy.Members, [&](const auto& m) { return m.HolderInternalNo != policy.HolderInternalNo; });
+    return other == policy.Members.end() ? 0 : other->HolderInternalNo;
+}
+
 // After these the policy goes on.
 const QStringList whileRunning{"SB", "PD", "NI"};
 bool LeavesPolicyRunning(Row claim) { return whileRunning.contains(claim.Text("MaturityType")); }
@@ -55,7 +64,7 @@ void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
-    claim["JointHolderInternalNo"] = policy.JointHolderInternalNo;
+    claim["JointHolderInternalNo"] = SecondLifeOf(policy);
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");

@@ -27,7 +27,7 @@ void CheckDates(Row d)
     if (!d.Woke(date)) return;
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     RefuseFuture(DateOf(d), date);
-    Refuse(d.IsNew() && !IsPayable(d), "No payment pending", date);
+    Refuse(d.IsNew() && !IsTopUp(d) && !IsPayable(d), "No payment pending", date);
 }
 
 // No policy has more instalments than there are months in a hundred years.

@@ -87,6 +87,27 @@ TEST_P(Claims, WhatWasPaidBeforeAPolicyWasClosedCanBeEnteredLate)
     }
 }
 
+TEST_P(Claims, OfACoupleSayWhoDied)
+{
+    int line = 0;
+    for (const int plan : {197, 904}) {
+        const int policy = AddPolicy();
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
+        for (const auto& [member, relationship] : {std::pair(client, "P"), {wife, "S"}})
+            Put(*db, "PolicyProposalHolder",
+                {{policyKey, policy}, {"PolicyProposalHolderInternalNo", ++line}, {"HolderInternalNo", member}, {"Relationship", relationship}});
+        if (plan == 197) {
+            EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT")), "Please choose who died");
+            Values ofWife = ClaimOf(policy, "DT");
+            ofWife.emplace_back("DiedInternalNo", wife);
+            Add(Claim(), ofWife);
+            EXPECT_EQ(db->Int("select DiedInternalNo from Maturity"), wife);
+        } else {
+            EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "DT")), "") << "a health plan ends with its principal member alone";
+        }
+    }
+}
+
 TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
 {
     const int policy = AddPolicy();

@@ -263,6 +263,16 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     d["Unit"] = Money(12);
     d["PolicyPropInternalNo"] = AddPolicy();
     EXPECT_EQ(d.Text("DepositType") + ' ' + d.Amount("Unit").ToText() + ' ' + Amounts(d), "P 0 3 30000 3012 675 0 33687");
+
+    // They need no premium that is still to be paid.
+    const int paid = AddPolicy({2026, 12, 26});
+    db->Run("update PolicyProposal set PlanInternalNo = 805, PremiumPayiTerm = 10 where PolicyPropInternalNo = :policy", {{"policy", paid}});
+    ledger::spPostPremiumDue(*db, {paid});
+    d = Begin(deposit, paid);
+    EXPECT_EQ(d.Text("Status"), "F");
+    EXPECT_EQ(RefusalOf([&] { PayOn(d, {2026, 12, 20}); }), "No payment pending");
+    d["DepositType"] = "T";
+    EXPECT_EQ(RefusalOf([&] { PayOn(d, {2026, 12, 20}); }), "");
 }
 
 TEST_P(Deposits, AreRefusedInWordsThatHelp)
