@@ -134,7 +134,9 @@ bool TakeTyped(Row row, TypedFigures& typed)
 std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line, const TypedFigures& typed)
 {
     const plans::TDMPlan& plan = *line.Plan();
-    if (IsPension(plan)) return typed.given;
+    // Another bonus rate changes the annuity, not the price that was found for it.
+    const bool isOfAnnuity = typed.given == Given::Maturity && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofPremium);
+    if (IsPension(plan)) return isOfAnnuity ? Given::Sum : typed.given;
     // Until the terms are complete, no sum is found for the premium that was typed.
     const bool wantsSum = row.Woke("Mode") || line.SumAssured == 0;
     if (plan.traits.unitLinked && wantsSum && line.Premium > 0) return Given::Premium;

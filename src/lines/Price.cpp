@@ -145,6 +145,17 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
         args.Premium = std::max(line.Premium - PremiumForCover(plan, line), Money());
         args.Annuity = 0;
     }
+    const auto takePrice = [&](Money price) {    // with the bonus rate that it has
+        line.SumAssured = price;
+        SetBonusRates(line);
+        args.BonusRate = line.BonusRate;
+        args.BonusRateAfterPPT = line.BonusRateAfterPPT;
+    };
+    if (hasPrice && (given == Given::Maturity || given == Given::Annuity)) {    // What an annuity costs depends on that rate, too.
+        plans::BenefitArgs first = args;
+        FindPurchasePrice(plan, first, false);
+        takePrice(first.NCO);
+    }
     FindPurchasePrice(plan, args, given == Given::Sum && line.SumAssured > 0);
     if (hasPrice) {
         const Money step = plan.Row().MultipleOf;
@@ -163,10 +174,7 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
         line.Premium = args.Premium + line.ExtraPremium;
     }
     line.NCO = args.NCO;
-    if (const bool isPrice = hasPrice || !plan.traits.hasSum; isPrice && line.SumAssured != args.NCO) {
-        line.SumAssured = args.NCO;
-        SetBonusRates(line);
-    }
+    if (const bool isPrice = hasPrice || !plan.traits.hasSum; isPrice && line.SumAssured != args.NCO) takePrice(args.NCO);
     line.MaturityAmount = line.Annuity = plan.CalcAnnuityWithWorking(args);
     return line.Premium > 0 && line.Annuity > 0;
 }

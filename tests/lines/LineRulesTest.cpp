@@ -130,6 +130,21 @@ TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
         }
 }
 
+TEST_P(LineRulesTest, AnAnnuityIsThatOfTheBonusRateBesideIt)
+{
+    const std::pair<const char*, int> bonus{"Bonus", 30}, premium{"Premium", 20'000}, annuity{"MaturityAmount", 5'000};
+    for (const auto& [first, last] : {std::pair{bonus, premium}, {bonus, annuity}, {premium, bonus}, {annuity, bonus}}) {
+        const Row line = Type(true, 818, 20, 3'00'000);
+        line[first.first] = first.second;
+        line[last.first] = last.second;
+        EXPECT_EQ(line.Amount("MaturityAmount"), Priced(quotationLines.Read(line)).MaturityAmount) << first.first << ", " << last.first;
+        EXPECT_EQ(line.Amount("Bonus") == 30, last == bonus) << "another sum has its own rate";
+        if (last == annuity) {
+            EXPECT_LT(line.Amount("MaturityAmount"), annuity.second * 105 / 100);
+        }
+    }
+}
+
 TEST_P(LineRulesTest, AQuotationFindsItsSumForTheAmountThatWasTypedUntilAnotherOneIs)
 {
     for (const auto& [typed, amount] : {std::pair{"Premium", 50'000}, {"MaturityAmount", 20'00'000}}) {

@@ -78,7 +78,7 @@ TEST_P(Quotations, AnEmptiedFigureIsWorkedOutAnew)
     module.FormShowRecord(module.Key());
     const Row pension = Lines().At(0);
     pension["SumAssured"] = QVariant();
-    EXPECT_FALSE(pension.Has("SumAssured") || pension.Has("Premium")) << "what a stored pension rests on is no other figure's to tell";
+    EXPECT_FALSE(pension.Has("SumAssured") || pension.Has("Premium")) << "its other figures follow from it";
     pension["SumAssured"] = 3'00'000;
     EXPECT_FALSE(pension.IsChanged());
 }
