@@ -123,10 +123,10 @@ private:
 
         const std::optional<BenefitArgs> held = policy.HeldFund();
         const QDate first = held ? held->AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
+        // A pension for life has no end: it goes on after the years for which it is sure.
         const int payingYears = plan.traits.payingYears;
-        const QDate end = payingYears ? maturity : plan.GetGuaranteedYearsEnd(args);
         returns.annuities.push_back(
-            {first, end > first ? end : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
+            {first, payingYears ? maturity : QDate(), policy.policyNo, policy.holder, GetModeName(args.AnnuityMode), instalment, yearly(first)});
 
         if (!payingYears && !args.HolderBirthDate.isValid()) return;    // Nobody knows for how long it is paid.
         // The price comes back on the day that stands beside the policy; the pension is paid until then.

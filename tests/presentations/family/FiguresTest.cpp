@@ -501,6 +501,23 @@ TEST_P(Figures, AnIncomeForLifeEndsWithWhatIsPaidAt100)
     EXPECT_EQ(ReturnsOf(pension).last(), "15/06/2086 Maturity 100");
 }
 
+TEST_P(Figures, OnlyAPensionForSomeYearsHasAnEnd)
+{
+    const auto endOf = [&](int plan, int term, int option) {
+        const std::vector<StoredPolicy> policies =
+            ReadPolicies({Selection::Policy, Add({.plan = plan,
+                                                  .term = term,
+                                                  .ppt = 1,
+                                                  .mode = "P",
+                                                  .status = "F",
+                                                  .fup = {},
+                                                  .more = {{"AnnuityMode", "Y"}, {"Annuity", 9'000}, {"AnnuityOptionInternalNo", option}}})});
+        return BuildReturns(policies, BuildPolicyDetail(policies)).annuities.at(0).to;
+    };
+    EXPECT_EQ(endOf(842, 10, 162), QDate(2031, 6, 15));
+    EXPECT_EQ(endOf(189, 0, 151), QDate()) << "for life, and sure for 5 years";
+}
+
 TEST_P(Figures, APensionWithoutAnAnnuityOnRecordIsWhatItsSumBuys)
 {
     sample::LoadTariffOfEveryPlan(*db);
