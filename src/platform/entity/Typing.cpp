@@ -194,6 +194,9 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
     const Entry former = entries.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
+    for (Entry& e : later)    // What he has entered in this line is about the record that it names now.
+        if (const qsizetype name = e.row == entry.row ? ColumnsOfNames(e.row, e.column).indexOf(entry.column) : -1; name >= 0)
+            e.names[name] = entry.value;
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import, the top-ups of a presentation.
     if (isBack && !entity.HasRecord()) {
@@ -262,16 +265,23 @@ EntityModule::Part& EntityModule::Typing::PartOf(const RecordSet& set) const
 bool EntityModule::Typing::IsList(const Part& part) const { return &part != module.main && !part.companion && !part.single; }
 
 // A line is known by the records that it refers to: the rider, the life, the due.
-QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
+QStringList EntityModule::Typing::ColumnsOfNames(Row row, const QString& butNot) const
 {
     const Part& part = module.PartOf(row);
-    QVariantList names;
+    QStringList columns;
     if (IsList(part))
         for (int i = 0; i < part.set->columnCount(); ++i) {
             const QString& column = part.set->ColumnName(i);
             const bool isOwnKey = row.IsNew() && part.set->Stored(i) && part.set->Stored(i)->key;
-            if (column.endsWith("InternalNo") && column != butNot && column != part.link && !isOwnKey) names << row.Value(column);
+            if (column.endsWith("InternalNo") && column != butNot && column != part.link && !isOwnKey) columns << column;
         }
+    return columns;
+}
+
+QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
+{
+    QVariantList names;
+    for (const QString& column : ColumnsOfNames(row, butNot)) names << row.Value(column);
     return names;
 }
 

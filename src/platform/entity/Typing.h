@@ -43,6 +43,7 @@ private:
     entity::Entry Put(entity::Entry entry);
     Part& PartOf(const RecordSet& set) const;
     bool IsList(const Part& part) const;
+    QStringList ColumnsOfNames(Row row, const QString& butNot) const;
     QVariantList NamesOf(Row row, const QString& butNot) const;
     Row LineOf(const entity::Entry& entry) const;
     bool EnterAnew(const std::vector<entity::Entry>& again);

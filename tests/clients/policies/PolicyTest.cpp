@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
+#include "plans/RiderNo.h"
 #include "platform/data/RecordSet.h"
 #include "support/Cells.h"
 
@@ -600,4 +601,25 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     module.Set().Current()["AnnuityMode"] = "Y";
     module.Set().Current()["Annuity"] = QVariant();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
+}
+
+// The sum and the units were entered for the rider or the fund that the line names in the end.
+TEST_P(PolicyEntry, ALineThatIsPutRightKeepsWhatWasEnteredInIt)
+{
+    EntityModule module(*db, Policy());
+    const auto correct = [&](const char* lines, const char* name, const char* amount, int wrong, int right) {
+        const Row line = module.Set(lines).Count() ? module.Set(lines).At(0) : module.Set(lines).Add();
+        for (const auto& [column, value] : {std::pair(name, wrong), {amount, 1'00'000}, {name, right}}) line[column] = value;
+        EXPECT_EQ(line.Int(name), right);
+        EXPECT_EQ(line.Amount(amount), 1'00'000) << lines;
+    };
+    Enter(module, "958999002", {2026, 12, 26});
+    module.Set().Current()["PlanInternalNo"] = 193;
+    module.Set().Current()["FundInternalNo"] = 4;
+    correct("PolicyProposalUnit", "FundInternalNo", "Purchase", 1, 4);
+
+    Enter(module, "958999001", {2016, 3, 15}, {2027, 3, 15});
+    module.FormSave();
+    module.FormShowRecord(QVariant(module.Key()));
+    correct("PolicyProposalRider", "RiderInternalNo", "SumAssured", plans::accidentRider, plans::newTermRider);
 }
