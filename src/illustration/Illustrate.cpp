@@ -157,7 +157,8 @@ void AddNotes(const LineRow& line, Illustration& result)
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;
-    const QString rate = QString("@ %1% (%2 %3)").arg(FormatAmount("#,0.00", plan.GetLoanInterestRate(line.DOC)), Tr("Plan"), plan.Row().PlanNo);
+    const QString rate = QString("@ %1% (%2 %3)")
+                             .arg(FormatAmount("#,0.00", plan.GetLoanInterestRate(line.DOC)), Tr("Plan"), plans::PlanRow(line.PlanInternalNo).PlanNo);
     if (!result.LoanRateText.contains(rate)) result.LoanRateText += (result.LoanRateText.isEmpty() ? "" : ", ") + rate;
 }
 

@@ -66,7 +66,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
         isJoint != isForTwo && (p.IsNew() || p.Changed("JointHolderInternalNo") || p.Changed("PlanInternalNo")))
         Refuse(true,
                isForTwo ? QString("Joint Live must have a value")
-                        : QString("Plan %1 covers one life. Please clear the Joint Live first").arg(plan.Row().PlanNo),
+                        : QString("Plan %1 covers one life. Please clear the Joint Live first").arg(plans::PlanRow(plan.traits.planNo).PlanNo),
                "JointHolderInternalNo");
     if (!plan.traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);

@@ -99,8 +99,8 @@ std::vector<int> TDMPlan::GetApplicableYearList() const
 
 void TDMPlan::AddPolicyLine(const TPolicyDetail& policy, Working& working) const
 {
-    working.Add("Plan : ", Row().PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm, ", S A : ", policy.SumAssured,
-                ", Mode : ", policy.Mode);
+    working.Add("Plan : ", PlanRow(traits.planNo).PlanNo, ", Term : ", policy.Term, ", PPT : ", policy.PremiumPayingTerm,
+                ", S A : ", policy.SumAssured, ", Mode : ", policy.Mode);
 }
 
 Money TDMPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const

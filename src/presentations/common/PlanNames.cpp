@@ -16,7 +16,7 @@ PlanNames::PlanNames()
 QString PlanNames::Of(const plans::TDMPlan& plan) const
 {
     const auto name = translated.find(plan.traits.planNo);
-    return name == translated.end() ? Tr(plan.Row().PlanName) : name->second;
+    return name == translated.end() ? Tr(plans::PlanRow(plan.traits.planNo).PlanName) : name->second;
 }
 
 }

@@ -30,7 +30,7 @@ Columns operator+(Columns first, const Columns& more)
     return first;
 }
 
-QString PlanNo(Line line) { return line->plan->Row().PlanNo; }
+QString PlanNo(Line line) { return plans::PlanRow(line->PlanInternalNo).PlanNo; }
 QString ModeName(Line line) { return GetModeName(line->Mode); }
 
 // Without the presentation details, the plans stay unnamed throughout.

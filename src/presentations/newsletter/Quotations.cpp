@@ -90,17 +90,20 @@ Entity GroupPresentationReport()
     Field number = QuotationNumber("quotation", true);
     number.only = If{[](Row settings) { return settings.Has("quotation") || !settings.Has("record"); }, true};
     const auto takeLines = [](Row settings) {
+        if (!settings.Woke("quotation")) return;
         QStringList keys;
-        if (settings.Woke("quotation"))
-            for (const illustration::Line& line : LoadQuotation(settings.Int("quotation")).Lines) keys << QString::number(line.Key);
-        if (!keys.isEmpty()) settings["record"] = keys.join(',');
+        for (const illustration::Line& line : LoadQuotation(settings.Int("quotation")).Lines) keys << QString::number(line.Key);
+        settings["record"] = keys.join(',');
+    };
+    const auto load = [](Row settings) {
+        return settings.Has("quotation") ? LoadQuotation(settings.Int("quotation")) : LoadLines(Ticked(settings, "record"));
     };
     return NewsletterSettings({Kind::Group,
                                "Group Presentation Report",
                                "Group Presentation",
                                {number, {"", "record", Hidden}},
                                {{{"quotation"}, takeLines}},
-                               [](Row settings) { return LoadLines(Ticked(settings, "record")); },
+                               load,
                                "Please select Plans for group presentation"});
 }
 

@@ -33,7 +33,7 @@ void ReadPlans(Content& content)
     QVariantList plans, riders;
     for (const illustration::LineRow& line : content.figures.Lines) {
         plans << line.PlanInternalNo;
-        content.plans[line.PlanInternalNo].name = line.plan->Row().PlanName;
+        content.plans[line.PlanInternalNo].name = plans::PlanRow(line.PlanInternalNo).PlanName;
         for (const plans::TRider& rider : line.Riders) riders << rider.RiderInternalNo;
     }
     InBothLanguages("select d.*, p.PlanImage, p.HighlightColor from PlanDescription as d "

@@ -49,7 +49,7 @@ Field PlanField(const QString& caption, const QString& condition)
         Pick{.sql = "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where " + condition + " order by PlanInternalNo"}};
 }
 
-QString PlanText(const TDMPlan& plan) { return plan.Row().PlanNo + "   " + PlanNames().Of(plan); }
+QString PlanText(const TDMPlan& plan) { return plans::PlanRow(plan.traits.planNo).PlanNo + "   " + PlanNames().Of(plan); }
 
 const TDMPlan& ChosenPlan(Row settings)
 {

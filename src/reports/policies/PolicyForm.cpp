@@ -189,7 +189,7 @@ void FormPolicy::RequireComplete() const
 
 QString FormPolicy::PlanText() const
 {
-    return QString("%1/%2/%3").arg(worth.plan->Row().PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
+    return QString("%1/%2/%3").arg(plans::PlanRow(worth.args.PlanInternalNo).PlanNo).arg(worth.args.Term).arg(worth.args.PremiumPayingTerm);
 }
 
 Money FormPolicy::Premium() const

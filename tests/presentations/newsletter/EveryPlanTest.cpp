@@ -34,6 +34,7 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         for (const print::Block& section : report.body)
             for (const print::Sheet* table : TablesIn(section.blocks)) EXPECT_FALSE(table->rows.empty()) << section.name.toStdString();
         ExpectTotalsAddUp(report.body);
+        EXPECT_EQ(PrintedColumn(report.body, "Plan").value(0), plans::PlanRow(number).PlanNo) << "not that of a plan with the same rules";
         EXPECT_NE(PrintedColumn(report.body, "Premium").value(0), "");
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
         EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);

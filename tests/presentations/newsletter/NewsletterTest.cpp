@@ -478,6 +478,9 @@ TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
     EXPECT_EQ(PrintedColumn(open.Make().body, "Holder Name").size(), 3);
     open.Set({{"quotation", hers}});
     EXPECT_EQ(PrintedColumn(open.Make().body, "Holder Name").size(), 2) << "all lines of one presentation, chosen by its number";
+    EXPECT_EQ(RefusalOf([&] { open.Set({{"quotation", QVariant()}}).Make(); }), "Please select Plans for group presentation");
+    const std::optional<entity::If>& only = open.module->entity.pages[0].fields[0].only;
+    EXPECT_TRUE(only->holds(open.Settings())) << "another number can be typed";
 }
 
 TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)

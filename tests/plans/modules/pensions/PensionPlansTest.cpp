@@ -210,8 +210,8 @@ TEST_F(PensionPlans, TermsAndPremiumPayingTerms)
     const struct {
         int plan, term;
         List ppts;
-    } cases[] = {{96, 10, {1, 9}}, {96, 1, {1}}, {136, 24, {1, 24}}, {136, 30, {1, 25}}, {169, 5, {5}},
-                 {169, 6, {1, 6}}, {818, 6, {1}},   {818, 7, {1, 7}},   {122, 5, {1, 5}}};
+    } cases[] = {{96, 10, {1, 9}}, {96, 1, {1}},  {136, 24, {1, 24}}, {136, 30, {1, 25}}, {169, 5, {5}},
+                 {169, 6, {1, 6}}, {818, 6, {1}}, {818, 7, {1, 7}},   {122, 5, {1, 5}}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->GetPPTList(40, c.term, doc), c.ppts) << c.plan << ' ' << c.term;
     BenefitArgs args = Deferred(0);
     args.AnnuityOptionInternalNo = 7;
