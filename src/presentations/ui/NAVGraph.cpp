@@ -45,6 +45,11 @@ void NAVGraph::SetMonth(const Period& days)
     Draw();
 }
 
+void NAVGraph::Reread()
+{
+    if (IsDrawn()) Draw();
+}
+
 void NAVGraph::Choose()
 {
     funds::GraphChoice wanted{month};

@@ -13,6 +13,7 @@ public:
 
     // The days that the settings propose. A graph that has lines is drawn anew over them.
     void SetMonth(const Period& days);
+    void Reread();    // Its prices may have changed.
     void Choose();    // Opens the settings and draws what was chosen.
     bool IsDrawn() const { return !chart.groups.empty(); }
     Chart ForPaper() const;

@@ -122,6 +122,7 @@ void TfrmNAV::Reload()
 {
     const BusyCursor busy;
     Try([this] { set.Open({{"from", days.StartDate}, {"to", days.EndDate}}); });
+    graph->Reread();
 }
 
 void TfrmNAV::Add()

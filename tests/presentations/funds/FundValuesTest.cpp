@@ -187,4 +187,5 @@ TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)
     PressButton(Qt::Key_D);
     EXPECT_EQ(answers.said.last(), "Deleting this record will delete all the records of date 01/12/2026. Do you still want to continue ?");
     EXPECT_EQ(Stored(), "2/1=11.75 3/1=12");
+    EXPECT_EQ(chart.groups.size(), 2u);
 }
