@@ -358,7 +358,7 @@ TEST_F(Convertible, Plan272EarnsBonusFromTheSixthYear)
     EXPECT_EQ(accrued(5), 0);
     EXPECT_EQ(accrued(6), 4'000 + 5 * 4'100);
     EXPECT_EQ(accrued(7, 6), 4'000 + 4'100 + 5.5 * 4'200);
-    EXPECT_EQ(accrued(10), 4'000 + 4'100 + 4'200 + 4'300 + 4'300);    // the latest rate for a year without one
+    EXPECT_EQ(accrued(10), 4'000 + 4'100 + 4'200 + 4'300 + 4'300 + 5 * 4'300) << "the latest rate for a year without one, and for the first five";
 }
 
 }

@@ -156,7 +156,10 @@ public:
                 const auto* declared = rates.OfYear(year);
                 total += declared ? declared->Rate : future + args.BonusIncreaseRate * year;
             }
-        if (const auto* running = months ? rates.OfYear(year) : nullptr) total += Money::MulDiv(running->Rate, months, 12);
+        if (const auto* running = months ? rates.OfYear(year) : nullptr)
+            total += Money::MulDiv(running->Rate, months, 12);
+        else if (year)    // What the first five years have earned doesn't wait for the declaration of the running one.
+            total += 5 * (future + args.BonusIncreaseRate * year);
         return RoundAmount(Money::MulDiv(total + rates.Revisionary(bonusDate), args.SumAssured, 1'000));
     }
 
