@@ -123,6 +123,26 @@ TEST_F(StoppedPremiums, BringNoMoreThanAFullPolicyAndNoLessThanWasPaidFor)
     }
 }
 
+// Whoever pays on keeps the bonus that he has. Who gets his last premiums' worth of it paid out before the end has none then.
+TEST_F(StoppedPremiums, AloneTakeBonusAway)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int grown = 0;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (plan->traits.unitLinked || plan->traits.bonus.stopsBeforeEnd) continue;
+        for (const BenefitArgs& sold : Trials(*plan)) {
+            Money before;
+            for (int month = 6; month < 12 * sold.Term; month += 6) {
+                const Money bonus = plan->CalcVestedBonus(Life::After(sold, 12 * std::min(month / 12 + 1, sold.PremiumPayingTerm), month));
+                grown += bonus > before;
+                EXPECT_GE(bonus, before) << "plan " << plan->traits.planNo << ", " << sold << ", after " << month << " months";
+                before = bonus;
+            }
+        }
+    }
+    EXPECT_GT(grown, 1'000);
+}
+
 // Time alone takes nothing from a surrender value, but on anniversaries, when benefits are paid out and additions change.
 TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
 {
