@@ -68,3 +68,32 @@ TEST_F(TypingOrder, ChangesNothing)
         ExpectTheSame(record, fields);
     }
 }
+
+// Plans are tried one after the other on a page of the calculator. Each costs what it costs on an empty one, also after a single premium.
+TEST_F(TypingOrder, NorDoesThePlanThatWasTriedBefore)
+{
+    for (const char* name : {"tsPremium", "tsBackDate"}) {
+        const auto enter = [&](calculator::Calculator& pages, const Sale& sale) {
+            const plans::BenefitArgs& wish = sale.wish;
+            const QStringList told = Enter(pages.Module(pages.IndexOf(name)).Set().Current(), {{"CommencementDate", firstDay},
+                                                                                               {"BirthDate", wish.HolderBirthDate},
+                                                                                               {"PlanInternalNo", wish.PlanInternalNo},
+                                                                                               {"Term", wish.Term},
+                                                                                               {"PremiumPayiTerm", wish.PremiumPayingTerm},
+                                                                                               {"Mode", wish.Mode},
+                                                                                               {"SumAssured", QVariant::fromValue(wish.SumAssured)}});
+            return told.filter(QRegularExpression("^(Accident|Premium |Result|Maturity)"));
+        };
+        calculator::Calculator used(Db());
+        for (const Sale& sale : sales) {
+            if (sale.plan->traits.unitLinked || sale.plan->Row().JointLife) continue;
+            calculator::Calculator empty(Db());
+            const QStringList right = enter(empty, sale);
+            for (const Sale& before : sales) {
+                if (before.wish.Mode != "P") continue;
+                enter(used, before);
+                EXPECT_EQ(enter(used, sale), right) << name << ": plan " << before.plan->traits.planNo << ", then " << sale.plan->traits.planNo;
+            }
+        }
+    }
+}

@@ -6,6 +6,7 @@
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 
@@ -200,7 +201,9 @@ void FollowAccidentCover(Row page)
 {
     lines::PlanLine line = LineOf(page);
     if (!line.Plan() || !line.HolderBirthDate.isValid() || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
-    if (lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) lines::SetSum(line, line.SumAssured);
+    // In another mode, the cover of a policy on record stays, and so does what was typed.
+    const bool isOpen = !IsTyped(page, "AccidentAmount") && !ValueOf(page, "PolicyPropInternalNo").toInt();
+    if (isOpen || lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) lines::SetSum(line, line.SumAssured);
     const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
     page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
 }
