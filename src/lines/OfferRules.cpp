@@ -96,8 +96,10 @@ void OfferTerms(const LineTable& table, Row row)
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
     const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
     if (refused || isOfOther) {
-        row["Term"] = QVariant();
-        row[table.Column("PremiumPayiTerm")] = QVariant();
+        const QString column = table.Column("PremiumPayiTerm");
+        const QVariant typed = row.In().host->TypedValue(row, column);
+        row["Term"] = row[column] = QVariant();
+        row.In().host->NoteTyped(row, column, typed);
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
     awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
@@ -112,11 +114,16 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
     const bool isOther = row.Woke("Term") || (isOpen && table.Woke(row, {"HolderInternalNo"}));
     const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : isOther && !terms.empty();
-    // Nobody has chosen what the former term alone offered. Most are paid to the end.
+    // Nobody has chosen what the former term alone offered. Most are paid to the end. What the user has typed comes back when it is offered.
     const bool wasOnlyOne = isOpen && row.Woke("Term") && !entity::IsTyped(row, column);
-    if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
+    RecordSet::Host& host = *row.In().host;
+    const QVariant typed = isOpen ? host.TypedValue(row, column) : QVariant();
+    if (isStale && !typed.isNull() && IsOffered(terms, typed))
+        row[column] = typed;
+    else if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
         row[column] = isOpen && IsOffered(terms, row.Value("Term")) ? row.Value("Term") : QVariant();
     row.Offer(column, terms);
+    if (isStale && !typed.isNull() && row.Value(column) != typed) host.NoteTyped(row, column, typed);
 }
 
 // Most policies are paid yearly. The mode that the user has chosen comes back when it is offered again.
