@@ -91,18 +91,22 @@ void OfferTerms(const LineTable& table, Row row)
         entity::FillIn(row, "Term", {});    // It may have been the only one of another plan.
         return row.Suggest("Term", {});
     }
+    RecordSet::Host& host = *row.In().host;
+    const QVariant chosen = row.IsNew() || table.quoted ? host.TypedValue(row, "Term") : QVariant();
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
     const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
     if (refused || isOfOther) {
         const QString column = table.Column("PremiumPayiTerm");
-        const QVariant typed = row.In().host->TypedValue(row, column);
+        const QVariant typed = host.TypedValue(row, column);
         row["Term"] = row[column] = QVariant();
-        row.In().host->NoteTyped(row, column, typed);
+        host.NoteTyped(row, column, typed);
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
+    if (!chosen.isNull() && IsOffered(Numbers(*terms), chosen)) row["Term"] = chosen;
     awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
+    if (!chosen.isNull() && row.Value("Term") != chosen) host.NoteTyped(row, "Term", chosen);
 }
 
 void OfferPayingTerms(const LineTable& table, Row row)
