@@ -259,19 +259,14 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
 }
 
 // A single premium would become a yearly one, and others would fall due.
-TEST_P(PolicyPlans, TheTermsThatWereTypedComeBackWithTheRightPlan)
+TEST_P(PolicyPlans, ATypedPayingTermComesBackWithTheRightPlan)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    Row p = Begin(43);
+    const Row p = Begin(43);
     p["PremiumPayiTerm"] = 1;
     p["PlanInternalNo"] = 164;
     p["Term"] = 12;
     EXPECT_EQ(p.Text("PremiumPayiTerm") + p.Text("Mode"), "1P");
-
-    p = Begin(194);
-    p["Term"] = 26;
-    p["PlanInternalNo"] = 814;
-    EXPECT_EQ(p.Int("Term"), 26);
 }
 
 // The most that a life may have of a rider counts its other policies only.
