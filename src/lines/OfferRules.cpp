@@ -91,16 +91,22 @@ void OfferTerms(const LineTable& table, Row row)
         entity::FillIn(row, "Term", {});    // It may have been the only one of another plan.
         return row.Suggest("Term", {});
     }
+    RecordSet::Host& host = *row.In().host;
+    const QVariant chosen = row.IsNew() || table.quoted ? host.TypedValue(row, "Term") : QVariant();
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
     const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
     if (refused || isOfOther) {
-        row["Term"] = QVariant();
-        row[table.Column("PremiumPayiTerm")] = QVariant();
+        const QString column = table.Column("PremiumPayiTerm");
+        const QVariant typed = host.TypedValue(row, column);
+        row["Term"] = row[column] = QVariant();
+        host.NoteTyped(row, column, typed);
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
+    if (!chosen.isNull() && IsOffered(Numbers(*terms), chosen)) row["Term"] = chosen;
     awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
+    if (!chosen.isNull() && row.Value("Term") != chosen) host.NoteTyped(row, "Term", chosen);
 }
 
 void OfferPayingTerms(const LineTable& table, Row row)
@@ -112,11 +118,16 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
     const bool isOther = row.Woke("Term") || (isOpen && table.Woke(row, {"HolderInternalNo"}));
     const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : isOther && !terms.empty();
-    // Nobody has chosen what the former term alone offered. Most are paid to the end.
+    // Nobody has chosen what the former term alone offered. Most are paid to the end. What the user has typed comes back when it is offered.
     const bool wasOnlyOne = isOpen && row.Woke("Term") && !entity::IsTyped(row, column);
-    if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
+    RecordSet::Host& host = *row.In().host;
+    const QVariant typed = isOpen ? host.TypedValue(row, column) : QVariant();
+    if (isStale && !typed.isNull() && IsOffered(terms, typed))
+        row[column] = typed;
+    else if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
         row[column] = isOpen && IsOffered(terms, row.Value("Term")) ? row.Value("Term") : QVariant();
     row.Offer(column, terms);
+    if (isStale && !typed.isNull() && row.Value(column) != typed) host.NoteTyped(row, column, typed);
 }
 
 // Most policies are paid yearly. The mode that the user has chosen comes back when it is offered again.

@@ -22,10 +22,14 @@ void FollowRecoveredPolicy(Row recovery)
                               "intersect select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
                               "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy order by 1",
                               of);
+    const std::vector<Row> lines = recovery.In().Rows();
     Codes choices;
     while (dues.next()) {
         const QDate due = Normal(Type::Date, dues.value(0)).toDate();
-        choices.push_back({FormatDate(due), due});
+        const auto takesBack = [&](Row other) {
+            return other != recovery && other.Int(policyKey) == recovery.Int(policyKey) && other.Date("DueDate") == due;
+        };
+        if (std::ranges::none_of(lines, takesBack)) choices.push_back({FormatDate(due), due});
     }
     recovery.Suggest("DueDate", choices);
 }

@@ -258,6 +258,17 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
+// A single premium would become a yearly one, and others would fall due.
+TEST_P(PolicyPlans, ATypedPayingTermComesBackWithTheRightPlan)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const Row p = Begin(43);
+    p["PremiumPayiTerm"] = 1;
+    p["PlanInternalNo"] = 164;
+    p["Term"] = 12;
+    EXPECT_EQ(p.Text("PremiumPayiTerm") + p.Text("Mode"), "1P");
+}
+
 // The most that a life may have of a rider counts its other policies only.
 TEST_P(PolicyPlans, AStoredRiderStaysWhenTheModeIsCorrected)
 {

@@ -250,6 +250,11 @@ TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
     recovery["DueDate"] = QDate(2026, 3, 15);
     recovery["Type"] = "DIS";
     recovery["Amount"] = 750;
+    bill.Set("CommissionRecovery").Post(recovery);
+    const Row second = bill.Set("CommissionRecovery").Add();
+    second[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, second, "DueDate"), QStringList()) << "nor twice in one bill";
+    bill.Set("CommissionRecovery").Remove(second);
     bill.FormSave();
     BeginBill();
     EXPECT_EQ(offered(), "15/03/2025 15/03/2026");
