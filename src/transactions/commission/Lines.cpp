@@ -2,7 +2,6 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/TermsHeld.h"
-#include "plans/Plan.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -119,10 +118,7 @@ Money BasePremium(Row line, Row policy, ledger::Terms terms)
     const Row match = dues.Find({{"DueDate", due}}), first = dues.Count() ? dues.At(0) : Row();
     Refuse(due < doc || due > doc.addYears(policy.Int("PremiumPayiTerm")) || (!match && first && due >= first.Date("DueDate")),
            "Entered date is not a valid due date", "DueDate");
-    if (policy.Has("Conversions")) return match ? match.Amount("PremiumAmount") : terms.PremiumOn(due);
-    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
-    const bool varies = plan && plan->traits.switches.FUsesRatePeriods && line.Int("PolicyInYear") > 1;
-    return varies && first ? (match ? match : first).Amount("PremiumAmount") : policy.Amount("Premium");
+    return match ? match.Amount("PremiumAmount") : terms.PremiumOn(due);
 }
 
 // The bonus follows a corrected commission only in the first year.

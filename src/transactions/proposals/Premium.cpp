@@ -159,7 +159,7 @@ void RecalcAnnuity(Row p)
 
 void FollowPremium(Row p)
 {
-    if (p.IsNew()) p["AmountDeposited"] = p.Value(p.Has("Premium") ? "Premium" : "SuggestedPremium");
+    if (p.IsNew()) FillIn(p, "AmountDeposited", p.Value(p.Has("Premium") ? "Premium" : "SuggestedPremium"));
 }
 
 PlanLine LineForWorking(Row p)

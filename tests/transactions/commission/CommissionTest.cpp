@@ -109,6 +109,19 @@ TEST_P(Commissions, AFilledLineEarnsOnTheTermsOfItsPremium)
     EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
 }
 
+// In some plans it changes with the years.
+TEST_P(Commissions, ATypedLineEarnsOnThePremiumThatFellDue)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = '2021-03-15'");
+    db->Run("update PremiumDue set PremiumAmount = 8000");
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, policy}});
+    BeginBill();
+    AddLine(policy, {2020, 3, 15});
+    AddLine(policy, {2026, 3, 15});
+    EXPECT_EQ(Lines(), QStringList({"15/03/2020 5 10000 500 0", "15/03/2026 11 8000 400 0"}));
+}
+
 // Nothing would tell it from a premium that earns nothing.
 TEST_P(Commissions, WhatTheTariffHasNoRateForIsNamedUntilItIsTyped)
 {

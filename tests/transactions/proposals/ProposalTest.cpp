@@ -236,7 +236,7 @@ TEST_P(Proposals, HaveOneEmploymentForWhoProposesHimself)
 
 TEST_P(Proposals, ReopenAsTheyWereSaved)
 {
-    const int key = Propose({{"Premium", 9'000}, {"AmountDeposited", 9'100}});
+    const int key = Propose({{"AmountDeposited", 9'100}, {"Premium", 9'000}});
     proposal.FormShowRecord(key);
     EXPECT_EQ(Texts(proposal.Set().Current(), {"Premium", "SuggestedPremium", "AmountDeposited"}), "9000 9600 9100");
     EXPECT_FALSE(proposal.Changed());
