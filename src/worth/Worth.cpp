@@ -241,8 +241,11 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     MissingUnits missing = MissingUnits::Of(policy);
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
-    if (plan->traits.unitLinked && !policy.Value("RiderPremiums").isNull())    // Its fund pays for the riders.
+    if (plan->traits.unitLinked && !policy.Value("RiderPremiums").isNull()) {    // Its fund pays for the riders.
         ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
+        if (terms.HaveChanged())    // A conversion to a smaller sum doesn't name them.
+            for (TRider& rider : args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, args.SumAssured);
+    }
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
     fundLacksCharges = charges.lacks;

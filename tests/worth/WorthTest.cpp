@@ -212,6 +212,10 @@ TEST_P(StoredWorth, OfAFundWithoutItsUnitsIsLessByWhatItsRidersCost)
          {"PremiumPayingTerm", 20},
          {"Premium", 0}});
     EXPECT_GT(*without, *Worth::Of(policy, Today()).SurrenderValue());
+
+    Convert(policy, D("1.6.2024"), {{"SumAssured", 50'000}});
+    TodayIs(D("20.6.2024"));
+    EXPECT_EQ(Worth::Of(policy, Today()).args.Riders.at(0).RiderSumAssured, 50'000) << "none covers more than its policy";
 }
 
 TEST_P(StoredWorth, OfAFundWithoutItsUnitsIsLessByWhatItsMembersCost)
