@@ -11,12 +11,20 @@ namespace illustration {
 namespace {
 using plans::BenefitArgs;
 
-// The line at the start of a policy year, with that year's premiums paid.
+// The line at the start of a policy year, with that year's premiums paid. A fund is valued until it is discontinued: the plan's rules know what it
+// earns from then on.
 BenefitArgs InYear(const LineRow& line, int year)
 {
     BenefitArgs args = OnAnniversary(line, year - 1);
     args.FUP = std::min(line.DOC.addYears(year), PremiumsEnd(line));
     ValueFund(line, args, args.AsOnDate);
+    for (int before = 0; line.plan->traits.unitLinked && StopsEarly(line) && before < year - 1; ++before) {
+        BenefitArgs then = OnAnniversary(line, before);
+        ValueFund(line, then, then.AsOnDate);
+        if (!line.plan->IsPastLockIn(then, then.AsOnDate)) continue;
+        args.Units = then.Units, args.NAV = then.NAV;
+        break;
+    }
     return args;
 }
 

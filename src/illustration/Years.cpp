@@ -207,8 +207,10 @@ private:
         if (IsSurrenderedNow()) {
             isSurrendered = true;
             row.TotalLoanAvailable = row.NewLoanAvailable = 0;
-            benefit += row.SurrenderValue;
-            lumpSums += row.SurrenderValue;
+            // A plan that pays the fund of this day by itself pays it once.
+            const Money sold = plan.traits.unitLinked && benefit == held ? Money() : row.SurrenderValue;
+            benefit += sold;
+            lumpSums += sold;
         }
         AddToReturnCalendar(result, row.Date, lumpSums);
         row.LicReturn = benefit + withdrawal;

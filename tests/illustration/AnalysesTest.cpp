@@ -207,6 +207,18 @@ TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
     EXPECT_EQ(years[7].Cases[0].Return, 30'000) << "the family has a tenth of the sum each year";
 }
 
+// Premiums of one year: from the third year on the fund is held, and earns 4 % a year.
+TEST_F(Analyses, HeirsGetWhatADiscontinuedFundIsWorth)
+{
+    Line line = UnitLinked();
+    line.StopPremiumPayment = 1;
+    for (const int death : {2, 3, 4, 5}) {
+        const Illustration figures = Illustrate({line}, {.EarlyDeathYears = {death}, .EarlyDeath = true});
+        ASSERT_EQ(figures.EarlyDeath.size(), size_t(death));
+        EXPECT_EQ(figures.EarlyDeath.back().Cases[0].Return, figures.Years[size_t(death - 1)].NormalRiskCover) << "in year " << death;
+    }
+}
+
 TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
 {
     for (const Line& matured : {Priced(Unpriced(814, 30, 12, 12, 3'00'000)), Priced(Unpriced(833, 30, 13, 10, 3'00'000)), UnitLinked()}) {

@@ -245,15 +245,18 @@ TEST_F(Years, ASurrenderedFundPaysWhatItsStatementEndsWith)
     for (const plans::TDMPlan* plan : sample::EveryPlan())
         if (const auto line = sample::LineOf(*plan, start); line && line->Term && plan->traits.unitLinked && !plan->IsAnnuity())
             lines.push_back({*line});
-    for (Line& line : lines) {
-        SCOPED_TRACE(line.PlanInternalNo);
-        line.SurrenderAtAge = line.Age() + 7;
-        const LineRow row = Illustrate({line}, {.PlanTables = true}).Lines[0];
-        ASSERT_FALSE(row.Fund.Rows.empty());
-        const Money paidOut = row.Years.back().LicReturn, held = row.Fund.Rows.back().UnitValue;
-        EXPECT_LE(paidOut, held);
-        EXPECT_GT(paidOut, held - line.Premium);
-    }
+    for (Line& line : lines)
+        for (const int paid : {0, 6}) {    // Some plans pay the fund by themselves a year after the last premium.
+            if (paid && !line.Plan()->traits.stopPremium) continue;
+            SCOPED_TRACE(QString("plan %1, premiums %2").arg(line.PlanInternalNo).arg(paid).toStdString());
+            line.SurrenderAtAge = line.Age() + 7;
+            line.StopPremiumPayment = paid;
+            const LineRow row = Illustrate({line}, {.PlanTables = true}).Lines[0];
+            ASSERT_FALSE(row.Fund.Rows.empty());
+            const Money paidOut = row.Years.back().LicReturn, held = row.Fund.Rows.back().UnitValue;
+            EXPECT_LE(paidOut, held);
+            EXPECT_GT(paidOut, held - line.Premium);
+        }
 }
 
 TEST_F(Years, AWithdrawalIsPaidOnceAndLeavesLess)
