@@ -509,6 +509,19 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     EXPECT_EQ(units.Count(), 5);
 }
 
+// Plan 806 has a fund of its own, which the save enters.
+TEST_P(PolicyPlans, ARefusedSaveLeavesNoUnits)
+{
+    const Row p = Begin(806);
+    for (const auto& [column, value] : {std::pair{"Term", 10}, {"SumAssured", 2'00'000}, {"Premium", 12'000}}) p[column] = value;
+    p["PolicyNo"] = QVariant();
+    EXPECT_EQ(Save(), "Policy No must have a value");
+    EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), 0);
+    p["PolicyNo"] = "900000806";
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), 1);
+}
+
 // An import brings no units, and the first premium paid since has brought its own.
 TEST_P(PolicyPlans, APensionIsBoughtFromTheWholeFund)
 {
