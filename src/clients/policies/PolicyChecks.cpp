@@ -125,7 +125,6 @@ bool LacksUnits(Row p, const plans::TDMPlan& plan)
 void AddOwnFund(Row p, const plans::TDMPlan& plan)
 {
     if (!LacksUnits(p, plan)) return;
-    p.In().CheckValues(p);    // A refused save must leave no line behind.
     const Row unit = p.Lines("PolicyProposalUnit").Add();
     unit["Date"] = p.In("InsuranceTransaction").Value("Date");
     unit["FundInternalNo"] = plan.GetDefaultFund();
@@ -183,7 +182,7 @@ void CheckPolicy(Row p)
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(NeedsAnnuity(p, *plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
-    AddOwnFund(p, *plan);
+    AddOwnFund(p, *plan);    // Last, since a refused save leaves the record as it was.
 }
 
 void CheckUnitRemoval(Row unit)

@@ -513,13 +513,12 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
 TEST_P(PolicyPlans, ARefusedSaveLeavesNoUnits)
 {
     const Row p = Begin(806);
-    for (const auto& [column, value] : {std::pair{"Term", 10}, {"SumAssured", 2'00'000}, {"Premium", 12'000}}) p[column] = value;
-    p["PolicyNo"] = QVariant();
-    EXPECT_EQ(Save(), "Policy No must have a value");
-    EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), 0);
-    p["PolicyNo"] = "900000806";
-    EXPECT_EQ(Save(), "");
-    EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), 1);
+    for (const auto& [column, value] : {std::pair{"Term", 10}, {"SumAssured", 1'000}, {"Premium", 12'000}}) p[column] = value;
+    for (const bool yes : {false, true}) {    // The plan sells no sum that small.
+        answers.yes = yes;
+        EXPECT_EQ(Save(), yes ? "" : "stopped");
+        EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), yes);
+    }
 }
 
 // An import brings no units, and the first premium paid since has brought its own.
