@@ -116,14 +116,16 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     return objections;
 }
 
-// Where there is nothing to choose, the units are those of the plan's own fund.
-void CheckFund(Row p, const plans::TDMPlan& plan)
+bool LacksUnits(Row p, const plans::TDMPlan& plan)
 {
-    RecordSet& units = p.Lines("PolicyProposalUnit");
-    if (!plan.traits.unitLinked || !std::ranges::all_of(units.Rows(), &Row::IsUntouched)) return;
-    Refuse(plan.traits.fundDetails, "For Unit Linked Plans, Fund Details must be entered",
-           p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
-    const Row unit = units.Add();
+    return plan.traits.unitLinked && std::ranges::all_of(p.Lines("PolicyProposalUnit").Rows(), &Row::IsUntouched);
+}
+
+// Where there is nothing to choose, the units are those of the plan's own fund.
+void AddOwnFund(Row p, const plans::TDMPlan& plan)
+{
+    if (!LacksUnits(p, plan)) return;
+    const Row unit = p.Lines("PolicyProposalUnit").Add();
     unit["Date"] = p.In("InsuranceTransaction").Value("Date");
     unit["FundInternalNo"] = plan.GetDefaultFund();
 }
@@ -171,7 +173,8 @@ void CheckPolicy(Row p)
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
-    CheckFund(p, *plan);
+    Refuse(plan->traits.fundDetails && LacksUnits(p, *plan), "For Unit Linked Plans, Fund Details must be entered",
+           p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
     CheckUnitsHeld(p);
     if (policy.DOC > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(policy.DOC);
     plans::Messages messages = plan->ValidatePolicy(policy);
@@ -179,6 +182,7 @@ void CheckPolicy(Row p)
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(NeedsAnnuity(p, *plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    AddOwnFund(p, *plan);    // Last, since a refused save leaves the record as it was.
 }
 
 void CheckUnitRemoval(Row unit)

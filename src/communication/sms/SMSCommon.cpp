@@ -81,9 +81,8 @@ bool IsTemplateMessage(const QString& message, const QStringList& templates)
 
 static QString WithCountryCode(const QString& number)
 {
-    QString digits = KeepDigits(number);
-    while (digits.startsWith('0')) digits.remove(0, 1);    // 0 or 0091
-    if (digits.startsWith("91") && digits.size() >= 12) digits.remove(0, 2);
+    static const QRegularExpression prefix("^0*(91(?=\\d{10}))?0*");    // 0, 0091, or 91 and 0
+    const QString digits = KeepDigits(number).remove(prefix);
     return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
 }
 

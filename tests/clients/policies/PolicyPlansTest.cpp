@@ -520,6 +520,18 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     EXPECT_EQ(units.Count(), 5);
 }
 
+// Plan 806 has a fund of its own, which the save enters.
+TEST_P(PolicyPlans, ARefusedSaveLeavesNoUnits)
+{
+    const Row p = Begin(806);
+    for (const auto& [column, value] : {std::pair{"Term", 10}, {"SumAssured", 1'000}, {"Premium", 12'000}}) p[column] = value;
+    for (const bool yes : {false, true}) {    // The plan sells no sum that small.
+        answers.yes = yes;
+        EXPECT_EQ(Save(), yes ? "" : "stopped");
+        EXPECT_EQ(module.Set("PolicyProposalUnit").Count(), yes);
+    }
+}
+
 // An import brings no units, and the first premium paid since has brought its own.
 TEST_P(PolicyPlans, APensionIsBoughtFromTheWholeFund)
 {

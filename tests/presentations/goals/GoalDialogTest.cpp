@@ -209,6 +209,9 @@ TEST_P(GoalDialogs, KeepTheirInputsInMembersAndNeeds)
                                   its + " order by BestCombinationNeedInternalNo")
                       .value(0),
                   need);
+        const Fields& fields = module->entity.pages[0].fields;
+        const auto amount = std::ranges::find(fields, "Amount", &Field::column);
+        EXPECT_EQ(amount != fields.end() && amount->caption.contains("Yly"), QString(need).contains(" A ")) << need;
     }
 }
 

@@ -19,7 +19,7 @@ public:
     }
 
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {TotalMaturity(proposal), GetPremiumWithTax(proposal)}; }
-    Fields Inputs() const override { return PlainInputs(row); }
+    Fields Inputs() const override { return PlainInputs(row, "Amount Required :"); }
 
 private:
     static constexpr int plan = 817, lastTerm = 25;
