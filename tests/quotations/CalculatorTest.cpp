@@ -216,6 +216,8 @@ TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)
     EXPECT_LT(page.Amount("LateFee"), fee);
     page["CalculationDate"] = QDate(2018, 12, 1);
     EXPECT_EQ(page.Amount("TotalDue"), 0);
+    Enter(page, {{"FUP", QDate(2021, 1, 15)}, {"CalculationDate", QDate(2027, 1, 15)}});
+    EXPECT_EQ(page.Int("InstallmentsDue"), 0) << "the tables of interest end after six years";
 }
 
 TEST_P(Calculators, AnEmptiedPremiumFollowsFromThePurchasePriceAgain)

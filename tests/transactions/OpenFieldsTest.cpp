@@ -47,10 +47,10 @@ TEST_P(OpenFields, OfAPremiumDeposit)
     const int policy = AddPolicy();
     EntityModule deposit(*db, PremiumDeposit());
     Begin(deposit, {{policyKey, policy}});
-    EXPECT_EQ(Of(deposit), "NoOfInstallment LateFee");
+    EXPECT_EQ(Of(deposit), "NoOfInstallment LateFee OtherAmount");
     db->Run("update PolicyProposal set PlanInternalNo = 805");
     Begin(deposit, {{policyKey, policy}});
-    EXPECT_EQ(Of(deposit), "DepositType Unit NoOfInstallment LateFee");
+    EXPECT_EQ(Of(deposit), "DepositType Unit NoOfInstallment LateFee OtherAmount");
     Fill(deposit, {{"DepositType", "T"}});
-    EXPECT_EQ(Of(deposit), "DepositType Unit") << "a top-up pays no premium";
+    EXPECT_EQ(Of(deposit), "DepositType Unit TopUp") << "a top-up pays no premium";
 }

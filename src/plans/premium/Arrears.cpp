@@ -67,10 +67,13 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     return std::max(RoundAmount(grown - interest.Amount), Money());
 }
 
-// A letter may be written for a day that lies ahead. What is owed today is owed until then.
+// A letter may be written for a day that lies ahead. What is owed today is owed until then, but at the price of the last day on which there is one.
 Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo)
 {
-    return GetPrice(policy, policy.IsOver(std::min(policy.AsOnDate, Today())) ? 0 : policy.CountUpTo(upTo));
+    if (policy.Dues.empty() || policy.IsOver(std::min(policy.AsOnDate, Today()))) return {};
+    UnpaidPolicy then = policy;
+    then.AsOnDate = std::min(policy.AsOnDate, policy.FUP.addYears(yearsToRevive).addDays(-1));
+    return GetPrice(then, then.CountUpTo(upTo));
 }
 
 Arrears GetPrice(const UnpaidPolicy& policy, int count)

@@ -62,7 +62,7 @@ Overdues OverdueOn(const TDMPlan& plan, const TPolicyDetail& policy, const std::
 // The interest on one rupee of each instalment from `i` on, by a table that doesn't reach beyond six years.
 double InterestByGrowth(const GrowthTable& table, const Overdues& dues, size_t first, size_t i)
 {
-    if (dues[first].toLatest + GetModeMonths(dues.back().mode) > 72) return 0;
+    if (dues[first].toLatest >= 72) return 0;
     const double grown = std::round(dues[i].grown * table.places) / table.places;
     return grown * table.late[std::clamp(dues[first].delay - dues[first].toLatest, 0, 12)] - double(dues.size() - i);
 }

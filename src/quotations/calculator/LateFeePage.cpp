@@ -41,7 +41,7 @@ void ShowLateFee(Row page)
     const bool isClosed = page.Has("PolicyPropInternalNo") && Worth::Of(page.Int("PolicyPropInternalNo"), Today()).isClosed;
     const bool complete = HasAll(page, ofDues) && !isClosed;
     const plans::UnpaidPolicy policy = complete ? PolicyOf(page, line) : plans::UnpaidPolicy();
-    page["InstallmentsDue"] = complete ? plans::GetArrears(policy, line.AsOnDate).Count : QVariant();
+    page["InstallmentsDue"] = !complete ? QVariant() : policy.IsOver(line.AsOnDate) ? 0 : plans::GetArrears(policy, line.AsOnDate).Count;
     if (!page.Woke("InstallmentsPaid")) page["InstallmentsPaid"] = page.Value("InstallmentsDue");
     const plans::Arrears owed = line.Premium > 0 ? plans::GetPrice(policy, page.Int("InstallmentsPaid")) : plans::Arrears();
     page["LateFee"] = owed.LateFee;

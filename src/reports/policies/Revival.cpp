@@ -8,7 +8,7 @@
 namespace reports {
 namespace {
 
-// A policy that was typed in has equal premiums without tax.
+// Nothing where the policy is over by that day. One that was typed in has equal premiums without tax.
 plans::Arrears Owed(const FormPolicy& form)
 {
     const plans::BenefitArgs& args = form.worth.args;
@@ -19,7 +19,7 @@ plans::Arrears Owed(const FormPolicy& form)
     else
         policy.Dues = plans::EqualDues(args, GetDueInstalmentCount(args.Mode, args.FUP, std::min(upTo, LastDue(args))));
     policy.AsOnDate = args.AsOnDate;
-    return plans::GetArrears(policy, upTo);
+    return policy.IsOver(args.AsOnDate) ? plans::Arrears() : plans::GetArrears(policy, upTo);
 }
 
 // What has fallen due since the premiums stopped is paid once the policy is revived, unless a claim says that it was paid.

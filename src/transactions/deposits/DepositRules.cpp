@@ -83,6 +83,15 @@ void FollowType(Row d)
     for (const char* amount : {"PremiumAmount", "LateFee", "ServiceTax", "LateFeeServiceTax"}) d[amount] = Money();
 }
 
+// A top-up is stored among the other amounts, but has a box of its own: typed by mistake, it must not become a charge on premiums.
+void FollowTopUp(Row d)
+{
+    if (d.Woke("TopUp") && !d.Woke("OtherAmount"))
+        d["OtherAmount"] = d.Amount("TopUp");
+    else
+        d["TopUp"] = IsTopUp(d) ? d.Value("OtherAmount") : QVariant();
+}
+
 // Where a receipt of a later day was entered first, that has taken the premiums which this one has paid.
 void CheckAdvance(Row d, const TdmPolicy& policy, int count, QDate paidOn)
 {
@@ -137,7 +146,7 @@ void CheckTopUp(Row d)
     Refuse(most < amount + before,
            "Maximum topup allowed on this policy is " + text(most) + " You have alread  entered Topup " + text(before) +
                ". So Maximum Topup allowed now is " + text(most - before),
-           "OtherAmount");
+           "TopUp");
 }
 
 // An amount that the user has wiped out is 0.
@@ -186,6 +195,7 @@ std::vector<Rule> Rules()
             {{policyKey, date}, FollowDate},
             {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
+            {{"DepositType", "OtherAmount", "TopUp"}, FollowTopUp},
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
             {{policyKey, "OtherAmount", "DepositType"}, CheckTopUp},
             {{"PremiumDeposit"}, AddUp}};

@@ -17,7 +17,8 @@ namespace {
 // The day comes first: with the policy it tells whether the deposit is a stored one.
 Fields MainFields()
 {
-    const If premium{[](Row d) { return !deposit::IsTopUp(d); }}, linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
+    const If premium{[](Row d) { return !deposit::IsTopUp(d); }}, charges{premium.holds, true}, topUp{deposit::IsTopUp, true},
+        linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
     const If returned{[](Row d) { return d.Bit("IsReturned") || !d.Before("BounceDate").isNull(); }, true};
     return {{"Deposit Date :", document::date},
             {"Policy No. :", "PolicyPropInternalNo", document::Policies(), Then{[](Row d, Screens&) { deposit::WarnOfPolicy(d); }}},
@@ -43,7 +44,8 @@ Fields MainFields()
             {"Late Fee :", "LateFee", premium},
             {"G.S.T (Premium) :", "ServiceTax"},
             {"G.S.T (Late Fee) :", "LateFeeServiceTax"},
-            {"Others : ", "OtherAmount"},
+            {"Others : ", "OtherAmount", charges},
+            {"Others : ", "TopUp", topUp},
             {"Mode of Payment :", "ChequeNo", codes::depositPayments},
             {"Receipt No. :", "ReceiptNo"},
             {"Net Amount. :", "NetAmount", ReadOnly},
@@ -63,6 +65,7 @@ Entity PremiumDeposit()
             .caption = "Premium Deposit",
             .tables = {{.name = "PremiumDeposit",
                         .figures = document::WithPolicySummary({{"NetAmount", Type::Money},
+                                                                {"TopUp", Type::Money},
                                                                 {"ProposedCount", Type::Int},
                                                                 {"PricedOn", Type::Text},
                                                                 {"IsReturned", Type::Bit},

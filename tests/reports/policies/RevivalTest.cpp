@@ -135,6 +135,23 @@ TEST_P(RevivalForm, NobodyIsAskedForSevenYearsWithoutInterest)
     form["date"] = D("31.5.2024");
     EXPECT_EQ(Possible(), "ordinary loan instalment");
     EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00")));
+
+    // Since then the client has changed to yearly premiums.
+    const int changed = Add("3", "H", "1.1.2010", 25, 4'000, "1.7.2018");
+    Convert(changed, D("1.1.2019"), {{"Mode", "Y"}, {"Premium", 8'000}});
+    form["record"] = changed;
+    EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00")));
+    db->Run("delete from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", changed}});
+
+    // The six years end between today and the day of the letter.
+    form["record"] = Add("2", "Y", "1.8.2010", 25, 4'000, "1.8.2018");
+    form["date"] = D("1.8.2024");
+    EXPECT_EQ(Possible(), "");
+    const auto feeOfReminder = [](const char* to) {
+        return Total(Print(PremiumReminder(), "1.1.2018", to, {{"order", "H"}, {"fiveYears", false}}), "Late Fee");
+    };
+    EXPECT_GT(feeOfReminder("31.7.2024"), 9'000);
+    EXPECT_EQ(feeOfReminder("31.8.2024"), feeOfReminder("31.7.2024")) << "the client can pay until then";
 }
 
 TEST_P(RevivalForm, APolicyTypedInByHand)

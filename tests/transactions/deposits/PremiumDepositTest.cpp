@@ -241,6 +241,12 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     EXPECT_EQ(Dues(policy), before);
 
     d = Begin(deposit, policy);
+    const QString premiums = Amounts(d);
+    d["DepositType"] = "T";
+    d["TopUp"] = Money(5'000);
+    EXPECT_EQ(Amounts(d), "0 0 0 0 0 5000");
+    d["DepositType"] = "P";
+    EXPECT_EQ(Amounts(d), premiums) << "no charge on them";
     d["DepositType"] = "T";
     EXPECT_TRUE(RefusalOf([&] { d["OtherAmount"] = Money(30'001); }).endsWith("Topup 50000.00. So Maximum Topup allowed now is 30000.00"));
     EXPECT_EQ(RefusalOf([&] { d["OtherAmount"] = Money(30'000); }), "");
