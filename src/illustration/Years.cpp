@@ -126,9 +126,10 @@ private:
 
     void FillCover()
     {
-        const Money accident = AccidentCover(), insured = now.AccidentAmount;
+        const Money insured = now.AccidentAmount;    // Premiums are paid back for it after the accident cover has ended, too.
+        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, WithAccidentCover(plan, now, {}));
+        row.AccidentRiskCover = CalcAccidentCoverInAll(plan, WithAccidentCover(plan, now, AccidentCover()));
         now.AccidentAmount = 0;
-        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, now);
         row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
         if (plan.Row().JointLife) {
             row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, plans::JointClaim::PrimaryThenSpouse);
@@ -136,9 +137,7 @@ private:
             row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(now, plans::JointClaim::SpouseThenPrimary);
             row.JointCoverBoth = plan.CalcClaimValueOnDate(now, plans::JointClaim::Both);
         }
-        now.AccidentAmount = accident;
-        row.AccidentRiskCover = CalcAccidentCoverInAll(plan, now);
-        now.AccidentAmount = insured;    // Premiums are paid back for it after the accident cover has ended, too.
+        now.AccidentAmount = insured;
     }
 
     // The top-ups or withdrawals since the last anniversary. A fund that is discontinued takes and pays none.

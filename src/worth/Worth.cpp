@@ -108,6 +108,13 @@ MembersByPolicy InsuredWith(Row policy)
     return plan && plan->traits.switches.FMultiMember ? MembersOf({policy.Value("PolicyPropInternalNo")}) : MembersByPolicy();
 }
 
+// Of a stored policy only the price of its riders is known. It is no part of what the sum costs.
+BenefitArgs PricingRiders(BenefitArgs args, Money premiums)
+{
+    if (args.Riders.empty() && premiums > 0) args.Riders = {{.RiderPremium = premiums}};
+    return args;
+}
+
 // A policy without a term runs to the age of 100. An annuity without one has begun.
 void RunForLife(BenefitArgs& args)
 {
@@ -335,8 +342,7 @@ BenefitArgs Worth::ForProjection() const
 // What is paid for accident cover and riders earns no value.
 BenefitArgs Worth::Saving() const
 {
-    BenefitArgs saving = args;
-    if (saving.Riders.empty() && riderPremiums > 0) saving.Riders = {{.RiderPremium = riderPremiums}};
+    BenefitArgs saving = PricingRiders(args, riderPremiums);
     UseValuedPremium(*plan, saving);
     return saving;
 }
@@ -371,7 +377,7 @@ Figure Worth::Left(const Rule& rule) const { return isClosed ? Money() : Ask(rul
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
 Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return w.plan->CalcInterimBonus(w.args); }); }
-Figure Worth::PaidUpValue() const     { return Left([](const Worth& w) { return w.plan->CalcPaidUpValue(w.args); }); }
+Figure Worth::PaidUpValue() const     { return Left([](const Worth& w) { return w.plan->CalcPaidUpValue(PricingRiders(w.args, w.riderPremiums)); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
@@ -381,9 +387,7 @@ Figure Worth::RiskCover() const
     if (isClosed) return 0;
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
-    BenefitArgs covered = args;
-    covered.AccidentAmount = 0;
-    return CoverOf(CalcCoverInAll, *plan, covered, fundLacksCharges);
+    return CoverOf(CalcCoverInAll, *plan, WithAccidentCover(*plan, PricingRiders(args, riderPremiums), {}), fundLacksCharges);
 }
 
 // Some plans pay their premiums back, but not those of riders.

@@ -35,7 +35,9 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
         covered.Premium -= Answer(plan->traits.uncoveredRebate, {.ppt = 20}) * 500;    // It is given for a sum without accident cover.
         const auto values = [](const plans::BenefitArgs& of) {
             const Worth worth(of);
-            return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan()};
+            plans::BenefitArgs stopped = of;
+            stopped.FUP = {2021, 3, 1};
+            return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan(), Worth(stopped).RiskCover()};
         };
         EXPECT_EQ(values(covered), values(bare)) << "plan " << bare.PlanInternalNo;
         compared += values(bare)[2].value_or(0) > 0;
@@ -255,6 +257,29 @@ TEST_P(StoredWorth, OfALapsedPolicyIsNotTheRiderThatEndedWithIt)
         Worth worth = Worth::Of(policy, Today());
         worth.args.Riders = {{.HolderInternalNo = 1, .RiderInternalNo = plans::termRider, .RiderTerm = 18, .RiderSumAssured = 1'00'000}};
         EXPECT_EQ(std::pair(worth.RiskCover(), worth.VestedBonus()), std::pair(Figure(0), Figure(0))) << plan;
+    }
+}
+
+// These plans are worth the premiums paid, and the tariff has no rate for their sum.
+TEST_P(StoredWorth, OfAReducedPolicyIsNotWhatItsRidersCost)
+{
+    const auto valuesOf = [&](int plan, int riderPremium) {
+        const int policy = Policy("Y", D("1.7.2014"), 15, 20'000 + riderPremium, D("1.7.2019"),
+                                  {{"PlanInternalNo", plan}, {"Term", 15}, {"PolicyNo", QString::number(plan + riderPremium)}});
+        if (riderPremium)
+            Put(*db, "PolicyProposalRider",
+                {{"PolicyPropInternalNo", policy},
+                 {"PolicyProposalRiderInternalNo", policy},
+                 {"HolderInternalNo", 1},
+                 {"RiderInternalNo", plans::termRider},
+                 {"SumAssured", 1'00'000},
+                 {"Premium", riderPremium}});
+        const Worth worth = Worth::Of(policy, Today());
+        return std::pair(worth.RiskCover(), worth.PaidUpValue());
+    };
+    for (const int plan : {174, 179}) {
+        EXPECT_GT(valuesOf(plan, 0).first.value_or(0), 0) << plan;
+        EXPECT_EQ(valuesOf(plan, 6'000), valuesOf(plan, 0)) << plan;
     }
 }
 

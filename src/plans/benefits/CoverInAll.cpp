@@ -4,6 +4,7 @@
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/premium/ValuedPremium.h"
 
 namespace plans {
 namespace {
@@ -71,12 +72,21 @@ Money CoveredLater(const TDMPlan& plan, const BenefitArgs& args)
 
 }
 
+BenefitArgs WithAccidentCover(const TDMPlan& plan, const BenefitArgs& args, Money amount)
+{
+    BenefitArgs changed = args;
+    changed.AccidentAmount = amount;
+    if (const Money price = PaidForTheSum(plan, changed) - PaidForTheSum(plan, args); price != 0) changed.Riders.push_back({.RiderPremium = price});
+    return changed;
+}
+
 BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args)
 {
     const QString status = Timeline(args, plan.traits).status;
     if (status != "L" && status != "R") return args;    // Also on an extended claim.
-    args.AccidentAmount = status == "R" ? PaidShare(args, args.AccidentAmount) : Money();
-    std::erase_if(args.Riders, [](const TRider& rider) { return rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider; });
+    args = WithAccidentCover(plan, args, status == "R" ? PaidShare(args, args.AccidentAmount) : Money());
+    for (TRider& rider : args.Riders)
+        if (rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider) rider = {.RiderPremium = rider.RiderPremium};
     return args;
 }
 

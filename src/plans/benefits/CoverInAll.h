@@ -5,6 +5,9 @@ namespace plans {
 class TDMPlan;
 struct PlanTraits;
 
+// The policy with another accident cover for the premium that it pays. Where the tariff has no rate, the sum costs what covers leave of the premium,
+// so the price of what has gone stays, as that of a rider.
+BenefitArgs WithAccidentCover(const TDMPlan& plan, const BenefitArgs& args, Money amount);
 // The policy with the covers that it has beside its sum assured on the as-on date. Term riders end with the premiums; of its accident cover a
 // reduced policy keeps the share that was paid for, and a lapsed one nothing.
 BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args);

@@ -3,6 +3,7 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/RateWatch.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include <set>
 
@@ -10,8 +11,8 @@ namespace plans {
 namespace {
 
 Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000); }
+}
 
-// What the policy pays, less accident cover and riders: the price of its sum where the tariff has no rate.
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     Money premium = policy.Premium;
@@ -24,7 +25,6 @@ Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
     if (plan.traits.ridersInPremium)
         for (const TRider& rider : policy.Riders) premium -= rider.RiderPremium;
     return std::max(premium, Money());
-}
 }
 
 // The tariff's row for a policy; `term` is the one that the rows are kept by.

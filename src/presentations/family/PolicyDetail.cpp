@@ -95,14 +95,15 @@ void AddMaturity(PolicyDetail& detail)
 }
 
 // What an accident pays at an age, at one of which the accident benefit ends.
-Figure AccidentCover(const StoredPolicy& policy, BenefitArgs args, int age, bool fundLacksCharges)
+Figure AccidentCover(const StoredPolicy& policy, const BenefitArgs& args, int age, bool fundLacksCharges)
 {
     const int years = WholeYears(args.DOC, args.AsOnDate);
+    Money amount = args.AccidentAmount;
     for (const TRider& rider : args.Riders)    // A policy has either an accident amount or this rider.
         if (rider.RiderInternalNo == accidentRider && rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years)
-            args.AccidentAmount = std::max(args.AccidentAmount, rider.RiderSumAssured);
-    if (age > policy.plan->GetAccidentCoverEndAge(args)) args.AccidentAmount = 0;
-    return CoverOf(CalcAccidentCoverInAll, *policy.plan, args, fundLacksCharges);
+            amount = std::max(amount, rider.RiderSumAssured);
+    if (age > policy.plan->GetAccidentCoverEndAge(args)) amount = 0;
+    return CoverOf(CalcAccidentCoverInAll, *policy.plan, WithAccidentCover(*policy.plan, args, amount), fundLacksCharges);
 }
 
 void AddPresentValues(PolicyDetail& detail)
@@ -278,11 +279,11 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
             YearCover& cover = known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, ageOn(day)});
             const RateWatch charges;
-            BenefitArgs args = InYear(policy, term, year, day);
+            const BenefitArgs args = InYear(policy, term, year, day);
             const bool fundLacksCharges = charges.lacks;
             AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year, fundLacksCharges) : Money());
-            args.AccidentAmount = 0;
-            AddUp(cover.normal, doc < day ? CoverOf(CalcCoverInAll, *policy.plan, args, fundLacksCharges) : Money());
+            AddUp(cover.normal,
+                  doc < day ? CoverOf(CalcCoverInAll, *policy.plan, WithAccidentCover(*policy.plan, args, {}), fundLacksCharges) : Money());
         }
     }
     const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };
