@@ -379,7 +379,7 @@ Figure Worth::RiskCover() const
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
     BenefitArgs covered = args;
-    covered.AccidentAmount = 0;
+    LeaveOutAccidents(*plan, covered);
     return CoverOf(CalcCoverInAll, *plan, covered, fundLacksCharges);
 }
 

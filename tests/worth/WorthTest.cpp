@@ -38,6 +38,13 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
             return std::vector{worth.GuaranteedValue(), worth.SpecialValue(), worth.SurrenderValue(), worth.Loan()};
         };
         EXPECT_EQ(values(covered), values(bare)) << "plan " << bare.PlanInternalNo;
+        covered.Riders.clear();
+        covered.Premium -= 2'000;
+        for (const QDate paidTo : {bare.FUP, QDate(2023, 3, 1)}) {
+            covered.FUP = bare.FUP = paidTo;
+            EXPECT_EQ(Worth(covered).RiskCover(), Worth(bare).RiskCover()) << "plan " << bare.PlanInternalNo;
+        }
+        bare.FUP = {2027, 3, 1};
         compared += values(bare)[2].value_or(0) > 0;
     }
     EXPECT_GT(compared, 20);

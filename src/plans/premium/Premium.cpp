@@ -3,6 +3,7 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/RateWatch.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include <set>
 
@@ -14,17 +15,20 @@ Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000)
 // What the policy pays, less accident cover and riders: the price of its sum where the tariff has no rate.
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
 {
-    Money premium = policy.Premium;
-    if (plan.traits.accidentInPremium && premium > 0) {
-        premium = plan.CalcPremiumWithoutDAB(policy, premium);
-        // The rebate for a sum without accident cover.
-        const Money rebate = PerThousand(Answer(plan.traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
-        if (rebate != 0) premium += rebate / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
-    }
+    Money premium = PaidWithoutAccidents(plan, policy);
     if (plan.traits.ridersInPremium)
         for (const TRider& rider : policy.Riders) premium -= rider.RiderPremium;
     return std::max(premium, Money());
 }
+}
+
+Money PaidWithoutAccidents(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    if (!plan.traits.accidentInPremium || policy.Premium <= 0) return policy.Premium;
+    const Money premium = plan.CalcPremiumWithoutDAB(policy, policy.Premium);
+    // The rebate for a sum without accident cover.
+    const Money rebate = PerThousand(Answer(plan.traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
+    return rebate != 0 ? premium + rebate / std::max(GetInstalmentsInYears(policy.Mode, 1), 1) : premium;
 }
 
 // The tariff's row for a policy; `term` is the one that the rows are kept by.

@@ -1,4 +1,5 @@
 #include "plans/premium/ValuedPremium.h"
+#include "plans/RateWatch.h"
 
 namespace plans {
 
@@ -15,6 +16,15 @@ void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy)
     }
     policy.AccidentAmount = 0;
     policy.Riders.clear();
+}
+
+void LeaveOutAccidents(const TDMPlan& plan, TPolicyDetail& policy)
+{
+    RateWatch rates;
+    if (!plan.traits.unitLinked && !plan.IsAnnuity() && plan.CalcPremiumWithoutRiders(policy) <= 0)
+        policy.Premium = PaidWithoutAccidents(plan, policy);
+    rates.lacks = false;    // The cover may not rest on it.
+    policy.AccidentAmount = 0;
 }
 
 Money SumLeft(const TDMPlan& plan, const BenefitArgs& policy)

@@ -7,6 +7,10 @@ namespace plans {
 // riders. Where the tariff has no rate, their price is taken off what the policy pays.
 void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy);
 
+// What a death by illness pays has nothing to do with accident cover. Where the tariff has no rate, what is paid for that cover goes with it.
+void LeaveOutAccidents(const TDMPlan& plan, TPolicyDetail& policy);
+Money PaidWithoutAccidents(const TDMPlan& plan, const TPolicyDetail& policy);
+
 // What its withdrawals leave of the sum assured, in plans where each one surrenders a part of it.
 Money SumLeft(const TDMPlan& plan, const BenefitArgs& policy);
 

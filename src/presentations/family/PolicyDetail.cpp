@@ -5,6 +5,7 @@
 #include "core/People.h"
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
+#include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
@@ -281,7 +282,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             BenefitArgs args = InYear(policy, term, year, day);
             const bool fundLacksCharges = charges.lacks;
             AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year, fundLacksCharges) : Money());
-            args.AccidentAmount = 0;
+            plans::LeaveOutAccidents(*policy.plan, args);
             AddUp(cover.normal, doc < day ? CoverOf(CalcCoverInAll, *policy.plan, args, fundLacksCharges) : Money());
         }
     }
