@@ -62,7 +62,7 @@ Overdues OverdueOn(const TDMPlan& plan, const TPolicyDetail& policy, const std::
 // The interest on one rupee of each instalment from `i` on, by a table that doesn't reach beyond six years.
 double InterestByGrowth(const GrowthTable& table, const Overdues& dues, size_t first, size_t i)
 {
-    if (dues[first].toLatest >= 72) return 0;
+    if (dues.back().date >= dues[first].date.addYears(6)) return 0;    // February may have cut the day of the latest one.
     const double grown = std::round(dues[i].grown * table.places) / table.places;
     return grown * table.late[std::clamp(dues[first].delay - dues[first].toLatest, 0, 12)] - double(dues.size() - i);
 }

@@ -136,13 +136,6 @@ TEST_P(RevivalForm, NobodyIsAskedForSevenYearsWithoutInterest)
     EXPECT_EQ(Possible(), "ordinary loan instalment");
     EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00")));
 
-    // Since then the client has changed to yearly premiums.
-    const int changed = Add("3", "H", "1.1.2010", 25, 4'000, "1.7.2018");
-    Convert(changed, D("1.1.2019"), {{"Mode", "Y"}, {"Premium", 8'000}});
-    form["record"] = changed;
-    EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00")));
-    db->Run("delete from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", changed}});
-
     // The six years end between today and the day of the letter.
     form["record"] = Add("2", "Y", "1.8.2010", 25, 4'000, "1.8.2018");
     form["date"] = D("1.8.2024");
@@ -152,6 +145,20 @@ TEST_P(RevivalForm, NobodyIsAskedForSevenYearsWithoutInterest)
     };
     EXPECT_GT(feeOfReminder("31.7.2024"), 9'000);
     EXPECT_EQ(feeOfReminder("31.8.2024"), feeOfReminder("31.7.2024")) << "the client can pay until then";
+}
+
+TEST_P(RevivalForm, ArrearsOfAlmostSixYearsBearInterestInWhateverModeTheyFellDue)
+{
+    const struct {
+        const char *doc, *mode, *unpaid, *changed, *then, *date;
+    } cases[]{{"1.1.2010", "H", "1.7.2018", "1.1.2019", "Y", "10.6.2024"}, {"31.8.2006", "Y", "31.8.2017", "31.8.2018", "M", "29.8.2023"}};
+    for (const auto& c : cases) {
+        const int policy = Add(c.doc, c.mode, c.doc, 25, 4'000, c.unpaid);
+        Convert(policy, D(c.changed), {{"Mode", c.then}, {"Premium", 8'000}});
+        form["record"] = policy;
+        form["date"] = D(c.date);
+        EXPECT_THAT(After(Letter().body, "Interest Payable :"), ElementsAre(testing::Ne("0.00"))) << c.doc;
+    }
 }
 
 TEST_P(RevivalForm, APolicyTypedInByHand)
