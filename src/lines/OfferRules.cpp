@@ -6,6 +6,7 @@
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 
 namespace lines {
@@ -98,10 +99,8 @@ void OfferTerms(const LineTable& table, Row row)
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
     const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
     if (refused || isOfOther) {
-        const QString column = table.Column("PremiumPayiTerm");
-        const QVariant typed = host.TypedValue(row, column);
-        row["Term"] = row[column] = QVariant();
-        host.NoteTyped(row, column, typed);
+        row["Term"] = QVariant();
+        entity::SetOver(row, table.Column("PremiumPayiTerm"), {});
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
     if (!chosen.isNull() && IsOffered(Numbers(*terms), chosen)) row["Term"] = chosen;
@@ -175,19 +174,13 @@ void FollowPrice(const LineTable& table, Row row)
 {
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
     if (table.quoted || !plan || !table.Woke(row, {"PlanInternalNo", "SumAssured", "Premium"})) return;
-    RecordSet::Host& host = *row.In().host;
-    const auto put = [&](const char* column, const QVariant& value) {
-        const QVariant typed = host.TypedValue(row, column);
-        row[column] = value.isNull() ? typed : value;
-        host.NoteTyped(row, column, typed);
-    };
     if (plan->traits.vesting.form == plans::Vesting::Start) {
         const bool isPremium = row.Woke("Premium");
         const char *last = isPremium ? "Premium" : "SumAssured", *other = isPremium ? "SumAssured" : "Premium";
-        if (row.Has(last) && row.Has(other)) put(other, row.Value(last));
+        if (row.Has(last) && row.Has(other)) entity::SetOver(row, other, row.Value(last));
     } else if (row.IsNew() && row.Woke("PlanInternalNo")) {
         for (const char* column : {"SumAssured", "Premium"})
-            if (entity::IsTyped(row, column)) put(column, {});
+            if (const QVariant typed = row.In().host->TypedValue(row, column); !typed.isNull()) entity::SetOver(row, column, typed);
     }
 }
 }

@@ -120,31 +120,37 @@ protected:
 };
 BOTH_ENGINES(Filters);
 
+// The reports in which agencies, modes, holders and others are ticked.
+static std::vector<Entity> WithTicks()
+{
+    return {PremiumDue(),
+            PremiumOutstanding(),
+            PremiumDepositRegister(),
+            LoanReminder(),
+            PremiumReminder(),
+            PremiumCertificate(),
+            PremiumCalendar(),
+            LoanInterestCalendar(),
+            PolicyRegister(),
+            PolicyStatus(),
+            PolicyDataSheet(),
+            MaturityRegister(),
+            MaturityIntimation(),
+            SurvivalBenefitRegister(),
+            SurvivalBenefitIntimation(),
+            CommissionCalendar(),
+            CommissionBill(),
+            CommissionOutstanding(),
+            ShortCommission(),
+            GapCommission()};
+}
+
 TEST_P(Filters, EachTickLetsInWhatIsTickedAndNothingElse)
 {
     const std::pair<QString, QString> ticks[] = {{"agencies", "AgencyInternalNo"},     {"modes", "Mode"},
                                                  {"statuses", "PolicyStatus"},         {"members", "HolderInternalNo"},
                                                  {"policies", "PolicyPropInternalNo"}, {"plans", "PlanInternalNo"}};
-    for (const Entity& report : {PremiumDue(),
-                                 PremiumOutstanding(),
-                                 PremiumDepositRegister(),
-                                 LoanReminder(),
-                                 PremiumReminder(),
-                                 PremiumCertificate(),
-                                 PremiumCalendar(),
-                                 LoanInterestCalendar(),
-                                 PolicyRegister(),
-                                 PolicyStatus(),
-                                 PolicyDataSheet(),
-                                 MaturityRegister(),
-                                 MaturityIntimation(),
-                                 SurvivalBenefitRegister(),
-                                 SurvivalBenefitIntimation(),
-                                 CommissionCalendar(),
-                                 CommissionBill(),
-                                 CommissionOutstanding(),
-                                 ShortCommission(),
-                                 GapCommission()}) {
+    for (const Entity& report : WithTicks()) {
         const QStringList all = Listed(Widest(report, {}));
         EXPECT_GE(all.size(), 4) << qPrintable(report.name);
         for (const auto& [field, column] : ticks) {
@@ -236,27 +242,7 @@ TEST_P(Filters, NoChoiceLosesOrDoublesAPolicyForWhatItsHolderLacks)
             }
         }
     };
-    for (const Entity& report : {PremiumDue(),
-                                 PremiumOutstanding(),
-                                 PremiumDepositRegister(),
-                                 LoanReminder(),
-                                 PremiumReminder(),
-                                 PremiumCertificate(),
-                                 PremiumCalendar(),
-                                 LoanInterestCalendar(),
-                                 PolicyRegister(),
-                                 PolicyStatus(),
-                                 PolicyDataSheet(),
-                                 MaturityRegister(),
-                                 MaturityIntimation(),
-                                 SurvivalBenefitRegister(),
-                                 SurvivalBenefitIntimation(),
-                                 CommissionCalendar(),
-                                 CommissionBill(),
-                                 CommissionOutstanding(),
-                                 ShortCommission(),
-                                 GapCommission()})
-        tryAll(report, report.pages[0].fields);
+    for (const Entity& report : WithTicks()) tryAll(report, report.pages[0].fields);
     EXPECT_GT(tried, 80);
 }
 

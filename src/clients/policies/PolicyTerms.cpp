@@ -5,6 +5,7 @@
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -28,10 +29,8 @@ void OfferPlans(Row p)
 // What the user has typed goes where it can't be, and comes back where it can.
 void FillInWhile(Row p, const QString& column, bool canBe, const QVariant& usual)
 {
-    RecordSet::Host& host = *p.In().host;
-    const QVariant typed = host.TypedValue(p, column);
-    p[column] = canBe && !typed.isNull() ? typed : usual;
-    host.NoteTyped(p, column, typed);
+    const QVariant typed = p.In().host->TypedValue(p, column);
+    SetOver(p, column, canBe && !typed.isNull() ? typed : usual);
 }
 
 // What was entered for another plan goes: much of it stands in fields that are off now.

@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
@@ -214,11 +215,9 @@ print::Report Make(Row settings)
 void FollowPlan(Row settings)
 {
     OfferOptions(settings);
-    RecordSet::Host& host = *settings.In().host;
     for (const auto& [field, usual] : {std::pair{"sum1", 5'00'000}, {"sum2", 10'00'000}, {"sum3", 0}}) {
-        const QVariant typed = host.TypedValue(settings, field);    // It comes back with the next plan that takes any sum.
-        settings[field] = HasTwoSums(settings) ? QVariant(usual) : typed.isNull() ? QVariant(0) : typed;
-        host.NoteTyped(settings, field, typed);
+        const QVariant typed = settings.In().host->TypedValue(settings, field);    // It comes back with the next plan that takes any sum.
+        entity::SetOver(settings, field, HasTwoSums(settings) ? QVariant(usual) : typed.isNull() ? QVariant(0) : typed);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/Noted.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -60,13 +61,8 @@ void FollowDate(Row p)
     if (p.Woke(date)) p["BackDating"] = DateOf(p);
 }
 
-// What a rule sets over a name or a relation that the user has typed into a new proposal. It may follow from a slip, and then his own comes back.
-void SetFor(Row p, const QString& column, const QVariant& value)
-{
-    const QVariant typed = p.In().host->TypedValue(p, column);
-    p[column] = value;
-    if (p.IsNew() && !typed.isNull()) p.In().host->NoteTyped(p, column, typed);
-}
+// In a new proposal, the name or the relation that the user has typed comes back if this follows from a slip.
+void SetFor(Row p, const QString& column, const QVariant& value) { p.IsNew() ? SetOver(p, column, value) : void(p[column] = value); }
 
 // Who proposes himself is proposer and holder in one.
 void ApplyProposalFor(Row p)
