@@ -86,6 +86,19 @@ void SetShownYears(LineRow& line, const Options& options)
     line.ShownPPT = std::min(line.ShownPPT, line.ShownTerm);
 }
 
+// A withdrawal may have been planned before premiums were to stop, which leaves less in the fund.
+void CutWithdrawals(LineRow& line)
+{
+    for (const plans::Flow& planned : std::exchange(line.Withdrawals, {})) {
+        plans::BenefitArgs then = line;
+        then.AsOnDate = planned.Date;
+        then.FUP = std::min(planned.Date, PremiumsEnd(line));
+        then.Requested = planned.Amount;
+        const auto allowed = line.plan->GetWithdrawableAmount(then, {line.AnnualReturn, line.DOC, planned.Date});
+        if (const Money amount = std::min(planned.Amount, allowed.value_or(0)); amount > 0) line.Withdrawals.push_back({planned.Date, amount});
+    }
+}
+
 LineRow Prepare(Line given, const Options& options)
 {
     LineRow line{std::move(given)};
@@ -95,6 +108,7 @@ LineRow Prepare(Line given, const Options& options)
     line.AsOnDate = line.DOC;
     AddDefaults(line, options);
     SetShownYears(line, options);
+    CutWithdrawals(line);
     line.FullMaturityAmount = lines::MaturityOf(line);
     return line;
 }
@@ -114,8 +128,9 @@ void PlaceLines(Illustration& result)
 int SetEnd(Illustration& result, const Options& options)
 {
     QDate end = options.ReportUpto;
-    for (const LineRow& line : result.Lines)
-        if (line.ShownTerm < line.Term) end = std::min(end, line.MaturityDate());    // It is surrendered.
+    // Nothing comes after the last one, if all are surrendered.
+    if (std::ranges::all_of(result.Lines, [](const LineRow& line) { return line.ShownTerm < line.Term; }))
+        end = std::min(end, std::ranges::max_element(result.Lines, {}, &LineRow::MaturityDate)->MaturityDate());
     int last = end.isValid() ? GetAgeOnDate(true, result.StartDate, end) : 0;
     for (const LineRow& line : result.Lines) {
         const int instalments = options.MaturityInstallment ? line.InstallmentPeriod - 1 : 0;

@@ -108,7 +108,7 @@ private:
         LineYear& last = line.Years.back();
         last.SurrenderValue = held;
         last.TotalLoanAvailable = last.NewLoanAvailable = 0;
-        if (last.LicReturn == held) return;    // The plan pays it by itself.
+        if (hasPaidFund) return;
         last.LicReturn += held;
         last.BenefitDue += held;
         AddToReturnCalendar(result, last.Date, held);
@@ -203,11 +203,11 @@ private:
             spread = std::exchange(benefit, Money());
         else if (!isPension)
             lumpSums += benefit;
+        hasPaidFund = plan.traits.unitLinked && benefit == held;
         if (IsSurrenderedNow()) {
             isSurrendered = true;
             row.TotalLoanAvailable = row.NewLoanAvailable = 0;
-            // A plan that pays the fund of this day by itself pays it once.
-            const Money sold = plan.traits.unitLinked && benefit == held ? Money() : row.SurrenderValue;
+            const Money sold = hasPaidFund ? Money() : row.SurrenderValue;
             benefit += sold;
             lumpSums += sold;
         }
@@ -252,6 +252,7 @@ private:
     Money held;    // What a fund could be surrendered for on the day of the row.
     size_t withdrawn = 0;
     bool isDiscontinued = false, isSurrendered = false;
+    bool hasPaidFund = false;    // The plan has paid what is held by itself, and pays it once.
 
     int year = 0;
     BenefitArgs now;

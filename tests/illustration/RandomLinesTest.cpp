@@ -48,7 +48,6 @@ protected:
     {
         const plans::PlanTraits& traits = line.Plan()->traits;
         if (Rarely()) line.SurrenderAtAge = line.Age() + 1 + Below(line.Term ? line.Term : 30);
-        if (Rarely() && traits.stopPremium && line.PremiumPayingTerm > 1) line.StopPremiumPayment = 1 + Below(line.PremiumPayingTerm);
         if (Rarely() && traits.benefitInstalments >= 2) line.InstallmentPeriod = 2 + Below(traits.benefitInstalments - 1);
         if (Rarely() && traits.withdrawal && line.Term > 5) {
             plans::BenefitArgs then = line;
@@ -56,6 +55,7 @@ protected:
             const Money most = line.Plan()->GetWithdrawableAmount(then, {line.AnnualReturn, line.DOC, then.AsOnDate}).value_or(0);
             if (most > 0) line.Withdrawals.push_back({then.AsOnDate, most});
         }
+        if (Rarely() && traits.stopPremium && line.PremiumPayingTerm > 1) line.StopPremiumPayment = 1 + Below(line.PremiumPayingTerm);
         if (Rarely() && line.BonusRate > 0) line.BonusRate += 12;
         if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
     }
@@ -316,22 +316,23 @@ TEST_F(RandomLines, PayTheSurrenderValueThatTheyName)
 // A line has the same years alone and in company, wherever it stands and whatever else is worked out.
 TEST_F(RandomLines, AreTheSameInCompany)
 {
-    const Options plain{.MaturityInstallment = true}, all{.IncludeTaxBenefit = true,
-                                                          .MaturityInstallment = true,
-                                                          .ReturnReinvestmentRate = 7,
-                                                          .LoanReinvestmentRate = 12,
-                                                          .Survival = true,
-                                                          .Loan = true,
-                                                          .EarlyDeathYears = {5},
-                                                          .DisabilityPeriod = 5,
-                                                          .EarlyDeath = true,
-                                                          .Disability = true,
-                                                          .YieldOnDeath = true,
-                                                          .OtherPremiums = true,
-                                                          .CommissionDetail = true,
-                                                          .BackDating = true,
-                                                          .BenefitIllustration = true,
-                                                          .PlanTables = true};
+    const Options plain{.ReportUpto = QDate(2110, 1, 1), .MaturityInstallment = true}, all{.ReportUpto = QDate(2110, 1, 1),
+                                                                                           .IncludeTaxBenefit = true,
+                                                                                           .MaturityInstallment = true,
+                                                                                           .ReturnReinvestmentRate = 7,
+                                                                                           .LoanReinvestmentRate = 12,
+                                                                                           .Survival = true,
+                                                                                           .Loan = true,
+                                                                                           .EarlyDeathYears = {5},
+                                                                                           .DisabilityPeriod = 5,
+                                                                                           .EarlyDeath = true,
+                                                                                           .Disability = true,
+                                                                                           .YieldOnDeath = true,
+                                                                                           .OtherPremiums = true,
+                                                                                           .CommissionDetail = true,
+                                                                                           .BackDating = true,
+                                                                                           .BenefitIllustration = true,
+                                                                                           .PlanTables = true};
     for (int i = 0; i < count / 8; ++i) {
         std::vector<Line> lines;
         while (lines.size() < 2)
@@ -347,8 +348,8 @@ TEST_F(RandomLines, AreTheSameInCompany)
         for (const size_t n : {0, 1}) {
             const std::vector<LineYear> alone = Illustrate({lines[n]}, plain).Lines[0].Years;
             for (const std::vector<LineYear>& years : {both.Lines[n].Years, turned.Lines[1 - n].Years}) {
-                ASSERT_GE(years.size(), alone.size());
-                for (size_t year = 0; year < alone.size(); ++year)
+                ASSERT_GE(years.size() + 1, alone.size());    // The end of the report may fall into the year before.
+                for (size_t year = 0; year < std::min(alone.size(), years.size()); ++year)
                     for (const auto figure : mainFigures) EXPECT_EQ(alone[year].*figure, years[year].*figure) << year + 1;
             }
         }

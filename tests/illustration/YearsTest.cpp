@@ -277,6 +277,24 @@ TEST_F(Years, AWithdrawalIsPaidOnceAndLeavesLess)
     }
 }
 
+TEST_F(Years, AWithdrawalIsNoMoreThanAFundHasWhosePremiumsStop)
+{
+    const auto proposals = sample::ProposalsFor(*plans::FindPlan(901), start, 50, 15);
+    const auto yearly = std::ranges::find(proposals, "Y", &plans::BenefitArgs::Mode);
+    ASSERT_NE(yearly, proposals.end());
+    Line line{lines::PlanLine{*yearly}};
+    line.Units = 0;
+    line.AnnualReturn = 8;
+    line = Priced(line, lines::Given::Premium);
+    line.StopPremiumPayment = 4;
+    const Money held = Illustrate({line}, {}).TotalReturn;
+    line.Withdrawals = {{start.addYears(5), 25'000}};
+    const LineRow row = Illustrate({line}, {}).Lines[0];
+    ASSERT_EQ(row.Withdrawals.size(), 1u);
+    EXPECT_LT(row.Withdrawals[0].Amount, held);
+    EXPECT_EQ(row.Years.back().LicReturn, held) << "the rest is paid out on the same day";
+}
+
 TEST_F(Years, PremiumsComeBackAsQuotedAfterTheAccidentCoverHasEnded)
 {
     Line line = Unpriced(94, 50, 25, 25, 2'00'000, "M");
