@@ -22,7 +22,13 @@ public:
     Cells& operator>>(QString& x) { return x = Normal(Type::Text, Next()).toString(), *this; }
     Cells& operator>>(QDate& x) { return x = Normal(Type::Date, Next()).toDate(), *this; }
     Cells& operator>>(Money& x) { return x = Normal(Type::Money, Next()).value<Money>(), *this; }
-    Cells& operator>>(Years& x) { return Ends(x, Any); }
+    // The tables write 99 where there is no end. A newborn's policy for the whole life has a term of 100 years.
+    Cells& operator>>(Years& x)
+    {
+        Ends(x, Any);
+        if (x.to == 99) x.to = Any.to;
+        return *this;
+    }
     Cells& operator>>(Dates& x) { return Ends(x, {{}, {9999, 12, 31}}); }
     Cells& operator>>(Range<Money>& x) { return Ends(x, {-Most, Most}); }
 

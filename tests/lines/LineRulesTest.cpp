@@ -99,6 +99,14 @@ TEST_P(LineRulesTest, AQuotationGoesByAChildsLastBirthday)
     }
 }
 
+TEST_P(LineRulesTest, ANewbornsWholeLifeEarnsTheDeclaredBonus)
+{
+    db->Run("update PlanDefaultValue set BonusAsPerIllustration = 0 where PlanInternalNo = 845");
+    plans::ForgetTariff();
+    EXPECT_GT(OfPlan(845, 97, 5'00'000).BonusRate, 0);
+    EXPECT_EQ(OfPlan(845, 100, 5'00'000).BonusRate, OfPlan(845, 97, 5'00'000).BonusRate);
+}
+
 TEST_P(LineRulesTest, WithoutItsPremiumOrOnAnotherDateALinePromisesNothing)
 {
     const Row line = Type(false, 814, 20, 5'00'000);

@@ -143,6 +143,20 @@ TEST_P(Calculators, APlanForADependantIsPricedByTheDependantsAge)
     EXPECT_LT(page.Amount("Premium"), newborn);
 }
 
+TEST_P(Calculators, AWomansCancerCoverIsPricedByHerOwnRates)
+{
+    LoadRates();
+    pages.Refresh();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 33}, {"PlanInternalNo", 905}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"SumAssured", 10'00'000}});
+    const Money ofMan = page.Amount("Premium");
+    page["Sex"] = "F";
+    const Money ofWoman = page.Amount("Premium");
+    EXPECT_GT(ofWoman, ofMan);
+    page["Age"] = 34;
+    EXPECT_GT(page.Amount("Premium"), ofWoman) << "she is still a woman";
+}
+
 TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
 {
     LoadRates();

@@ -83,6 +83,7 @@ Page BackDatingPage()
                   ChildAgeField(),
                   {"Holder Birth Date :", "BirthDate", NoDate()},
                   {"Age :", "Age", NoNumber()},
+                  SexField(),
                   {"Joint Holder Birth Date :", "JointBirthDate", NoDate(), joint},
                   {"Age :", "JointAge", NoNumber(), joint},
                   Choice("Term :", "Term", NoNumber()),

@@ -62,9 +62,9 @@ std::vector<plans::THolderDetail> MembersOf(Row page, const lines::PlanLine& lin
 
 void OfferTerms(Row page)
 {
-    // Only a policy tells its holder's sex. Whoever else is entered counts as a man.
+    // Whoever is entered counts as a man until the page is told otherwise. A policy tells its holder's sex.
     const bool isEmptied = HasColumn(page, "PolicyPropInternalNo") && page.Woke("PolicyPropInternalNo") && !page.Has("PolicyPropInternalNo");
-    if (isEmptied || page.Woke("BirthDate")) Put(page, "Sex", "M");
+    if (isEmptied || (page.Woke("BirthDate") && !IsTyped(page, "Sex"))) Put(page, "Sex", "M");
     const bool newPlan = page.Woke("PlanInternalNo");
     for (const char* years : {"Term", "PremiumPayiTerm"})
         if (const int typed = ValueOf(page, years).toInt(); page.Woke(years))
@@ -116,6 +116,12 @@ Field PlanField()
 }
 
 Field ChildAgeField() { return {"Child Age :", childAge, NoNumber(), If{PlanHas(NeedsChildAge).holds, true}}; }
+
+Field SexField()
+{
+    const auto hasRatesForWomen = [](const plans::TDMPlan& plan) { return plan.traits.switches.FMultiMember || lines::IsCancerCover(plan); };
+    return {"Sex :", "Sex", codes::sexes, If{PlanHas(hasRatesForWomen).holds, true}};
+}
 
 Field Choice(const QString& caption, const QString& column, const Start& start)
 {

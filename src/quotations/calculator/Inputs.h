@@ -13,6 +13,7 @@ entity::Start NoDate();
 Field PolicyField();
 Field PlanField();
 Field ChildAgeField();                                                                      // Or a dependant's; for the plans that go by it.
+Field SexField();                                                                           // For the plans with rates of their own for women.
 Field Choice(const QString& caption, const QString& column, const entity::Start& start);    // It is off while there is only one.
 Field Result(const QString& caption, const QString& column);                                // An amount that the page works out.
 // What a stored policy knows besides the fields: the holder's sex and the plan's option.

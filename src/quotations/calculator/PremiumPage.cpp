@@ -239,6 +239,7 @@ Fields PageFields()
                   {"Age :", "Age", NoNumber()},
                   PlanField(),
                   ChildAgeField(),
+                  SexField(),
                   Choice("Term :", "Term", NoNumber()),
                   Choice("PP Term :", "PremiumPayiTerm", NoNumber()),
                   Choice("Mode :", "Mode", {}),
