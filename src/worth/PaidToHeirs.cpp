@@ -31,7 +31,8 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
     const QDate died = DayOfDeath(policy);
     if (!died.isValid()) return {};
-    const Worth then(policy, died);
+    Worth then(policy, died);
+    then.ExpectLoyalty(policy);
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
     if (plan->traits.unitLinked && !flows.empty() && flows[0].Amount > 0) {    // The fund grows until it is paid.

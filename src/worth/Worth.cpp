@@ -40,13 +40,15 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
                       .SumAssured = p.Amount("SumAssured"),
                       .AccidentAmount = p.Amount("AccidentAmount"),
                       .Premium = p.Amount("Premium"),
+                      .CancerCoverOption = p.Int("CancerCoverOption"),
                       .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
+                      .NomineeAge = p.Int("ChildAge"),
                       .FundInternalNo = p.Int("FundInternalNo"),
                       .AnnuityMode = p.Text("AnnuityMode"),
                       .Annuity = p.Amount("Annuity"),
                       .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
                       .CashOption = p.Bit("CashOption")},
-                     {}};
+                     {.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT")}};
     args.Units = p.Amount("Unit");
     FindShiftedDue(args, args.FUP);
     if (!held.HaveChanged()) return args;
@@ -216,6 +218,7 @@ QString Worth::Columns()
 {
     return FirstUnpaid() + " as FUP, h.Sex, " + BirthDateForAges("h") + " as HolderBorn, " + BirthDateForAges("joint") + " as JointBorn, " +
            BirthDateForAges("proposer") + R"( as ProposerBorn,
+        p.CancerCoverOption, coalesce(p.HandicapChildAge, p.AgeOfNominee) as ChildAge, p.BonusRateAfterPPT, p.LoyaltyAddition, p.LoyaltyBasedOn,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
@@ -306,6 +309,7 @@ Worth Worth::OnPayday(Row policy, QDate date)
 Worth Worth::Grown(Row policy, QDate date)
 {
     Worth worth(policy, date);
+    worth.ExpectLoyalty(policy);
     BenefitArgs then = worth.args;
     then.FUP = policy.Date("FUP");
     if (const QDate died = DayOfDeath(policy); died.isValid() && died < date) {    // Nobody pays premiums after that.
@@ -319,6 +323,12 @@ Worth Worth::Grown(Row policy, QDate date)
     GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
     worth.fundLacksCharges |= charges.lacks;
     return worth;
+}
+
+void Worth::ExpectLoyalty(Row policy)
+{
+    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
+    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
 }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)

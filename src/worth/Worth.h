@@ -48,6 +48,10 @@ public:
     static Worth OnPayday(Row policy, QDate date);
     static Worth OnPayday(int policy, QDate date);
 
+    // Counts the loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not
+    // to today's values.
+    void ExpectLoyalty(Row policy);
+
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
 

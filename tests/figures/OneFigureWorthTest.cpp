@@ -500,6 +500,37 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     expectPayday();
 }
 
+// Until the insurer's rates are loaded, an agent may enter the addition that he expects of a plan.
+TEST_P(WhatAPolicyIsWorth, CountsTheLoyaltyAdditionThatStandsOnThePolicy)
+{
+    db->Run("delete from Loyalty");
+    plans::ForgetTariff();
+    const StateOfPolicy plain{.name = "matured", .mode = "Y", .paidMonths = 1200, .hasMatured = true};
+    StateOfPolicy typed = plain;
+    typed.typed = [](Row p) {
+        p["LoyaltyAddition"] = 200;    // ‰ of the sum assured
+        p["LoyaltyBasedOn"] = "S";
+    };
+    Complaints complaints;
+    int compared = 0;
+    for (const Sale& sale : sales) {
+        if (sale.plan->Row().LoyaltyAdditionType.isEmpty()) continue;
+        const auto without = Enter(plain, sale), with = Enter(typed, sale);
+        if (!without || !with) continue;
+        const ClockAt maturity(with->today.addDays(-46));
+        const AskedPolicy policy{with->key, sale.plan->traits.planNo, with->state, Today()};
+        const double added = (sale.wish.SumAssured / 5).ToDouble();
+        for (const TellingPlace& place : everywhere) {
+            const auto less = place.ask(without->key), more = place.ask(with->key);
+            const auto told = more.find("maturity amount");
+            if (told == more.end()) continue;
+            if (told->second.toDouble() != less.at(told->first).toDouble() + added) complaints.Add(place.name, policy, told->second);
+            ++compared;
+        }
+    }
+    EXPECT_GT(compared, 10);
+}
+
 TEST_P(WhatAPolicyIsWorth, IsTheSameWhereItsPremiumsAreWaived)
 {
     Complaints complaints;

@@ -284,6 +284,20 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     }
 }
 
+TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
+{
+    RaiseKeyCounters(*db);
+    const DataLine child{
+        .policyNo = "1", .holder = "RAMESH PATIL", .birth = {2015, 6, 10}, .commencement = {2020, 6, 10}, .fup = {2027, 6, 10}, .plan = 834};
+    DataLine third = child, dearer = child, other = child;
+    third.paise = 6'20'800;    // 63.35 ‰ at the age of 5, less 2 %
+    std::tie(dearer.policyNo, dearer.paise) = std::pair("2", 6'30'000);
+    std::tie(other.policyNo, other.plan) = std::pair("3", 814);
+    SaveImport(Analyse(TextOf({third, dearer, other}), Layout::BuiltIn()));
+    EXPECT_EQ(RowsOf(*db, "select PolicyNo, SurvivalBenefitOption from PolicyProposal where SurvivalBenefitOption is not null order by 1").join(' '),
+              "1|3 2|4");
+}
+
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
 {
     RaiseKeyCounters(*db);

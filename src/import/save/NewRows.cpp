@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"
@@ -200,6 +201,26 @@ private:
         return age < plan->traits.accident.fromAge ? Money() : std::min(r.sumAssured, plan->traits.accident.ceiling);
     }
 
+    // Nor do they tell which benefit was chosen where a plan has several, but the premium does. One that fits none, such as with a rider, leaves the
+    // usual.
+    static Money OptionOf(const TPolicyRecord& r)
+    {
+        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
+        if (!plan || plan->traits.extraTable != plans::ListTraits::OptionsCompared) return {};
+        plans::TPolicyDetail policy{.PlanInternalNo = r.plan.PlanInternalNo,
+                                    .HolderBirthDate = r.DOB.isValid() ? r.DOB : r.DOC.addYears(-r.age.value_or(0)),
+                                    .DOC = r.DOC,
+                                    .Term = r.term,
+                                    .PremiumPayingTerm = r.payingTerm,
+                                    .Mode = r.mode,
+                                    .SumAssured = r.sumAssured};
+        for (const plans::Option& option : plan->traits.options) {
+            policy.SurvivalBenefitOption = option.value;
+            if (const Money premium = plan->CalcPremiumWithWorking(policy); premium > 0 && premium == RoundAmount(r.premium)) return option.value;
+        }
+        return plan->traits.defaultOption;
+    }
+
     // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
     ledger::Schedule ScheduleOf(const TPolicyRecord& r)
     {
@@ -217,6 +238,7 @@ private:
         const ledger::Schedule schedule = ScheduleOf(r);
         const int key = batch.AddDocument("POL", r.DOC);
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
+        const Money option = OptionOf(r);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
@@ -225,6 +247,7 @@ private:
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
                    {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(AccidentCover(r))},
+                   {"SurvivalBenefitOption", option > 0 ? Of(option) : QVariant()},
                    {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);

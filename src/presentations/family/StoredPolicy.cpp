@@ -17,15 +17,15 @@ namespace {
 QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
-        joint.PrintName as JointHolder, i.PlanName, p.Nominee, p.TaxBenefitTo, p.LoyaltyAddition, p.LoyaltyBasedOn, p.BonusRateAfterPPT,
-        p.CancerCoverOption, c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
+        joint.PrintName as JointHolder, i.PlanName, p.Nominee, p.TaxBenefitTo, c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
            reports::FromPolicy() + Worth::Joins() +
            " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
 }
 
 StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPolicy& members)
 {
-    const Worth worth(row, Today(), terms, members);
+    Worth worth(row, Today(), terms, members);
+    worth.ExpectLoyalty(row);
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
                         .holder = row.Text("HolderName"),
@@ -57,14 +57,10 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
     args.FUP = UnpaidFrom(args);
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
-    args.CancerCoverOption = row.Int("CancerCoverOption");
-    if (const Money own = row.Amount("BonusRateAfterPPT"); own != 0) args.BonusRateAfterPPT = own;
     if (!policy.plan) return policy;
 
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
     policy.taxed = !isExempt && policy.plan->IsServiceTaxApplicable(args.DOC);
-    args.LoyaltyRate = row.Amount("LoyaltyAddition");
-    args.LoyaltyBasis = row.Text("LoyaltyBasedOn");
     policy.fundReturn = policy.plan->GetAnnualReturn(args.FundInternalNo);
     return policy;
 }

@@ -105,8 +105,10 @@ Revival::Revival(FormPolicy& policy)
     object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
     if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
+    // A fund is held for its first years only. When premiums stop later, it is paid out as soon as the grace is over.
     const auto locked = plans::FindLockedFund(*worth.plan, args);
-    if (worth.HasMatured() || (locked && locked->paidOn <= date)) objections.fill({"This Policy is Matured"});
+    const QDate paidOut = locked ? locked->paidOn : worth.plan->GetLockInEndDate(args, date);
+    if (worth.HasMatured() || (paidOut.isValid() && paidOut <= date)) objections.fill({"This Policy is Matured"});
 }
 
 }
