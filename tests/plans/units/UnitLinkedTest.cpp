@@ -225,7 +225,7 @@ TEST_F(UnitLinkedTest, Plan802ChecksItsPremium)
         Money premium;
         int message;
     } cases[] = {{"P", 29'000, 193}, {"P", 30'500, 119}, {"P", 30'000, 0},  {"Y", 1'00'001, 119}, {"Y", 1'01'000, 210}, {"Y", 19'000, 149},
-                 {"H", 10'000, 0},   {"H", 9'500, 149},  {"E", 1'700, 214}, {"E", 1'760, 209},    {"E", 1'750, 0},      {"Y", 1'00'000, 0}};
+                 {"H", 10'000, 0},   {"H", 9'500, 149},  {"E", 1'500, 214}, {"E", 1'760, 209},    {"E", 1'750, 0},      {"Y", 1'00'000, 0}};
     for (const auto& c : cases) EXPECT_EQ(plan->CheckMode(Args(0, 0, c.mode, c.premium)), c.message) << c.mode << c.premium;
 }
 

@@ -50,8 +50,8 @@ PlanTraits Plan805()
     t.leastPremium = {{{.modes = Y}, 7'000}, {{.modes = H}, 4'000}, {{.modes = Q}, 2'000}, {{.modes = E}, 600}};
     t.premiumStep = {{{.modes = E}, 100}, {{.modes = Y | H | Q}, 1'000}};
     t.modeChecks = ForModes(Of::Premium, {{218, Is::Below, 7'000, 4'000, 2'000, 600}, {219, Is::Above, 14'000, 7'000, 3'500, 1'100}}, E);
-    t.modeChecks.push_back({119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}});
-    t.modeChecks.push_back({224, Of::Premium, Is::NotMultiple, {100}, {.modes = E}});
+    t.modeChecks.insert(t.modeChecks.begin(), {{119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
+                                               {224, Of::Premium, Is::NotMultiple, {100}, {.modes = E}}});
     const Checks sums{{222, Of::SumAssured, Is::Below, {10, Base::AnnualPremium}},
                       {223, Of::SumAssured, Is::Above, {20, Base::AnnualPremium}, {.age = {INT_MIN, 35}}},
                       {223, Of::SumAssured, Is::Above, {14, Base::AnnualPremium}, {.age = {36, 45}}},
@@ -74,8 +74,8 @@ PlanTraits Plan806()
     t.leastPremium = {{{.modes = Y}, 15'000}, {{.modes = H}, 8'000}, {{.modes = Q}, 4'000}, {{.modes = E}, 1'250}};
     t.premiumStep = {{{.modes = E}, 250}, {{.modes = AnyMode}, 1'000}};
     t.modeChecks = ForModes(Of::Premium, {{225, Is::Below, 15'000, 8'000, 4'000, 1'250}}, E);
-    t.modeChecks.push_back({209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}});
-    t.modeChecks.push_back({119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}});
+    t.modeChecks.insert(t.modeChecks.begin(), {{209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}},
+                                               {119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}}});
     const Checks sums{{222, Of::SumAssured, Is::Below, {10, Base::AnnualPremium}},
                       {221, Of::SumAssured, Is::Above, {30, Base::AnnualPremium}, {.age = {INT_MIN, 35}}},
                       {221, Of::SumAssured, Is::Above, {20, Base::AnnualPremium}, {.age = {36, 45}}},

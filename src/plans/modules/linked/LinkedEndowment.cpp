@@ -34,8 +34,8 @@ PlanTraits Plan811()
     WithoutAccidentCover(t);
     t.leastPremium = {{{.modes = Y}, 15'000}, {{.modes = H}, 10'000}, {{.modes = Q}, 5'000}, {{.modes = E}, 2'000}};
     t.modeChecks = ForModes(Of::Premium, {{267, Is::Below, 15'000, 10'000, 5'000, 2'000}, {267, Is::Above, 1'00'000, 50'000, 25'000, 8'000}}, E);
-    t.modeChecks.push_back({119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}});
-    t.modeChecks.push_back({209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}});
+    t.modeChecks.insert(t.modeChecks.begin(), {{119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
+                                               {209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}}});
     t.policyChecks = {{.lines = {{261, Of::LastBirthday, Is::Below, {18}}}}, {.lines = {{77, Of::NearestBirthday, Is::Above, {50}}}}, {Ask::Mode}};
 
     Unit& u = t.unit;
@@ -87,8 +87,8 @@ PlanTraits Plan835()
     t.leastAccident = 10'000;
     t.leastPremium = {{{.modes = Y}, 20'000}, {{.modes = H}, 13'000}, {{.modes = Q}, 8'000}, {{.modes = E}, 3'000}};
     t.modeChecks = ForModes(Of::Premium, {{288, Is::Below, 20'000, 13'000, 8'000, 3'000}}, E);
-    t.modeChecks.push_back({209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}});
-    t.modeChecks.push_back({119, Of::Premium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}});
+    t.modeChecks.insert(t.modeChecks.begin(), {{209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}},
+                                               {119, Of::Premium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}}});
     t.policyChecks = {
         {.lines = {{290, Of::DaysSinceLaunch, Is::Below, {0}}}},
         {.lines = {{270, Of::DaysOld, Is::Below, {90}}}},

@@ -19,10 +19,10 @@ PlanTraits Plan802()
     t.leastAccident = 25'000;
     t.accident.topAge = 60;
 
-    t.modeChecks = {{193, Of::Premium, Is::Below, {30'000}, {.modes = P}},
-                    {214, Of::Premium, Is::Below, {1'750}, {.modes = E}},
-                    {209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}},
+    t.modeChecks = {{209, Of::AnnualPremium, Is::NotMultiple, {250}, {.modes = E}},
                     {119, Of::AnnualPremium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}},
+                    {193, Of::Premium, Is::Below, {30'000}, {.modes = P}},
+                    {214, Of::Premium, Is::Below, {1'750}, {.modes = E}},
                     {210, Of::AnnualPremium, Is::Above, {1'00'000}, {.modes = Regular}},
                     {149, Of::AnnualPremium, Is::Below, {20'000}, {.modes = Y | H | Q}}};
     const Checks sums{{165, Of::SumAssured, Is::NotMultiple, {5'000}},
