@@ -185,11 +185,11 @@ QVariant FundOf(Database& db, Row policy, const Rows& units)
 // A deposit that bought units owns one row. That follows when the policy's fund is corrected, but not when its units were sold for those of another.
 void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, const Rows& deposits)
 {
-    std::map<int, Row> left;
+    std::multimap<int, Row> left;    // A deposit of two rows buys units with each.
     Money sum;
     for (const Row& row : stored) {
         if (row.Has("PremiumDepositInternalNo"))
-            left[row.Int("PremiumDepositInternalNo")] = row;
+            left.emplace(row.Int("PremiumDepositInternalNo"), row);
         else
             sum += row.Amount("Purchase") - row.Amount("Sale");
     }

@@ -211,16 +211,21 @@ TEST_P(Premiums, AnImportWritesDocumentsOnly)
 // As older imports wrote them.
 TEST_P(Premiums, ADepositOfTwoRowsIsOnePayment)
 {
-    const int policy = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023")), other = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"));
-    const int deposit = Deposit(policy, D("10.6.2024"), 1);
+    const Values fund{{"FundInternalNo", 2}};
+    const int policy = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"), fund),
+              other = Policy("Q", D("15.3.2014"), 20, 3'000, D("15.9.2023"), fund);
+    const int deposit = Deposit(policy, D("10.6.2024"), 1, {{"Unit", 10}});
     RecordSet rows(*db, "select * from PremiumDeposit where 1 = 0", "PremiumDeposit");
     Fill(rows, WithRequired("PremiumDeposit", {{"PremiumDepositInternalNo", deposit},
                                                {"PremiumDepositDetailInternalNo", db->GetNextId("PremiumDeposit")},
                                                {"PolicyPropInternalNo", policy},
-                                               {"NoOfInstallment", 2}}));
+                                               {"NoOfInstallment", 2},
+                                               {"Unit", 5}}));
     db->ApplyUpdatesInTransaction({&rows});
     const QStringList paid = Settled(policy);
     EXPECT_EQ(paid.size(), 3);
+    for (int i = 0; i < 2; ++i) ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(db->Int("select sum(Purchase) from PolicyProposalUnit"), 15);
     Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});
     EXPECT_EQ(Settled(policy), QStringList());
     Change("PremiumDeposit", deposit, {{"BounceDate", QVariant()}, {"PolicyPropInternalNo", other}});

@@ -151,13 +151,22 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
     Refuse(claim.Amount("Amount") != 0, "This policy was paid out before. To note the death, please enter the amount 0", "Amount");
 }
 
+// A stored one that was paid before another one closed the policy is to come behind that.
+bool FollowsClosingClaim(Row claim, RecordSet& others)
+{
+    const QDate before = claim.In("InsuranceTransaction").Before("Date").toDate();
+    return before.isValid() && std::ranges::any_of(others.Rows(), [&](const Row& other) {
+               return !LeavesPolicyRunning(other) && before <= other.Date("Date") && other.Date("Date") < DateOf(claim);
+           });
+}
+
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)
 {
     RecordSet others(Db(), "select MaturityType, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
                            "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
     others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
-    if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim)) CheckStatus(claim, policy, others);
+    if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim) || FollowsClosingClaim(claim, others)) CheckStatus(claim, policy, others);
     if (!IsOfType(claim, "SB")) return;
     const QDate day = DateOf(claim);
     const std::vector<ledger::SurvivalBenefit> benefits = BenefitsBeside(claim);

@@ -30,11 +30,21 @@ const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTer
 const std::vector<const char*> nominee{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
-// Terms change with the first unpaid premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.
+bool IsPaidAtOnce(const TdmPolicy& policy) { return policy.Mode == "P" && policy.Dues.empty(); }
+
+// The first unpaid premium or, where the new mode is a longer one, the next on which a premium of that falls due.
+QDate NextPremiumInMode(const QString& mode, const TdmPolicy& policy)
+{
+    const int months = GetModeMonths(mode);
+    const bool isDue = months <= GetModeMonths(policy.Mode) || policy.Dues.empty() || MonthsBetween(policy.DOC, policy.FUP) % months == 0;
+    return isDue ? policy.FUP : GetNextDueDate(mode, policy.DOC, policy.FUP);
+}
+
+// Terms change with a premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.
 QDate ProposedDate(Row c, const TdmPolicy& policy)
 {
     const bool hasTerms = std::ranges::any_of(terms, [&](const char* column) { return c.Has(column); });
-    if ((hasTerms || !c.Has("Nominee")) && !(policy.Mode == "P" && policy.Dues.empty())) return policy.FUP;
+    if ((hasTerms || !c.Has("Nominee")) && !IsPaidAtOnce(policy)) return NextPremiumInMode(c.Text("Mode"), policy);
     const QDate latest = Db().Date("select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key",
                                    {{"policy", policy.PolicyPropInternalNo}, {"key", c.Value("ConversionInternalNo")}});
     return latest.isValid() ? std::max(Today(), latest.addDays(1)) : Today();
@@ -199,6 +209,7 @@ bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 void CheckDate(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
+    if (IsPaidAtOnce(policy) && !c.Has("Mode")) return;
     const QString notAnniversary = "Conversion date must be policy anniversary date";
     const bool isAnniversary = IsConversionAnniversary(c, policy);
     Refuse(c.Has("Premium") && IsTyped(c, "Premium") && !isAnniversary, notAnniversary, date);

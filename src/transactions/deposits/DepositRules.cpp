@@ -208,9 +208,11 @@ void Check(Row d)
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});
-    if (!d.IsNew()) return;
-    Recheck(d);    // else the question would be of premiums that another desk has left to pay
-    AskOfFutureDues(d);
+    if (d.IsNew()) Recheck(d);    // Else all that follows would be about premiums that another desk has left to pay.
+    // The day may have been typed after the number, or put back since.
+    const bool isEarlier = d.IsNew() || DateOf(d) < d.In("InsuranceTransaction").Before("Date").toDate();
+    if (isEarlier && !IsTopUp(d)) CheckAdvance(d, PolicyBefore(d), d.Int("NoOfInstallment"), DateOf(d));
+    if (d.IsNew()) AskOfFutureDues(d);
 }
 
 void Recheck(Row d)

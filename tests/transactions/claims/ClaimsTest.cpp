@@ -1,6 +1,7 @@
 #include "transactions/claims/Claims.h"
 #include "core/People.h"
 #include "fixtures/Tariff.h"
+#include "ledger/Deletes.h"
 #include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
@@ -57,6 +58,10 @@ TEST_P(Claims, AStoredBenefitClosesNoPolicyASecondTime)
         Fill(claim, {{"MaturityType", "SB"}});
         EXPECT_EQ(Save(claim), "");
         if (!*ends) Add(Claim(), ClaimOf(policy, "SU", {2022, 5, 1}));
+    }
+    for (const auto& [day, refusal] : {std::pair{QDate(2022, 4, 30), ""}, {QDate(2022, 5, 2), "This Policy  is Surrendered  "}}) {
+        Fill(claim, {{"Date", day}});
+        EXPECT_EQ(Save(claim), refusal);
     }
 }
 
@@ -364,8 +369,14 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
     EXPECT_EQ(Refused(Conversion(), {{policyKey, quarterly}}), "Please enter what the conversion changes");
 }
 
-TEST_P(Claims, AShorterModeBeginsOnTheDateProposed)
+TEST_P(Claims, AnotherModeBeginsOnTheDateProposed)
 {
+    for (const auto& [mode, day] : {std::pair{"Q", "15/01/2027"}, {"H", "15/04/2027"}, {"Y", "15/10/2027"}}) {
+        const int monthly = AddPolicy({2020, 10, 15}, {2027, 1, 15}, "E");
+        EXPECT_EQ(Refused(Conversion(), {{policyKey, monthly}, {"Mode", mode}, {"Premium", 30'000}}), "");
+        EXPECT_EQ(Stored("select min(DueDate) as DueDate from PremiumDue where PremiumAmount = 30000"), QStringList(day));
+        ledger::spdPolicyProposal(*db, monthly);
+    }
     EXPECT_EQ(Refused(Conversion(), {{policyKey, AddPolicy()}, {"Mode", "Q"}, {"Premium", 2'600}}), "");
     EXPECT_EQ(Stored("select DueDate, PremiumAmount from PremiumDue order by DueDate limit 2"), QStringList({"15/03/2027 2600", "15/06/2027 2600"}));
 }

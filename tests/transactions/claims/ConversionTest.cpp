@@ -98,8 +98,8 @@ TEST_P(ConversionTable, DuesBeforeAndAfter)
          "nothing",
          {{"Nominee", "Asha", today, 0, "nothing"},
           {"Nominee", "Asha", {}, 0, "nothing"},
-          {"SumAssured", 3'00'000, {2025, 3, 15}, 14'000, "nothing"},
-          {"AccidentAmount", 0, {2025, 3, 15}, 9'800, "nothing"},
+          {"SumAssured", 3'00'000, {}, 14'000, "nothing"},
+          {"AccidentAmount", 0, {}, 9'800, "nothing"},
           {"Term", 15, {2025, 3, 15}, 0, "nothing"}}},
         {"fully paid",
          {2014, 3, 15},
@@ -208,9 +208,7 @@ TEST_P(ConversionTable, WhatIsPaidWhileTheDialogIsOpenStaysPaid)
     Begin(*conversion, {{policyKey, policy}, {"Mode", "Y"}, {"Premium", 38'000}});
     Add(PremiumDeposit(), {{policyKey, policy}});
     EXPECT_EQ(Save(*conversion).left(44), "Another user has paid a premium of this poli");
-    EXPECT_EQ(Save(*conversion), "Conversion date must be policy anniversary date") << "24 March, which is proposed now";
-    Fill(*conversion, {{"Date", QDate(2027, 12, 24)}});
-    EXPECT_EQ(Save(*conversion), "");
+    EXPECT_EQ(Save(*conversion), "") << "from the next yearly premium on, which is proposed now";
     EXPECT_EQ(Due(policy), "10000 from 24/03/2027, 3 times, 38000 from 24/12/2027, 9 times");
     EXPECT_EQ(Delete(Conversion(), conversion->Key().toInt()), "") << "no premium was paid after it";
 }

@@ -3,6 +3,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "platform/data/Show.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/FupUpdates.h"
@@ -191,6 +192,20 @@ TEST_P(Deposits, FollowTheirDateAndNumber)
     EXPECT_TRUE(second.IsNew());
     second.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 20);
     EXPECT_EQ(second.Key(), deposit.Key());
+}
+
+TEST_P(Deposits, AreNotDatedYearsBeforeTheirPremiums)
+{
+    const QString ahead = "This Plan does not allow payment of advance Isntallment";
+    const int policy = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy)["NoOfInstallment"] = 1;
+    PayOn(deposit.Set().Current(), {2023, 1, 5});
+    EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), ahead);
+    for (const auto& [day, refusal] : {std::pair{QDate(2024, 12, 20), QString()}, {QDate(2023, 1, 5), ahead}, {QDate(2024, 12, 27), QString()}}) {
+        PayOn(deposit.Set().Current(), day);
+        EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), refusal) << FormatDate(day).toStdString();
+    }
 }
 
 TEST_P(Deposits, AreCorrectedAmongOthers)
