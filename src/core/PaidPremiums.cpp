@@ -18,6 +18,20 @@ QString IsWaived(const QString& due)
         .arg(due);
 }
 
+// Of policies confirmed from a proposal the first premium, in the form of PaidPremiums. It was deposited with the proposal and has no due of its own,
+// or one without a deposit. Of the two proposals of a joint policy one counts: each names the whole premium.
+static QString PremiumsWithProposals()
+{
+    return R"((
+        select o.PolicyPropInternalNo, began.Date as DueDate, o.Premium as PremiumAmount, o.DepositDate as PaidOn
+        from Proposal o
+        join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
+        where o.DepositDate is not null and not exists (select 1 from Proposal e where e.PolicyPropInternalNo = o.PolicyPropInternalNo
+            and e.DepositDate is not null and e.ProposalInternalNo < o.ProposalInternalNo) and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
+            and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
+    ))";
+}
+
 QString Payments()
 {
     return R"((
@@ -32,19 +46,9 @@ QString Payments()
         join PremiumDue u on u.PremiumDepositInternalNo = x.PremiumDepositInternalNo
             and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo
         where x.PaidWhenDue = 1
-    ))";
-}
-
-QString PremiumsWithProposals()
-{
-    return R"((
-        select o.PolicyPropInternalNo, began.Date as DueDate, o.Premium as PremiumAmount, o.DepositDate as PaidOn
-        from Proposal o
-        join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
-        where o.DepositDate is not null and not exists (select 1 from Proposal e where e.PolicyPropInternalNo = o.PolicyPropInternalNo
-            and e.DepositDate is not null and e.ProposalInternalNo < o.ProposalInternalNo) and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo
-            and u.DueDate = began.Date and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
-    ))";
+        union all
+        select PolicyPropInternalNo, PremiumAmount, 0, PaidOn from )" +
+           PremiumsWithProposals() + " as first)";
 }
 
 QString PaidPremiums()

@@ -8,14 +8,10 @@ QString PaymentDay(const QString& due);
 // The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.
 QString IsWaived(const QString& due);
 
-// What was paid by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo, PremiumAmount, OtherAmount and
-// PaidOn.
+// What was paid with proposals, and by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo, PremiumAmount,
+// OtherAmount and PaidOn.
 QString Payments();
 
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
 // and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals.
 QString PaidPremiums();
-
-// Of policies confirmed from a proposal the first premium, in the same form. It was deposited with the proposal and has no due of its own, or one
-// without a deposit. Of the two proposals of a joint policy one counts: each names the whole premium.
-QString PremiumsWithProposals();

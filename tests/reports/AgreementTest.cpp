@@ -118,9 +118,11 @@ TEST_P(Agreement, AllOrdersHaveTheTotalOfAPlainQuery)
          {},
          "12345",
          "Premium|Completed",
-         R"(select sum(d.PremiumAmount) from PremiumDeposit as d join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo
-            join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo)" +
-             thisYear + "and BounceDate is null"},
+         R"(select sum(t.PremiumAmount) from (select PolicyPropInternalNo, PremiumAmount, Date from PremiumDeposit
+                join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo where BounceDate is null
+                union all select PolicyPropInternalNo, Premium, DepositDate from Proposal) as t
+            join PolicyProposal as p on p.PolicyPropInternalNo = t.PolicyPropInternalNo)" +
+             thisYear},
         {ProposalRegister(), {}, "FHDAG", "Sum Assured", "select sum(SumAssured) from Proposal as p where" + usual},
     };
     for (const auto& c : cases) {

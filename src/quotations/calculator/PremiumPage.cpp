@@ -87,15 +87,15 @@ PlanLine InputOf(Row page)
 // A unit-linked plan sells the sums that fit the premium.
 Given GivenOf(Row page, const PlanLine& line)
 {
-    if (IsPension(*line.Plan())) return Given(page.Int("Given"));
-    return line.Plan()->traits.unitLinked ? Given::Premium : Given::Sum;
+    if (line.Plan()->traits.unitLinked) return Given::Premium;
+    return IsPension(*line.Plan()) ? Given(page.Int("Given")) : Given::Sum;
 }
 
 // Whether the amount that the plan is priced from has been entered.
 bool HasAmount(Row page, const PlanLine& line)
 {
     const Given given = GivenOf(page, line);
-    if (line.Plan()->traits.unitLinked || given == Given::Premium) return line.Premium > 0;
+    if (given == Given::Premium) return line.Premium > 0;
     return given == Given::Annuity ? line.Annuity > 0 : line.SumAssured > 0;
 }
 
@@ -123,7 +123,7 @@ void FollowPlan(Row page)
 {
     if (!page.Woke("PlanInternalNo")) return;
     const auto& plan = plans::PlanRow(page.Int("PlanInternalNo"));
-    if (!plan.TermRider) page["TermRider"] = false;
+    if (!plan.TermRider) page["TermRider"] = false, page["TermRiderAmount"] = QVariant();
     if (!plan.PremiumWaiver) page["PremiumWaiver"] = false;
     page["OtherRiders"] = QString();
     PlanLine usual;
@@ -173,8 +173,12 @@ void ShowFigures(Row page)
         if (!note.isEmpty()) others << note;
     }
     page["Note"] = asked && !priced ? Tr(NoPrice(line)) : others.join(", ");
-    if (priced || !page.Woke("Premium")) page["Premium"] = priced ? QVariant::fromValue(WithTax(*priced)) : QVariant();
-    if (priced || !page.Woke("Annuity")) page["Annuity"] = pension ? QVariant::fromValue(priced->Annuity) : QVariant();
+    // What was typed stays while it has no price yet.
+    const PlanLine chosen = LineOf(page);
+    const Given given = chosen.Plan() ? GivenOf(page, chosen) : Given(page.Int("Given"));
+    const auto typed = [&](Given amount, const char* column) { return amount == given ? page.Value(column) : QVariant(); };
+    page["Premium"] = priced ? QVariant::fromValue(WithTax(*priced)) : typed(Given::Premium, "TypedPremium");
+    page["Annuity"] = pension ? QVariant::fromValue(priced->Annuity) : priced ? QVariant() : typed(Given::Annuity, "TypedAnnuity");
     if (priced && priced->SumAssured != line.SumAssured) {
         page["SumAssured"] = priced->SumAssured;
         if (!pension) page["AccidentAmount"] = priced->AccidentAmount;

@@ -56,7 +56,7 @@ Forecast ForecastOf(const std::vector<Row>& policies, Row settings, QDate from, 
             if (!TakesMode(settings, premium.terms.mode)) continue;
             const auto line = Valued(policy, premium);
             if (!line)
-                all.unrated.insert(policy.Text("PlanNo"));
+                all.unrated.insert(plans::PlanRow(premium.terms.plan).PlanNo);
             else if (byPolicy && all.lines.size() > before)
                 all.lines.back().Add(*line);
             else

@@ -38,7 +38,7 @@ Gaps GapsOf(const std::vector<Row>& policies, Row settings)
             if (const auto earning = EarningOn(premium.terms, yearOfBand[BandOf(policy.Date("DOC"), premium.date)], premium.premium))
                 gaps.lines.push_back({OnTerms(policy, premium.terms, premium.date), premium, *earning});
             else
-                gaps.unrated.insert(policy.Text("PlanNo"));
+                gaps.unrated.insert(plans::PlanRow(premium.terms.plan).PlanNo);
         }
         progress.Step();
     }

@@ -66,7 +66,7 @@ QString OrderOf(const QString& order, const QString& before)
 
 Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
 {
-    if (terms == ledger::TermsOf(policy)) return policy;
+    if (terms == ledger::TermsOf(policy) && terms.PremiumOn(day) == policy.Amount("NextPremium")) return policy;
     const auto amount = [](Money money) { return QVariant::fromValue(money); };
     // The mark is that of an instalment from a quarter on. A mode that others collect has brought or taken it.
     const bool ecs = policy.Bit("ECS") && (terms.mode == policy.Text("Mode") || !ledger::IsCollected(policy.Text("Mode")));

@@ -200,6 +200,17 @@ Money FormPolicy::Premium() const
     return ledger::ReadTerms(Db(), {key})[key].InForce(worth.args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(worth.args.FUP);
 }
 
+// A loan runs until the next one, which includes it or is what a repayment has left of it.
+Money FormPolicy::LoanTaken() const
+{
+    if (!stored || worth.args.AsOnDate >= Today()) return stored.Amount("LoanAmount");
+    Query query;
+    const auto loans = query.Rows("select n.Amount from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
+                                  "where n.PolicyPropInternalNo = :policy and nt.Date <= :day order by nt.Date desc, n.LoanInternalNo desc limit 1",
+                                  {{"policy", stored.Value("PolicyPropInternalNo")}, {"day", worth.args.AsOnDate}});
+    return loans.empty() ? Money() : loans[0].Amount("Amount");
+}
+
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {
     const int holder = worth.args.HolderInternalNo;

@@ -25,6 +25,7 @@ public:
     void RequireComplete() const;
     QString PlanText() const;
     Money Premium() const;    // the one that is due next, on the terms of the form's date
+    Money LoanTaken() const;    // that ran on the form's date
     Letter LetterTo(const QString& title, const QString& opening, Blocks body) const;
 
 private:

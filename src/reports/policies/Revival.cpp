@@ -95,7 +95,7 @@ Revival::Revival(FormPolicy& policy)
 
     const Figure loan = LoanOnceRevived(worth);
     totalLoan = loan.value_or(0);
-    previousLoan = policy.stored.Amount("LoanAmount");
+    previousLoan = policy.LoanTaken();
     object(WithLoan, totalLoan == 0, loan ? "Loan is not available for this policy" : "The tariff lacks the rates for a loan on this plan");
 
     survivalBenefit = BenefitsOnceRevived(policy);

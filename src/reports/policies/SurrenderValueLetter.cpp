@@ -21,7 +21,7 @@ Results ValuesOf(FormPolicy& policy)
 {
     Worth& worth = policy.worth;
     return {worth.SpecialValue(), worth.GuaranteedValue(), worth.PaidUpValue(), worth.VestedBonus(),
-            worth.InterimBonus(), worth.SurrenderValue(),  worth.Loan(),        policy.stored.Amount("LoanAmount")};
+            worth.InterimBonus(), worth.SurrenderValue(),  worth.Loan(),        policy.LoanTaken()};
 }
 
 void Recalculate(Row form)

@@ -23,6 +23,11 @@ Report Make(const Calendar& calendar)
 {
     Query query = calendar.Chosen();
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
+    // A loan that a surrender or a death has settled bears no interest any more. With the maturity its last instalment falls due.
+    query.Where("(d.InterestPaymentInternalNo is not null or not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
+                "on xt.TransactionInternalNo = x.MaturityInternalNo where x.PolicyPropInternalNo = n.PolicyPropInternalNo "
+                "and x.MaturityType <> 'MA' and x.MaturityType in " +
+                closingClaims + " and xt.Date <= d.DueDate))");
     const std::vector<Row> dues = query.Rows(
         "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
         PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo

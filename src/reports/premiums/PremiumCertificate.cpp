@@ -17,14 +17,11 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// What was paid on each policy within the year, the first premium with its proposal. The branch that certifies is that of the agency.
+// What was paid on each policy within the year. The branch that certifies is that of the agency.
 QString Sql()
 {
-    const QString paid = R"((select d.PolicyPropInternalNo, sum(d.Amount) as Amount from (
-            select PolicyPropInternalNo, PremiumAmount + OtherAmount as Amount, PaidOn from )" +
-                         Payments() + R"( as deposited
-            union all select PolicyPropInternalNo, PremiumAmount, PaidOn from )" +
-                         PremiumsWithProposals() + " as first) as d {where} group by d.PolicyPropInternalNo) as s";
+    const QString paid = "(select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount from " + Payments() +
+                         " as d {where} group by d.PolicyPropInternalNo) as s";
     return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.ProposerInternalNo, h.PrintName as HolderName, " +
            BirthDateForAges("h") + " as HolderBorn, y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("Home", "Holder") + ", " + AddressColumns("ya", "Proposer") + ", " + AddressColumns("ga", "Branch") + " from " + paid +
@@ -37,10 +34,10 @@ QString Sql()
         order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.ProposerInternalNo, p.PolicyNo)";
 }
 
-// The premiums of a minor are paid by the proposer, whose tax they lower.
+// The premiums of a minor are paid by the proposer, whose tax they lower. The year may not be over yet.
 QString PayerOf(Row paid, QDate until)
 {
-    const bool isMinor = paid.Has("HolderBorn") && GetAgeOnDate(false, paid.Date("HolderBorn"), until) < fullAge;
+    const bool isMinor = paid.Has("HolderBorn") && GetAgeOnDate(false, paid.Date("HolderBorn"), std::min(until, Today())) < fullAge;
     return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
 }
 

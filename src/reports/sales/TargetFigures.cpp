@@ -2,6 +2,7 @@
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
+#include "plans/Tariff.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
@@ -129,7 +130,7 @@ void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money prem
     add("TPR", premium);
     if (year == 1) add("FYP", premium);
     const auto earning = EarningOn(terms, year, premium);
-    if (!earning) return void(unrated.insert(policy.Text("PlanNo")));
+    if (!earning) return void(unrated.insert(plans::PlanRow(terms.plan).PlanNo));
     add("RCE", earning->commission);
     if (year != 1) return;
     add("FYE", earning->commission);

@@ -205,18 +205,22 @@ const QString bothLives =
     "select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in (:HolderInternalNo, :JointHolderInternalNo) "
     "order by Name, MemberInternalNo";
 
+// Each claim stands beside the terms of its day: the next conversion has kept them.
 List ClaimRegister()
 {
     return {.caption = "Policy Claim Register",
             .sql = R"(
-                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
-                    )" +
+                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, coalesce(x.Term, p.Term) as Term,
+                    coalesce(x.PremiumPayingTerm, p.PremiumPayiTerm) as PremiumPayiTerm, coalesce(x.Mode, p.Mode) as Mode,
+                    coalesce(x.SumAssured, p.SumAssured) as SumAssured, coalesce(x.Premium, )" +
                    nextPremium +
-                   R"( as Premium, p.LastUnPaidPremium as FUP
+                   R"() as Premium, p.LastUnPaidPremium as FUP
                 from Maturity c
                 join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo
                 join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo
-                join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
+                left join ConversionHistory x on x.ConversionInternalNo = (select min(later.ConversionInternalNo) from ConversionHistory later
+                    where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= t.Date)
+                join InsurancePlan i on i.PlanInternalNo = coalesce(x.PlanInternalNo, p.PlanInternalNo)
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
                 where m.Name like :sprmName order by m.Name, t.Date, c.MaturityInternalNo)",
             .columns = {{"Name", "Name"},

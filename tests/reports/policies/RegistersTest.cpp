@@ -65,6 +65,8 @@ TEST_P(PolicyLists, PapersShowTheSecondPremiumFromItsDay)
     Deposit(Add("2", "Y", "10.1.2014", 20, 1'000, "10.1.2023", second), D("12.1.2023"), 1);
     EXPECT_EQ(Column(Print(PremiumDepositRegister(), "1.1.2023", "31.12.2023"), "Premium"), "1,000.00");
     EXPECT_EQ(Printed(Print(PolicyRegister(), {{"statuses", ""}}).body[0], "Premium").value(0), "1,400.00");
+    Add("3", "Y", "10.1.2010", 20, 1'000, "10.1.2025", Or({{"PlanInternalNo", 75}}, second));
+    EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.1.2015", "31.12.2025"), "Premium").section(' ', 0, 2), "1,000.00 1,000.00 1,400.00");
 }
 
 TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)

@@ -295,6 +295,15 @@ TEST_P(SurrenderForm, ADayInThePastHasTheTermsOfThen)
     }
 }
 
+TEST_P(SurrenderForm, ADayInThePastHasTheLoanOfThen)
+{
+    const int policy = Add("1", "Y", "5.3.2010", 20, 4'000, "5.3.2025");
+    Lend(policy, "1.6.2022", 3'000, "5.9.2022", 75, 140);
+    Lend(policy, "1.6.2023", 8'000, "5.9.2023", 200, 380);
+    for (const auto& [date, loan] : {std::pair("31.5.2022", "0.00"), {"31.5.2023", "3,000.00"}, {"1.6.2023", "8,000.00"}, {"10.6.2024", "8,000.00"}})
+        EXPECT_EQ(After(Letter(policy, date).body, "Loan Already Taken :").join(' '), loan) << date;
+}
+
 TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
 {
     EntityModule module(*db, SurrenderValueLetter());

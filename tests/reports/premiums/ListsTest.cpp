@@ -198,6 +198,8 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     EXPECT_EQ(Column(report, "Aug"), " 790 790");
     EXPECT_EQ(Column(report, "Loan Amt"), "10,000 20,000 20,000") << "the second loan includes the first";
     EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
+    Claim(policy, "SU", "1.6.2024");
+    EXPECT_EQ(Column(Print(LoanInterestCalendar(), {{"statuses", "S"}}), "Total"), "470 470") << "nothing is owed once it is surrendered";
 }
 
 // The tax office compares what was paid with the cover of that year.

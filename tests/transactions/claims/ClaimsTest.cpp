@@ -65,6 +65,21 @@ TEST_P(Claims, AStoredBenefitClosesNoPolicyASecondTime)
     }
 }
 
+TEST_P(Claims, StandBesideTheTermsOfTheirDay)
+{
+    const int policy = AddPolicy();
+    Add(Claim(), ClaimOf(policy, "PD", {2026, 1, 1}));
+    const auto listed = [&] {
+        RecordSet claims(*db, Claim().list.sql);
+        claims.Open({{"sprmName", "%"}});
+        return Texts(claims, {"Mode", "SumAssured", "Premium", "PlanNo", "Term", "PremiumPayiTerm"}).join(", ");
+    };
+    const QString before = listed();
+    Add(Conversion(), {{policyKey, policy}, {"Mode", "H"}, {"SumAssured", 50'000}, {"Premium", 3'000}});
+    EXPECT_EQ(Stored("select Mode, SumAssured from PolicyProposal").join(' '), "H 50000");
+    EXPECT_EQ(listed(), before);
+}
+
 TEST_P(Claims, KeepToTheDatesOfThePlan)
 {
     const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy();
