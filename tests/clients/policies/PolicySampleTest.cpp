@@ -4,6 +4,7 @@
 #include "lines/Offers.h"
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 
 class PolicySample : public sample::SampleTest {};
 BOTH_ENGINES(PolicySample);
@@ -78,6 +79,7 @@ TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
         const QStringList covered = riders();
         p["HolderInternalNo"] = sold.Value("Namesake");
         EXPECT_EQ(riders(), covered);
+        EXPECT_EQ(RefusalOf([&] { RecheckPolicy(p); }), "") << "a term that follows from the age goes with the life";
         for (const char* column : {"Term", "PremiumPayiTerm"}) p[column] = sold.Value(column);
         for (const char* column : {"Mode", "SumAssured", "AccidentAmount", "Premium", "Premium2", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode",
                                    "CashOption", "LastUnPaidPremium", "Unit"})
