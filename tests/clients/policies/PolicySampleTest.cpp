@@ -86,3 +86,26 @@ TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
             EXPECT_EQ(p.Value(column), sold.Value(column)) << column;
     }
 }
+
+// The same of the plan. What only the wrong one has can't be typed any more.
+TEST_P(PolicySample, TheWrongPlanCanBeCorrectedLater)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select p.* from PolicyProposal p where PolicyPropInternalNo in (select min(d.PolicyPropInternalNo) from PremiumDeposit d "
+                      "join PolicyProposal q on q.PolicyPropInternalNo = d.PolicyPropInternalNo where d.PolicyPropInternalNo not in "
+                      "(select PolicyPropInternalNo from Conversion) and JointHolderInternalNo is null group by PlanInternalNo)");
+    all.Open();
+    int pensions = 0;
+    for (const Row& sold : all.Rows()) {
+        SCOPED_TRACE(sold.Int("PlanInternalNo"));
+        module.FormShowRecord(sold.Value("PolicyPropInternalNo"));
+        const Row p = module.Set().Current();
+        if (PlanOf(p)->traits.unitLinked || p.Text("Mode") == "P") continue;    // its deposits have bought units
+        pensions += lines::IsPension(*PlanOf(p));
+        p["PlanInternalNo"] = 14;
+        for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}) p[column] = sold.Value(column);
+        EXPECT_EQ(RefusalOf([&] { RecheckPolicy(p); }), "");
+    }
+    EXPECT_GT(pensions, 0);
+}
