@@ -34,13 +34,14 @@ Field PostalFields(const QString& s)
 }
 
 namespace {
-// Two towns may have one name: then the pin tells them apart.
+// Two towns may have one name: then the pin tells them apart. What this address alone says of a city goes on to the right name of it.
 void FollowCity(Row address)
 {
     const Codes* former = address.In().host->Offered(address, "Zip");
     if (address.Woke("City") && former && std::ranges::count(*former, address.Value("Zip"), &Codes::value_type::second)) address["Zip"] = QVariant();
     QSqlQuery known =
-        Db().Run("select distinct Zip, State, District from Address where City = :city and Zip <> '' order by Zip", {{"city", address.Text("City")}});
+        Db().Run("select distinct Zip, State, District from Address where City = :city and Zip <> '' and AddressInternalNo <> :own order by Zip",
+                 {{"city", address.Text("City")}, {"own", address.Int("AddressInternalNo")}});
     Codes pins;
     QVariant state, district;    // Some addresses say only the city.
     while (known.next()) {

@@ -23,10 +23,14 @@ const QStringList neededTerms{"Term", "SumAssured", "PremiumPayiTerm", "Mode", "
 // life may have other terms, is asked for in any case.
 QString ChangedKeyTerm(Row p)
 {
-    const bool hasOtherDate = p.In("InsuranceTransaction").Changed("Date");    // The only term of a plan may follow from the age on it.
+    // The only term of a plan may follow from the age of its lives. It goes with a life or a date that is put right.
+    const bool hasOtherAge = p.In("InsuranceTransaction").Changed("Date") || p.Changed("HolderInternalNo") || p.Changed("JointHolderInternalNo");
+    // With a plan that is put right goes what only the wrong one has, such as an annuity.
+    const auto isGone = [&, isOtherPlan = p.Changed("PlanInternalNo")](const char* column) {
+        return isOtherPlan ? !p.Has(column) : p.Value(column).isNull() && neededTerms.contains(column);
+    };
     const auto changed = [&](const char* column) {
-        return !p.Before(column).isNull() && p.Changed(column) && !(p.Value(column).isNull() && neededTerms.contains(column)) &&
-               !(hasOtherDate && p.IsSettled(column));
+        return !p.Before(column).isNull() && p.Changed(column) && !isGone(column) && !(hasOtherAge && p.IsSettled(column));
     };
     if (p.IsNew()) return {};
     const QVariant key = p.Value("PolicyPropInternalNo");

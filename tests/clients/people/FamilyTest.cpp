@@ -68,6 +68,18 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
     address["Zip"] = "411030";
     address["City"] = "Poona";
     EXPECT_EQ(address.Text("Zip"), "411030");
+
+    family()["Name"] = "More";
+    address["City"] = "Nasik";
+    address["Zip"] = "422003";
+    address["State"] = "Maharashtra";
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    const Row stored = module.Set("Address").Current();
+    for (const char* city : {"Nashik", "Nashik Road"}) {
+        stored["City"] = city;
+        EXPECT_EQ(stored.Text("Zip") + ' ' + stored.Text("State"), "422003 Maharashtra") << "a name that is put right moves nobody";
+    }
 }
 
 TEST_P(FamilyRecord, AProspectTakesHisAddressAlongButNotThatOfAnotherFamily)

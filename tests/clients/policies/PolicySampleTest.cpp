@@ -4,6 +4,7 @@
 #include "lines/Offers.h"
 #include "platform/entity/EntityModule.h"
 #include "support/Answers.h"
+#include "support/Refusal.h"
 
 class PolicySample : public sample::SampleTest {};
 BOTH_ENGINES(PolicySample);
@@ -78,9 +79,33 @@ TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
         const QStringList covered = riders();
         p["HolderInternalNo"] = sold.Value("Namesake");
         EXPECT_EQ(riders(), covered);
+        EXPECT_EQ(RefusalOf([&] { RecheckPolicy(p); }), "") << "a term that follows from the age goes with the life";
         for (const char* column : {"Term", "PremiumPayiTerm"}) p[column] = sold.Value(column);
         for (const char* column : {"Mode", "SumAssured", "AccidentAmount", "Premium", "Premium2", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode",
                                    "CashOption", "LastUnPaidPremium", "Unit"})
             EXPECT_EQ(p.Value(column), sold.Value(column)) << column;
     }
+}
+
+// The same of the plan. What only the wrong one has can't be typed any more.
+TEST_P(PolicySample, TheWrongPlanCanBeCorrectedLater)
+{
+    Answers answers;
+    EntityModule module(db, Policy());
+    RecordSet all(db, "select p.* from PolicyProposal p where PolicyPropInternalNo in (select min(d.PolicyPropInternalNo) from PremiumDeposit d "
+                      "join PolicyProposal q on q.PolicyPropInternalNo = d.PolicyPropInternalNo where d.PolicyPropInternalNo not in "
+                      "(select PolicyPropInternalNo from Conversion) and JointHolderInternalNo is null group by PlanInternalNo)");
+    all.Open();
+    int pensions = 0;
+    for (const Row& sold : all.Rows()) {
+        SCOPED_TRACE(sold.Int("PlanInternalNo"));
+        module.FormShowRecord(sold.Value("PolicyPropInternalNo"));
+        const Row p = module.Set().Current();
+        if (PlanOf(p)->traits.unitLinked || p.Text("Mode") == "P") continue;    // its deposits have bought units
+        pensions += lines::IsPension(*PlanOf(p));
+        p["PlanInternalNo"] = 14;
+        for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"}) p[column] = sold.Value(column);
+        EXPECT_EQ(RefusalOf([&] { RecheckPolicy(p); }), "");
+    }
+    EXPECT_GT(pensions, 0);
 }
