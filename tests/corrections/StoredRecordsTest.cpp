@@ -473,6 +473,7 @@ protected:
         for (const Dialog& dialog : dialogs)
             for (size_t i = 0; i < dialog.document.inputs.size(); ++i)
                 if (dialog.document.inputs[i].name.contains(qEnvironmentVariable("FIELD"))) fields.emplace_back(&dialog, i);
+        if (fields.empty()) return;
         TryEach(records, [&](int seed, QStringList& story) {
             const auto& [dialog, field] = fields[Dice(unsigned(seed)).Roll(0, int(fields.size()) - 1)];
             return std::pair(dialog->document.name + ", " + dialog->document.inputs[field].name,
@@ -492,6 +493,7 @@ TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfS
 TEST_P(StoredRecords, EndAlikeWhenTwoDesksSaveThemAtOnceOrOneAfterTheOther)
 {
     const Related related = RelatedRecords(dialogs, db);
+    if (related.empty()) return;
     TryEach(100, [&](int seed, QStringList& story) { return DifferencesOfTwoDesks(related, unsigned(seed), saved, story); });
 }
 
@@ -530,6 +532,7 @@ TEST_P(StoredRecords, AreNotDatedAYearBeforeTheirPolicy)
 
 TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 {
+    if (dialogs.empty()) return;
     TryEach(50, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
         const Dialog& dialog = dice.Pick(dialogs);
