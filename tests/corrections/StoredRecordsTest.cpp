@@ -4,6 +4,7 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/editors/ListBox.h"
 #include "platform/forms/register/RegisterFilter.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
@@ -437,6 +438,7 @@ QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, c
         box(column)->selectAll();
         if (text.isEmpty()) PressKey(Qt::Key_Delete);
         EnterText(text);
+        if (const auto* list = dynamic_cast<ListBox*>(window.focusWidget()); list && list->IsOpen()) return {};    // He must choose among namesakes.
     }
     const QString now = box(column) ? box(column)->text() : QString();
     if (now != right && now.compare(right, Qt::CaseInsensitive) == 0) return {};    // The dialog gives each word its capital.
