@@ -40,7 +40,7 @@ select a.AppointmentInternalNo, a.MemberInternalNo, coalesce(m.Name, a.Name) as 
 from Appointment a left join Member m on m.MemberInternalNo = a.MemberInternalNo
 where a.AppointmentDate between :from and :to and (:subAgency = 0 or exists (
     select 1 from PolicyProposal p where p.HolderInternalNo = a.MemberInternalNo and p.SubAgencyInternalNo = :subAgency))
-order by a.AppointmentDate, a.AppointmentTime, 2)";
+order by a.AppointmentDate, substr(cast(a.AppointmentTime as varchar(30)), 12, 5), 3)";
 
 // Maturities that were not claimed yet, and the survival benefits of the plan that fall into the window. Of a few plans the heirs get them, too.
 QString Claims()

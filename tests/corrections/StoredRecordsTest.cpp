@@ -4,6 +4,7 @@
 #include "ledger/Ledger.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/editors/ListBox.h"
 #include "platform/forms/register/RegisterFilter.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
@@ -437,6 +438,7 @@ QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, c
         box(column)->selectAll();
         if (text.isEmpty()) PressKey(Qt::Key_Delete);
         EnterText(text);
+        if (const auto* list = dynamic_cast<ListBox*>(window.focusWidget()); list && list->IsOpen()) return {};    // He must choose among namesakes.
     }
     const QString now = box(column) ? box(column)->text() : QString();
     if (now != right && now.compare(right, Qt::CaseInsensitive) == 0) return {};    // The dialog gives each word its capital.
@@ -473,6 +475,7 @@ protected:
         for (const Dialog& dialog : dialogs)
             for (size_t i = 0; i < dialog.document.inputs.size(); ++i)
                 if (dialog.document.inputs[i].name.contains(qEnvironmentVariable("FIELD"))) fields.emplace_back(&dialog, i);
+        if (fields.empty()) return;
         TryEach(records, [&](int seed, QStringList& story) {
             const auto& [dialog, field] = fields[Dice(unsigned(seed)).Roll(0, int(fields.size()) - 1)];
             return std::pair(dialog->document.name + ", " + dialog->document.inputs[field].name,
@@ -492,6 +495,7 @@ TEST_P(StoredRecords, KeepNoTraceOfASlipThatWasSaved) { TryFields(300, TracesOfS
 TEST_P(StoredRecords, EndAlikeWhenTwoDesksSaveThemAtOnceOrOneAfterTheOther)
 {
     const Related related = RelatedRecords(dialogs, db);
+    if (related.empty()) return;
     TryEach(100, [&](int seed, QStringList& story) { return DifferencesOfTwoDesks(related, unsigned(seed), saved, story); });
 }
 
@@ -530,6 +534,7 @@ TEST_P(StoredRecords, AreNotDatedAYearBeforeTheirPolicy)
 
 TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 {
+    if (dialogs.empty()) return;
     TryEach(50, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
         const Dialog& dialog = dice.Pick(dialogs);

@@ -340,6 +340,12 @@ TEST_P(HomeRows, Appointments)
     EXPECT_EQ(shown({}), QStringList("10/6/24 Sunita"));
     EXPECT_EQ(shown({{"Appointment", 7}}), (QStringList{"10/6/24 Sunita", "12/6/24 Bank"}));
     EXPECT_EQ(shown({{"Appointment", 7}, {"AppointmentSelAgent", 1}}), QStringList("10/6/24 Sunita"));
+    // The times hold the day on which they were typed.
+    for (const auto& [name, typed] : {std::pair{"Late", QDateTime({2024, 6, 1}, {16, 0})}, {"Early", QDateTime({2024, 6, 8}, {9, 30})}})
+        Put(*db, "Appointment",
+            {{"AppointmentInternalNo", ++key}, {"AppointmentDate", QDate(2024, 6, 11)}, {"Name", name}, {"AppointmentTime", typed}});
+    EXPECT_EQ(shown({{"Appointment", 7}}), (QStringList{"10/6/24 Sunita", "11/6/24 Early", "11/6/24 Late", "12/6/24 Bank"}));
+    db->Run("delete from Appointment where AppointmentInternalNo > 3");
 
     // The next one is with the same person.
     struct : FormFiller {

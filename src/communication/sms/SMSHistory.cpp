@@ -19,20 +19,20 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 // The messages of the month on show, also those that a search or a filter hides.
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
-// Whether the policy still owes a premium, or the interest of its loan, that was due by then.
-bool IsOwed(const QString& policyNo, const QString& since)
+// Whether the policy still owes a premium ("P"), or the interest of its loan ("L"), that was due by then.
+bool IsOwed(const QString& policyNo, const QString& since, const QVariantList& kinds)
 {
-    return Db().Int("select count(*) from (select d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
+    return Db().Int("select count(*) from (select 'P' as Kind, d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
                     "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
                     "where p.PolicyNo = :number and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
                         plans::OwesPremiums() +
-                        "union all select d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                        "union all select 'L', d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
                         "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyNo = :number and p.PolicyStatus not in "
                         "('C', 'S') and d.InterestPaymentInternalNo is null "
-                        "union all select d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
+                        "union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
                         "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
-                        "where DueDate <= :since",
-                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}});
+                        "where DueDate <= :since and Kind in (:kinds)",
+                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}, {"kinds", kinds}});
 }
 
 // Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by number and date.
@@ -46,7 +46,7 @@ bool IsStillOwed(Row message)
                                    ? policy
                                    : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
                                          .toString();
-        return number.isEmpty() || IsOwed(number, due.section(' ', -1));
+        return number.isEmpty() || IsOwed(number, due.section(' ', -1), schedule.isEmpty() ? QVariantList{"P", "L"} : QVariantList{schedule});
     });
 }
 

@@ -340,15 +340,16 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     Put(*db, "Member", {{"MemberInternalNo", 3}});
     Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
-    for (const int key : {1, 2}) {
-        messages.push_back({.text = "s" + QString::number(key), .mobile = messages[size_t(key)].mobile, .member = key, .schedule = 7});
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 8}, {"Type", "L"}});
+    for (const auto& [key, schedule] : {std::pair{1, 7}, {2, 7}, {2, 8}}) {    // The second owes a premium, and no interest.
+        messages.push_back({.text = "s" + QString::number(key), .mobile = messages[size_t(key)].mobile, .member = key, .schedule = schedule});
         messages.back().scheduleOn = messages.back().lastDateToSchedule = Now().addDays(1);
         messages.back().subject = QString("%1 %1 ").arg(key) + due.toString(Qt::ISODate);
     }
     QueueMessages(*db, messages);
     PressInHistory("Send &Pending SMS");
     EXPECT_THAT(server.Delivered(), UnorderedElementsAre("919800000000 Hello", "919800000002 2", "919800000002 s2"));
-    EXPECT_EQ(answers.said.value(0), "4 message(s) were left out, since the client has paid or died meanwhile");
+    EXPECT_EQ(answers.said.value(0), "5 message(s) were left out, since the client has paid or died meanwhile");
 }
 
 TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)

@@ -38,7 +38,7 @@ public:
     {
         Bytes font;
         font.Longs({-face.font.pixelSize(), 0, 0, 0, face.font.weight()});
-        font.Plus({1, char(face.font.italic())}).Small({0, face.font.strikeOut(), 1, 0, 0, 0, 0});
+        font.Plus({1, char(face.font.italic())}).Small({face.font.underline(), face.font.strikeOut(), 1, 0, 0, 0, 0});
         const QString name = face.font.families().value(0).left(31);
         for (int i = 0; i < 32; ++i) font.Words({i < name.size() ? name[i].unicode() : 0});
         Choose(fonts, qHash(face.font), emf::CreateFont, font);
@@ -119,7 +119,7 @@ public:
         if (std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() > 255; })) return Outline(at, text, face, align);
         Bytes font;
         font.Words({-face.font.pixelSize(), 0, 0, 0, face.font.weight()});
-        font.Small({face.font.italic(), 0, face.font.strikeOut(), 0, 0, 0, 0, 0});
+        font.Small({face.font.italic(), face.font.underline(), face.font.strikeOut(), 0, 0, 0, 0, 0});
         font.Plus(face.font.families().value(0).toLatin1().leftJustified(32, '\0', true));
         Choose(fonts, qHash(face.font), wmf::CreateFont, font);
         Record(wmf::SetTextColour, Bytes().Longs({Colour(face.ink)}));
