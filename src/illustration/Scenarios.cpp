@@ -44,11 +44,16 @@ bool CoversAccidentIn(const LineRow& line, int year)
 // What the line pays, by policy year, if its holder dies in one of them.
 std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
 {
-    BenefitArgs args = plans::WithCoversLeft(*line.plan, InYear(line, year));
+    BenefitArgs args = InYear(line, year);
+    StandAsToday(line, args);
+    args = plans::WithCoversLeft(*line.plan, args);
     args.AccidentAmount = 0;
     std::vector<Money> payouts = line.plan->FillPayoutSchedule(args);
     const bool hasEnded = HasEnded(line, year), hasMatured = !PaysAnnuity(line) && line.Term > 0 && year > line.Term;
     if (!payouts.empty() && !hasMatured && !hasEnded && !line.StoppedOn.isValid()) {
+        // Benefits of earlier years were those of their terms.
+        const size_t before = line.Terms.HaveChanged() ? std::min({size_t(year - 1), payouts.size(), line.Years.size()}) : 0;
+        for (size_t i = 0; i < before; ++i) payouts[i] = line.Years[i].BenefitDue;
         for (const plans::Flow& taken : args.Withdrawals)
             if (const auto row = size_t(WholeYears(line.DOC, taken.Date)); row < payouts.size()) payouts[row] += taken.Amount;
         return payouts;

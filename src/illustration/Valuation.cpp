@@ -28,6 +28,12 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     return args;
 }
 
+void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
+{
+    QDate& date = onAnniversary.AsOnDate;
+    if (line.StoppedOn.isValid() && date <= Today() && Today() < date.addYears(1)) date = Today();
+}
+
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
 
 QDate SurrenderDay(const LineRow& line, QDate periodEnd) { return std::min(periodEnd, line.DOC.addYears(FundYears(line)).addDays(-1)); }

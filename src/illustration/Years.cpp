@@ -127,6 +127,7 @@ private:
     void FillCover()
     {
         const Money insured = now.AccidentAmount;    // Premiums are paid back for it after the accident cover has ended, too.
+        StandAsToday(line, now);
         row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, WithAccidentCover(plan, now, {}));
         row.AccidentRiskCover = CalcAccidentCoverInAll(plan, WithAccidentCover(plan, now, AccidentCover()));
         now.AccidentAmount = 0;
@@ -138,6 +139,7 @@ private:
             row.JointCoverBoth = plan.CalcClaimValueOnDate(now, plans::JointClaim::Both);
         }
         now.AccidentAmount = insured;
+        now.AsOnDate = row.Date;
     }
 
     // The top-ups or withdrawals since the last anniversary. A fund that is discontinued takes and pays none.

@@ -356,6 +356,25 @@ TEST_F(RandomLines, AreTheSameInCompany)
     }
 }
 
+// In the break-even analysis, what the holder doesn't pay himself comes from what the line returns.
+TEST_F(RandomLines, ArePaidByTheHolderOrByTheirReturns)
+{
+    for (int i = 0; i < count / 4; ++i) {
+        std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2024, 2, 29)}));
+        if (!line) continue;
+        Plan(*line);
+        // The instalments of a fund go on growing. What is surrendered isn't paid in any.
+        if (line->Plan()->traits.unitLinked || line->SurrenderAtAge) line->InstallmentPeriod = 0;
+        SCOPED_TRACE(Text(*line));
+        const Illustration figures = Illustrate({*line}, {.MaturityInstallment = true, .Survival = true});
+        Money premiums, paid, returned;
+        for (const BreakEvenRow& year : figures.BreakEven) premiums += year.AnnualPremium, paid += year.PaymentSelf, returned += year.NetLicReturn;
+        EXPECT_EQ(premiums, figures.TotalPremiumPaid);
+        EXPECT_NEAR(returned.ToDouble(), figures.TotalReturn.ToDouble(), 20);
+        EXPECT_EQ(paid + returned - figures.BreakEvenInvestment, premiums);
+    }
+}
+
 // The premium that is named for another mode is the one that a line in that mode pays.
 TEST_F(RandomLines, CostInOtherModesWhatTheyName)
 {

@@ -93,7 +93,10 @@ TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
                 if (const Figure paid = Worth::OnPayday(line.Key, told.Date).Payout(); paid && year > now) {
                     EXPECT_NEAR(told.LicReturn.ToDouble(), paid->ToDouble(), 2);
                 }
-                if (const Figure cover = worth.RiskCover()) {
+                // What has lapsed since the year began covers what it does today.
+                Worth covering = line.StoppedOn.isValid() && year == now ? Worth::Of(line.Key, Today()) : worth;
+                covering.args.Riders = line.Riders;
+                if (const Figure cover = covering.RiskCover()) {
                     EXPECT_NEAR(told.NormalRiskCover.ToDouble(), cover->ToDouble(), 2);
                 }
                 if (told.LacksValues || year == line.ShownTerm) continue;    // A policy that matures isn't surrendered.
@@ -113,7 +116,7 @@ TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
 // Who dies early has received what he would have received until then, and his heirs get the cover of that year. A disability costs nobody more.
 TEST_P(PreviousPoliciesInYears, PayInEachCaseWhatTheyCover)
 {
-    const std::vector<int> deaths{2, 6, 11};
+    const std::vector<int> deaths{1, 2, 11};
     for (QSqlQuery holders = db.Run("select distinct HolderInternalNo from PolicyProposal"); holders.next();) {
         const illustration::Illustration figures =
             PresentedTo(holders.value(0).toInt(), {.EarlyDeathYears = deaths, .DisabilityPeriod = 2, .EarlyDeath = true, .Disability = true});
@@ -133,6 +136,20 @@ TEST_P(PreviousPoliciesInYears, PayInEachCaseWhatTheyCover)
         for (const illustration::YearRow& row : figures.Years) usual += row.AnnualPremium;
         EXPECT_LE(asked.ToDouble(), usual.ToDouble() * 1.01);
     }
+}
+
+using LapsedPolicy = LedgerTest;
+BOTH_ENGINES(LapsedPolicy);
+
+TEST_P(LapsedPolicy, CoversNoMoreInItsRunningYearThanInTheNext)
+{
+    TodayIs(D("20.12.2024"));
+    Policy("Y", D("1.2.2020"), 20, 12'000, D("1.2.2024"), {{"PlanInternalNo", 814}, {"Term", 20}, {"SumAssured", 3'00'000}});
+    const illustration::Illustration figures = PresentedTo(1, {.EarlyDeathYears = {1}, .EarlyDeath = true});
+    const std::vector<illustration::LineYear>& years = figures.Lines.at(0).Years;
+    EXPECT_LT(years.at(4).NormalRiskCover, 1'50'000);
+    EXPECT_EQ(years[4].NormalRiskCover, years.at(5).NormalRiskCover);
+    EXPECT_EQ(figures.EarlyDeath.at(4).Cases[0].Return, figures.Years.at(4).NormalRiskCover);
 }
 
 struct PreviousFund : LedgerTest {
