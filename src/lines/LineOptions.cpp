@@ -91,7 +91,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
 
 void Reprice(const LineTable& table, Row row)
 {
-    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HasRates(*line.Plan()));
+    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HasRates(*line.Plan()), true);
 }
 
 void FollowRecords(const LineTable& table, Row row)
@@ -102,10 +102,11 @@ void FollowRecords(const LineTable& table, Row row)
         if (!line.Plan()) return;
         const PlanLine before = line;
         SetSum(line, line.SumAssured);
-        if (entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
+        const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
+        if (isFoundPension || entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
         if (entity::IsTyped(row, "Bonus")) line.BonusRate = before.BonusRate;
         table.isQuotation ? RaiseRiders(line) : CutRiders(line);
-        PriceAndStore(table, row, line, HasRates(*line.Plan()));
+        PriceAndStore(table, row, line, HasRates(*line.Plan()), true);
     });
     const PlanLine line = table.Read(row);
     if (const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed(); terms && !std::ranges::count(*terms, row.Int("Term")))

@@ -131,18 +131,19 @@ bool TakeTyped(Row row, TypedFigures& typed)
 // The figure from which the line is priced. A pension follows the one that was typed last, and so does the sum of a unit-linked plan, which goes
 // by the premiums of a year. Any other quotation finds its sum anew for the premium or the maturity amount that was typed last, until another figure
 // is. None: sum and premium stand beside each other, as they were typed or stored.
-std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line, const TypedFigures& typed)
+std::optional<Given> WhatLeads(const LineTable& table, Row row, const PlanLine& line, const TypedFigures& typed, bool isForOtherLife = false)
 {
+    const bool costsAnew = isForOtherLife || table.Woke(row, ofPremium);
     const plans::TDMPlan& plan = *line.Plan();
     // Another bonus rate changes the annuity, not the price that was found for it.
-    const bool isOfAnnuity = typed.given == Given::Maturity && !IsTyped(row, "MaturityAmount") && !table.Woke(row, ofPremium);
+    const bool isOfAnnuity = typed.given == Given::Maturity && !IsTyped(row, "MaturityAmount") && !costsAnew;
     if (IsPension(plan)) return isOfAnnuity ? Given::Sum : typed.given;
     // Until the terms are complete, no sum is found for the premium that was typed.
     const bool wantsSum = row.Woke("Mode") || line.SumAssured == 0;
     if (plan.traits.unitLinked && wantsSum && line.Premium > 0) return Given::Premium;
     const bool isOfFormerMode = row.Woke("Mode") && typed.given == Given::Premium;    // The same sum is paid for by other instalments.
     const bool isFound = table.isQuotation && !plan.traits.unitLinked && typed.amount > 0 && !isOfFormerMode;
-    if (table.Woke(row, ofPremium)) return isFound ? typed.given : Given::Sum;
+    if (costsAnew) return isFound ? typed.given : Given::Sum;
     if (!table.isQuotation && !plan.traits.unitLinked) return {};
     if (IsTyped(row, "Premium")) return Given::Premium;
     if (IsTyped(row, "MaturityAmount")) return Given::Maturity;
@@ -171,6 +172,14 @@ std::optional<PlanLine> PriceAnew(Row row, Given given, TypedFigures& typed, con
         typed.amount = line.SumAssured;
         return PriceFrom(Given::Sum, typed, line);
     }
+}
+
+// Notes what follows from the price for later changes: the cover of another sum, and what the same sum costs now in place of the premium typed.
+PlanLine TakePrice(const PlanLine& priced, const PlanLine& before, Given given, TypedFigures& typed)
+{
+    if (!IsPension(*before.Plan()) && priced.SumAssured != before.SumAssured) typed.accident = AccidentOfSum(priced);
+    if (given == Given::Sum && typed.given == Given::Premium) typed.amount = priced.Premium;
+    return priced;
 }
 }
 
@@ -221,26 +230,25 @@ void PriceLine(const LineTable& table, Row row)
     const std::optional<Given> given = WhatLeads(table, row, line, typed);
     // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
     const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
-    if (const std::optional<PlanLine> priced = given ? PriceAnew(row, *given, typed, line) : std::nullopt) {
-        if (!IsPension(*line.Plan()) && priced->SumAssured != line.SumAssured) typed.accident = AccidentOfSum(*priced);
-        line = *priced;
-        if (*given == Given::Sum && typed.given == Given::Premium) typed.amount = line.Premium;
-    } else {
+    if (const std::optional<PlanLine> priced = given ? PriceAnew(row, *given, typed, line) : std::nullopt)
+        line = TakePrice(*priced, line, *given, typed);
+    else
         termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
-    }
     typed.lackedTerms = !HasTerms(line);
     typed.Keep(row);
     Store(table, row, line);
 }
 
-void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate)
+void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife)
 {
-    const TypedFigures typed(row);
-    if (const std::optional<PlanLine> priced = PriceFrom(WhatLeads(table, row, line, typed).value_or(Given::Sum), typed, line))
-        line = *priced;
+    TypedFigures typed(row);
+    const Given given = WhatLeads(table, row, line, typed, isForOtherLife).value_or(Given::Sum);
+    if (const std::optional<PlanLine> priced = PriceAnew(row, given, typed, line))
+        line = TakePrice(*priced, line, given, typed);
     else
         hadRate ? ClearPrice(line) : KeepPrice(line);
     row.In().Quietly([&] {
+        typed.Keep(row);
         Store(table, row, line);
         table.Describe(row, line);
     });

@@ -21,8 +21,9 @@ struct TypedFigures {
 
 // The rule that prices the row after any change of what its price depends on.
 void PriceLine(const LineTable& table, Row row);
-// Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays.
-void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate);
+// Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays. For another life, or one whose record was
+// put right, a quotation finds its sum anew for the premium that was typed.
+void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife = false);
 // Empties these columns, as far as the row has them.
 void Empty(const LineTable& table, Row row, const QStringList& columns);
 

@@ -205,12 +205,14 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     for (const Chart::Series& series : graph.series) bands << series.name;
     EXPECT_EQ(bands, QStringList({"0-15", "16-20", "21-99"}));
     EXPECT_EQ(graph.groups.at(0).values.at(1).amount, 48);
-    glance::PlanDetails pension(*db);
-    pension.FormShowRecord(189);
+    glance::PlanDetails other(*db);
+    other.FormShowRecord(189);
     for (const int year : {2015, 9999})
         Put(*db, "BasicPremiumAnnuity",
             {{"BasicPremiumAnnuityInternalNo", ++key}, {"PlanInternalNo", 810}, {"Age", 60}, {"Rate", year}, {"EndDate", QDate(year, 12, 31)}});
-    EXPECT_EQ(texts(glance::BasicRates(pension.Set().Current())), QStringList("60||||9999|")) << "plan 810 has them, without those that have ended";
+    EXPECT_EQ(texts(glance::BasicRates(other.Set().Current())), QStringList("60||||9999|")) << "plan 810 has them, without those that have ended";
+    other.FormShowRecord(905);
+    EXPECT_TRUE(texts(glance::BasicRates(other.Set().Current())).contains("40|10|1|1.69|3.72")) << "a woman's cancer cover costs more";
     for (const auto table : {glance::FinalAdditionalBonus, glance::LoyaltyAdditions, glance::BasicRates, glance::FundPrices}) table(plan);
     EXPECT_FALSE(glance::ServiceTaxes(plan).rows.empty());
 

@@ -472,6 +472,50 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     EXPECT_FALSE(line.Has("Term") || line.Has("Premium")) << "he would be too old";
 }
 
+TEST_P(Quotations, TheAmountThatWasTypedStaysWhenABirthDateIsPutRight)
+{
+    LoadRates();
+    for (const auto& [plan, typed, amount] :
+         {std::tuple{814, "Premium", 50'000}, {814, "MaturityAmount", 20'00'000}, {818, "Premium", 50'000}, {818, "MaturityAmount", 50'000}}) {
+        SCOPED_TRACE(QString("%1 %2").arg(plan).arg(typed).toStdString());
+        const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation()), anew = MakeModule(*db, Quotation());
+        const auto figures = [&](EntityModule& document, int bornIn) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", QDate(bornIn, 10, 10)}, {"key", int(client)}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+            if (!document.Set().Current()) {
+                document.FormRefresh();
+                document.Set().Current()["HolderInternalNo"] = client;
+                const Row line = document.Set("QuotationDetail").Add();
+                line["PlanInternalNo"] = plan;
+                line["Term"] = 20;
+                line[typed] = Money(amount);
+            }
+            const PlanLine line = quotationLines.Read(document.Set("QuotationDetail").At(0));
+            return std::tuple(line.SumAssured, line.AccidentAmount, line.Premium, line.MaturityAmount);
+        };
+        const auto before = figures(*open, 1991);
+        const auto putRight = figures(*open, 1986);
+        EXPECT_NE(putRight, before);
+        EXPECT_EQ(putRight, figures(*anew, 1986));
+    }
+}
+
+TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)
+{
+    LoadRates();
+    const Row line = Type(814, 20, 0);
+    line["Premium"] = 50'000;
+    desk.user = [](EntityModule& options) {
+        options.Set().Current()["ExtraPremium"] = 5'000;
+        return true;
+    };
+    EditOptions(quotationLines, line, desk);
+    const Money premium = line.Amount("Premium");
+    EXPECT_GT(premium, 54'000);
+    line["Term"] = 19;
+    EXPECT_NEAR(line.Amount("Premium").ToDouble(), premium.ToDouble(), 500);
+}
+
 TEST_P(Quotations, EachHealthLineHasItsOwnLives)
 {
     LoadRates();

@@ -1,4 +1,4 @@
-#include "plans/Plan.h"
+#include "lines/PlanLine.h"
 #include "plans/premium/Commission.h"
 #include "platform/system/Tr.h"
 #include "quotations/glance/Columns.h"
@@ -24,6 +24,9 @@ PlanTable BasicRates(Row plan)
     if (module && module->traits.switches.FRatesByTwoAges)
         return Queried({Number("Child-Age"), Number("Proposer-Age"), Amount("Sum Assured", "#,0"), Amount("Amount")},
                        "select ChildAge, ProposerAge, SumAssured, Amount from BasicPremium135 where " + current + " order by 1, 2, 3, 4", {});
+    if (module && lines::IsCancerCover(*module))
+        return Queried({Number("Age"), Number("Term"), Number("Option"), Amount("Male"), Amount("Female")},
+                       "select Age, Term, CancerCoverOption, Rate, FemaleRate from BasicPremium905 order by 1, 2, 3", {});
     const bool isAnnuity = plan.Text("PlanType") == "A";
     Values owner = Of(plan);    // Some plans share the rates of another.
     if (module) owner = {{"plan", isAnnuity ? module->traits.annuityPlan : module->traits.tariffPlan}};
