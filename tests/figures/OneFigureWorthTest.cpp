@@ -498,6 +498,12 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     for (AskedPolicy& policy : asked)
         if (pays.at(policy.key) == AfterFiveYears && policy.state != "paid out") policy.today = AfterMonths(60);
     expectPayday();
+
+    std::erase_if(asked, [&](const AskedPolicy& policy) { return pays.at(policy.key) != AfterFiveYears; });
+    for (AskedPolicy& policy : asked) policy.today = AfterMonths(66);
+    for (const auto& [question, answer] : AskEverywhere(asked, complaints))
+        if ((question.second == "surrender value" || question.second == "cover") && answer != "0")
+            complaints.Add(question.second + " after it was paid", *std::ranges::find(asked, question.first, &AskedPolicy::key), answer);
 }
 
 // Until the insurer's rates are loaded, an agent may enter the addition that he expects of a plan.
