@@ -569,8 +569,10 @@ TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
         const auto policy = Enter(matured, sale);
         if (!policy) continue;
         const ClockAt then(policy->today);
-        if (Worth::Of(policy->key, Today()).SurrenderValue().value_or(0) <= 0) continue;
+        const Worth worth = Worth::Of(policy->key, Today());
+        if (worth.SurrenderValue().value_or(0) <= 0) continue;
         ++goOn;
+        EXPECT_EQ(worth.PaidUpValue(), worth.RiskCover()) << sale.plan->traits.planNo;
         EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
     }
     EXPECT_GT(goOn, 0);
