@@ -387,10 +387,21 @@ Figure Worth::Left(const Rule& rule) const { return isClosed ? Money() : Ask(rul
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
 Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return w.plan->CalcInterimBonus(w.args); }); }
-Figure Worth::PaidUpValue() const     { return Left([](const Worth& w) { return w.plan->CalcPaidUpValue(PricingRiders(w.args, w.riderPremiums)); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
+
+// After a maturity only what stays covered is left.
+Figure Worth::PaidUpValue() const
+{
+    return Left([](const Worth& w) {
+        BenefitArgs policy = PricingRiders(w.args, w.riderPremiums);
+        const Money value = w.plan->CalcPaidUpValue(policy);
+        if (!w.HasMatured() || w.IsOver()) return value;
+        policy.AccidentAmount = 0;
+        return std::min(value, w.plan->CalcDeathClaimValue(policy));
+    });
+}
 
 Figure Worth::RiskCover() const
 {
@@ -415,7 +426,7 @@ Figure Worth::Payout() const
         paid.NCO = args.SumAssured;    // the purchase price, where it is on record
         return Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
     }
-    const bool isLast = plan->traits.payingYears && HasMatured();
+    const bool isLast = plan->traits.payingYears && args.AsOnDate == args.DOC.addYears(args.Term);
     return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
 }
 

@@ -498,6 +498,12 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     for (AskedPolicy& policy : asked)
         if (pays.at(policy.key) == AfterFiveYears && policy.state != "paid out") policy.today = AfterMonths(60);
     expectPayday();
+
+    std::erase_if(asked, [&](const AskedPolicy& policy) { return pays.at(policy.key) != AfterFiveYears; });
+    for (AskedPolicy& policy : asked) policy.today = AfterMonths(66);
+    for (const auto& [question, answer] : AskEverywhere(asked, complaints))
+        if ((question.second == "surrender value" || question.second == "cover") && answer != "0")
+            complaints.Add(question.second + " after it was paid", *std::ranges::find(asked, question.first, &AskedPolicy::key), answer);
 }
 
 // Until the insurer's rates are loaded, an agent may enter the addition that he expects of a plan.
@@ -563,8 +569,10 @@ TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
         const auto policy = Enter(matured, sale);
         if (!policy) continue;
         const ClockAt then(policy->today);
-        if (Worth::Of(policy->key, Today()).SurrenderValue().value_or(0) <= 0) continue;
+        const Worth worth = Worth::Of(policy->key, Today());
+        if (worth.SurrenderValue().value_or(0) <= 0) continue;
         ++goOn;
+        EXPECT_EQ(worth.PaidUpValue(), worth.RiskCover()) << sale.plan->traits.planNo;
         EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
     }
     EXPECT_GT(goOn, 0);

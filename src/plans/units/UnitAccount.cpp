@@ -271,7 +271,7 @@ bool UnitLinkedPlan::HasLapsed(const Table<Grace>& grace, const BenefitArgs& arg
 bool UnitLinkedPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 {
     const Unit& rule = traits.unit;
-    const bool inArrears = PaidTo(args) < date && date <= args.DOC.addYears(args.PremiumPayingTerm);
+    const bool inArrears = PaidTo(args) < std::min(date, args.DOC.addYears(args.PremiumPayingTerm));
     if (args.Mode == "P" || (!inArrears && !rule.endsAnyTime)) return false;
     const QDate end = GraceEnd(rule.discontinued, args);
     if (end.isValid() && date > std::max(end, args.DOC.addYears(rule.keptYears))) return true;

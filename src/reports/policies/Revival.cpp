@@ -89,7 +89,9 @@ Revival::Revival(FormPolicy& policy)
     newPremium = policy.Premium() + difference;
     object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
            "The Revival Date does not fall between 6 months and 3 years from FUP");
-    object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
+    const QDate paidOut = worth.plan->GetLockInEndDate(args, date);    // A fund had its value up to that day.
+    object(Special, !surrenderValue || *surrenderValue > 0 || (paidOut.isValid() && paidOut <= date),
+           "Surrender Value is already acquired by the policy");
     object(Special, objections[Special].isEmpty() && !isPriced, "The tariff has no premium rate for the new age");
     object(Special, difference < 0, "The premium would be lower than before");
 
@@ -105,10 +107,8 @@ Revival::Revival(FormPolicy& policy)
     object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
     if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
-    // A fund is held for its first years only. When premiums stop later, it is paid out as soon as the grace is over.
     const auto locked = plans::FindLockedFund(*worth.plan, args);
-    const QDate paidOut = locked ? locked->paidOn : worth.plan->GetLockInEndDate(args, date);
-    if (worth.HasMatured() || (paidOut.isValid() && paidOut <= date)) objections.fill({"This Policy is Matured"});
+    if (worth.HasMatured() || (locked && locked->paidOn <= date)) objections.fill({"This Policy is Matured"});
 }
 
 }
