@@ -8,7 +8,7 @@ using document::policyKey;
 
 namespace commission {
 namespace {
-// Commission can be taken back for a premium that is paid, has earned it, and has no recovery yet.
+// Commission can be taken back for a premium that has earned it and has no recovery yet. Its cheque may have come back.
 void FollowRecoveredPolicy(Row recovery)
 {
     const Values of{{"policy", recovery.Int(policyKey)}};
@@ -18,7 +18,7 @@ void FollowRecoveredPolicy(Row recovery)
         recovery["DueDate"] = QVariant();
     }
     recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));
-    QSqlQuery dues = Db().Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount = AdjustAmount "
+    QSqlQuery dues = Db().Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy "
                               "intersect select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
                               "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy order by 1",
                               of);

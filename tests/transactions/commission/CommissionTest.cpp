@@ -260,6 +260,11 @@ TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
     const Row recovery = bill.Set("CommissionRecovery").Add();
     recovery[policyKey] = policy;
     EXPECT_EQ(Choices(bill, recovery, "DueDate"), QStringList("15/03/2026"));
+    db->Run("update PremiumDeposit set BounceDate = :today", {{"today", Today()}});
+    ledger::spPostPremiumDue(*db, {policy});
+    recovery[policyKey] = QVariant();
+    recovery[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, recovery, "DueDate"), QStringList("15/03/2026")) << "its cheque came back";
     recovery["DueDate"] = QDate(2026, 3, 15);
     recovery["Type"] = "DIS";
     recovery["Amount"] = 750;
