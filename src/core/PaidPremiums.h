@@ -8,8 +8,8 @@ QString PaymentDay(const QString& due);
 // The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.
 QString IsWaived(const QString& due);
 
-// What was paid with proposals, and by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo, PremiumAmount,
-// OtherAmount and PaidOn.
+// What was paid with proposals, and by deposits whose cheques were honoured, as a table for the "from" of a query: PolicyPropInternalNo,
+// PremiumAmount, OtherAmount and PaidOn.
 QString Payments();
 
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount

@@ -171,20 +171,22 @@ std::unique_ptr<EntityModule> PolicyFormModule(Database& db, const Entity& form)
 }
 
 FormPolicy::FormPolicy(Row settings)
-    : stored(Stored(query, settings.Int("record"))), worth(stored ? WorthOn(settings.Date("date"), stored) : Typed(settings))
+    : hasTerm(settings.Has("record") || !settings.Value("Term").isNull()), stored(Stored(query, settings.Int("record"))),
+      worth(stored ? WorthOn(settings.Date("date"), stored) : Typed(settings))
 {
 }
 
 bool FormPolicy::IsComplete() const
 {
     const plans::BenefitArgs& policy = worth.args;
-    return worth.plan && policy.DOC.isValid() && policy.AsOnDate.isValid() && !policy.Mode.isEmpty() && policy.PremiumPayingTerm > 0;
+    return worth.plan && hasTerm && policy.DOC.isValid() && policy.AsOnDate.isValid() && !policy.Mode.isEmpty() && policy.PremiumPayingTerm > 0;
 }
 
 void FormPolicy::RequireComplete() const
 {
     Refuse(stored && !worth.plan, "The values of this plan can't be worked out", "record");
     Refuse(!IsComplete(), "Please select a policy, or enter its plan, date of commencement, terms and mode", "record");
+    Refuse(!stored && worth.args.SumAssured <= 0 && !worth.plan->traits.unitLinked, "Sum Assured must have a value", "SumAssured");
 }
 
 QString FormPolicy::PlanText() const

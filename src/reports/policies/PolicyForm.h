@@ -24,12 +24,13 @@ public:
     bool IsComplete() const;    // Enough is known of it to work out figures.
     void RequireComplete() const;
     QString PlanText() const;
-    Money Premium() const;    // the one that is due next, on the terms of the form's date
+    Money Premium() const;      // the one that is due next, on the terms of the form's date
     Money LoanTaken() const;    // that ran on the form's date
     Letter LetterTo(const QString& title, const QString& opening, Blocks body) const;
 
 private:
     Query query;
+    const bool hasTerm;    // One for life has the term 0.
 
 public:
     const Row stored;    // None for a policy that was typed in. It has PolicyColumns, the columns of Worth and IsServiceTaxApplicable.

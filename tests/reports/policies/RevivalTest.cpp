@@ -322,4 +322,8 @@ TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
     EXPECT_EQ(form.Text("surrender"), "9,000.00") << "30 % of six premiums; the first one doesn't count";
     form["FUP"] = D("1.3.2022");
     EXPECT_EQ(form.Text("surrender"), "4,500.00");
+    for (const char* missing : {"Premium", "SumAssured", "Term"}) {    // Without its term it would be one for life.
+        form[missing] = QVariant();
+        EXPECT_THROW(module.entity.report(form), DatabaseError) << missing;
+    }
 }
