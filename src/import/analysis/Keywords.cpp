@@ -1,4 +1,5 @@
 #include "import/analysis/Keywords.h"
+#include "import/analysis/Likeness.h"
 #include "platform/data/Database.h"
 #include "platform/system/CleanText.h"
 #include <QRegularExpression>
@@ -223,6 +224,15 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
     record.proposer = clean(proposer, record.proposerSalutation);
     record.holder = clean(holder, record.holderSalutation);
     if (lineUsed) record.address.Add1.clear();
+}
+
+QString ShortSalutation(const QString& written)
+{
+    constexpr qsizetype longest = 5;
+    static const QHash<QString, QString> shortForms{{"MASTER", "Mstr."},   {"KUMARI", "Kum."}, {"SHRIMATI", "Smt."},
+                                                    {"SHREEMATI", "Smt."}, {"DOCTOR", "Dr."},  {"PROFESSOR", "Prof."}};
+    const QString whole = CapitaliseWords(written.trimmed());
+    return whole.size() <= longest ? whole : shortForms.value(whole.toUpper().remove('.'));
 }
 
 }

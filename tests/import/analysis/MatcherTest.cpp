@@ -88,7 +88,8 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
               {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE - 411001", .birth = {}},
-              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"}});
+              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"},
+              {.holder = "KUMARI ASHA JOSHI", .add1 = "9 SAI KRUPA"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
     EXPECT_EQ((QStringList{she.PrintName, she.Sex, a.Add1, a.Add2, a.Add3, a.City, a.District, a.State}.join('|')),
@@ -98,6 +99,7 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const Address& inVillage = book.members[2].address;
     EXPECT_EQ(inVillage.Add3 + '|' + inVillage.City + '|' + inVillage.District, "Tal Karad||Satara");
     EXPECT_EQ(book.policies[1].record.age, 35);
+    EXPECT_EQ(book.members[3].Salutation + '|' + book.members[3].PrintName, "Kum.|Kum. Asha Joshi") << "there is room for five letters";
 }
 
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
