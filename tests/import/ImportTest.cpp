@@ -282,6 +282,12 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
         EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal where PolicyNo = :no", {{"no", QString(line.policyNo)}}), cover)
             << "a term plan covers none";
     }
+    line.policyNo = "8904";
+    line.plan = 904;
+    import(line.Text());
+    EXPECT_EQ(RowsOf(*db, "select Name, h.Relationship, h.SumAssured from PolicyProposalHolder h join Member on MemberInternalNo = HolderInternalNo"),
+              QStringList("Ramesh Patil|P|100000"))
+        << "a health plan insures people one by one";
 }
 
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
