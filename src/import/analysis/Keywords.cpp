@@ -31,6 +31,13 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
     return -1;
 }
 
+// SURAT SADAN is a house, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line.
+bool IsOfHouse(const QString& rest)
+{
+    static const QRegularExpression end("^(\\W*$|\\s*[,;]|\\W*(CITY|DIST|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
+    return !rest.contains(end);
+}
+
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -126,7 +133,10 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
     if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
-        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D')) || IsInStreet(upper.sliced(at + rule.keyword.size()))) continue;
+        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
+        const QString rest = upper.sliced(at + rule.keyword.size());
+        const bool isPart = type == 'R' || type == 'I';
+        if (IsInStreet(rest) || (place == Anywhere && !isPart && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
         line.remove(at, rule.keyword.size());
         const auto takeAlso = [&](char more) {
             const QString found = ExtractAddressKeyword(line, more, AtTheEnd);

@@ -113,7 +113,10 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"7 HYDERABAD COLONY", "", ""}, "7 HYDERABAD COLONY|||"},
         {{"OLD MUMBAI-PUNE ROAD", "KASARWADI", ""}, "OLD MUMBAI-PUNE ROAD|KASARWADI||"},
         {{"OPP HOTEL SATARA", "THANE (W) MAHARASHTRA", ""}, "OPP HOTEL SATARA|||Thane West"},
-        {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"}};
+        {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"},
+        {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|THANE WEST||"},
+        {{"OPP NAGPUR SPORTS CLUB", "GADCHIROLI", ""}, "OPP NAGPUR SPORTS CLUB|||"},
+        {{"A/P PUNE, TAL KHED", "", ""}, "A/P , TAL KHED|||Pune"}};
     for (const auto& [lines, expected] : cases) {
         Address a{.Add1 = lines[0], .Add2 = lines[1], .Add3 = lines[2], .Zip = "411037"};
         keywords.ExtractCityDistrictState(a);
