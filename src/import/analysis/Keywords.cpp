@@ -31,6 +31,20 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
     return -1;
 }
 
+const QString ofStreets = "ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
+                          "BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK";
+
+// And not a second name, though the letter P may stand in either.
+bool IsAddress(const QString& line)
+{
+    static const QRegularExpression word(
+        "\\d|\\b(" + ofStreets +
+            "|NEAR|NR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|AT|POST|VILLAGE|VILL|TAL|DIST|NIWAS|NIVAS|SADAN|VILLA|WADA|WADI|"
+            "CHAWL|GALLI|VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
+        QRegularExpression::CaseInsensitiveOption);
+    return line.contains(word);
+}
+
 // SURAT SADAN is a house, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line.
 bool IsOfHouse(const QString& rest)
 {
@@ -112,9 +126,7 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at) const
 // SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
 bool Keywords::IsInStreet(const QString& rest) const
 {
-    static const QRegularExpression street("^(ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|"
-                                           "SOCIETY|CHS|APARTMENTS?|APTS?|BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK)\\b"),
-        gap("^\\W+");
+    static const QRegularExpression street("^(" + ofStreets + ")\\b"), gap("^\\W+");
     const QString next = QString(rest).remove(gap);
     return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
                return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));
@@ -215,13 +227,13 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         lineUsed = true;
     }
     found = TakeMarker(proposer) || found || FirstIn(proposer, 'L');
-    if (!found || !KeepDigits(proposer).isEmpty()) {    // With a digit it is an address.
+    if (!found || IsAddress(proposer)) {
         proposer.clear();
         lineUsed = false;
     }
     TurnAtSeparator(holder, proposer);
     // A name that merely ends with the initial P must not give way to a street or to nothing.
-    if (holder.trimmed().isEmpty() || (holder == firstLine && !KeepDigits(holder).isEmpty())) {
+    if (holder.trimmed().isEmpty() || (holder == firstLine && IsAddress(holder))) {
         record.proposer.clear();
         return;
     }

@@ -74,7 +74,9 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
                                                                    {"ANIL", " FOR RAJU", "RAJU|ANIL|"},
                                                                    {"RAJU", "12 MG ROAD (PR)", "RAJU||12 MG ROAD (PR)"},
-                                                                   {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"}};
+                                                                   {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"},
+                                                                   {"SUNIL P", "GANDHI NAGAR", "SUNIL P||GANDHI NAGAR"},
+                                                                   {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
         keywords.SplitHolderAndProposer(record);
