@@ -225,6 +225,21 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
+TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
+    for (const auto& [months, rupees, fup] :
+         {std::tuple(3, 1000, QDate(2026, 1, 1)), {3, 1000, QDate(2027, 1, 1)}, {12, 4001, QDate(2027, 4, 1)}, {12, 4005, QDate(2026, 4, 1)}}) {
+        line.modeMonths = months;
+        line.paise = rupees * 100;
+        line.fup = fup;
+        SaveImport(Read({line}));
+    }
+    EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 2"),
+                ElementsAre("2026-04-05|4005", "2027-04-05|4005"));
+}
+
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
 {
     const QString line = DataLine{.policyNo = "1", .holder = "ANIL RAO", .commencement = {2016, 8, 31}, .fup = {2027, 2, 1}, .modeMonths = 6}.Text();
@@ -282,6 +297,12 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
         EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal where PolicyNo = :no", {{"no", QString(line.policyNo)}}), cover)
             << "a term plan covers none";
     }
+    line.policyNo = "8904";
+    line.plan = 904;
+    import(line.Text());
+    EXPECT_EQ(RowsOf(*db, "select Name, h.Relationship, h.SumAssured from PolicyProposalHolder h join Member on MemberInternalNo = HolderInternalNo"),
+              QStringList("Ramesh Patil|P|100000"))
+        << "a health plan insures people one by one";
 }
 
 TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)

@@ -1,4 +1,5 @@
 #include "import/analysis/Keywords.h"
+#include "import/analysis/Likeness.h"
 #include "platform/data/Database.h"
 #include "platform/system/CleanText.h"
 #include <QRegularExpression>
@@ -28,6 +29,27 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
         if (!joinsBefore && !joinsAfter) return at;
     }
     return -1;
+}
+
+const QString ofStreets = "ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
+                          "BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK";
+
+// And not a second name, though the letter P may stand in either.
+bool IsAddress(const QString& line)
+{
+    static const QRegularExpression word(
+        "\\d|\\b(" + ofStreets +
+            "|NEAR|NR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|AT|POST|VILLAGE|VILL|TAL|DIST|NIWAS|NIVAS|SADAN|VILLA|WADA|WADI|"
+            "CHAWL|GALLI|VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
+        QRegularExpression::CaseInsensitiveOption);
+    return line.contains(word);
+}
+
+// SURAT SADAN is a house, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line.
+bool IsOfHouse(const QString& rest)
+{
+    static const QRegularExpression end("^(\\W*$|\\s*[,;]|\\W*(CITY|DIST|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
+    return !rest.contains(end);
 }
 
 // The letters of a line end here.
@@ -104,9 +126,7 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at) const
 // SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
 bool Keywords::IsInStreet(const QString& rest) const
 {
-    static const QRegularExpression street("^(ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|"
-                                           "SOCIETY|CHS|APARTMENTS?|APTS?|BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK)\\b"),
-        gap("^\\W+");
+    static const QRegularExpression street("^(" + ofStreets + ")\\b"), gap("^\\W+");
     const QString next = QString(rest).remove(gap);
     return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
                return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));
@@ -125,7 +145,10 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
     if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
-        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D')) || IsInStreet(upper.sliced(at + rule.keyword.size()))) continue;
+        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
+        const QString rest = upper.sliced(at + rule.keyword.size());
+        const bool isPart = type == 'R' || type == 'I';
+        if (IsInStreet(rest) || (place == Anywhere && !isPart && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
         line.remove(at, rule.keyword.size());
         const auto takeAlso = [&](char more) {
             const QString found = ExtractAddressKeyword(line, more, AtTheEnd);
@@ -204,13 +227,13 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         lineUsed = true;
     }
     found = TakeMarker(proposer) || found || FirstIn(proposer, 'L');
-    if (!found || !KeepDigits(proposer).isEmpty()) {    // With a digit it is an address.
+    if (!found || IsAddress(proposer)) {
         proposer.clear();
         lineUsed = false;
     }
     TurnAtSeparator(holder, proposer);
     // A name that merely ends with the initial P must not give way to a street or to nothing.
-    if (holder.trimmed().isEmpty() || (holder == firstLine && !KeepDigits(holder).isEmpty())) {
+    if (holder.trimmed().isEmpty() || (holder == firstLine && IsAddress(holder))) {
         record.proposer.clear();
         return;
     }
@@ -223,6 +246,15 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
     record.proposer = clean(proposer, record.proposerSalutation);
     record.holder = clean(holder, record.holderSalutation);
     if (lineUsed) record.address.Add1.clear();
+}
+
+QString ShortSalutation(const QString& written)
+{
+    constexpr qsizetype longest = 5;
+    static const QHash<QString, QString> shortForms{{"MASTER", "Mstr."},   {"KUMARI", "Kum."}, {"SHRIMATI", "Smt."},
+                                                    {"SHREEMATI", "Smt."}, {"DOCTOR", "Dr."},  {"PROFESSOR", "Prof."}};
+    const QString whole = CapitaliseWords(written.trimmed());
+    return whole.size() <= longest ? whole : shortForms.value(whole.toUpper().remove('.'));
 }
 
 }

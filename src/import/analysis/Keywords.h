@@ -38,4 +38,7 @@ private:
     std::map<char, std::vector<Rule>> byType;    // The longest keyword comes first.
 };
 
+// A record has room for five letters: "Kum." for "KUMARI". Empty if there is no such short form.
+QString ShortSalutation(const QString& written);
+
 }

@@ -162,8 +162,8 @@ void Matcher::CleanRecord(TPolicyRecord& r)
     if (r.proposer.isEmpty()) r.proposer = r.holder;
     keywords.ExtractCityDistrictState(r.address);
     r.address = Tidy(r.address);
-    for (QString* text : {&r.holder, &r.holderSalutation, &r.proposer, &r.proposerSalutation, &r.nominee})
-        *text = CapitaliseWords(text->simplified()).left(nameLength);
+    for (QString* text : {&r.holder, &r.proposer, &r.nominee}) *text = CapitaliseWords(text->simplified()).left(nameLength);
+    for (QString* salutation : {&r.holderSalutation, &r.proposerSalutation}) *salutation = ShortSalutation(*salutation);
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)

@@ -37,7 +37,6 @@ Values ClientDetails(const SourceRows& source, const QStringList& row)
 void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row)
 {
     const auto text = [&](const char* field) { return source.Text(row, field); };
-    const auto words = [&](const char* field) { return CapitaliseWords(text(field)); };
     // Where a column has no room for a second number, the first one stays whole.
     const auto number = [&](const char* field) {
         static const QRegularExpression separator("[,;/]");
@@ -57,7 +56,8 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     }
     int family = named.empty() ? none : FamilyIn(named.front());
     if (family == none)
-        family = AddFamily({{}, name, words("Desig"), {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
+        family =
+            AddFamily({{}, name, ShortSalutation(text("Desig")), {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -84,7 +84,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
         member = AddMember({{},
                             family,
                             name,
-                            CapitaliseWords(text("Desig")),
+                            ShortSalutation(text("Desig")),
                             {},
                             text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
                             born,

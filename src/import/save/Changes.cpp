@@ -128,7 +128,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
-    if (change.Converts() && hasHistory) WriteConversion(change, convertsFrom, batch);
+    if (change.Converts() && hasHistory && !movesBack) WriteConversion(change, convertsFrom, batch);    // else once it has the terms of then
     if (change.Converts() && !hasHistory) {
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
         const bool isCollected = ledger::IsCollected(change.NewMode());

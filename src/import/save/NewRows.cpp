@@ -250,6 +250,12 @@ private:
                    {"SurvivalBenefitOption", option > 0 ? Of(option) : QVariant()},
                    {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
+        if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && plan->traits.switches.FMultiMember)
+            batch.Add("PolicyProposalHolder", {{"PolicyProposalHolderInternalNo", batch.NextKey("PolicyProposalHolder")},
+                                               {"PolicyPropInternalNo", key},
+                                               {"HolderInternalNo", member(policy.holder)},
+                                               {"Relationship", "P"},
+                                               {"SumAssured", Of(r.sumAssured)}});
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
         for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});

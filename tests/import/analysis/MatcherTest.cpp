@@ -74,7 +74,9 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
                                                                    {"ANIL", " FOR RAJU", "RAJU|ANIL|"},
                                                                    {"RAJU", "12 MG ROAD (PR)", "RAJU||12 MG ROAD (PR)"},
-                                                                   {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"}};
+                                                                   {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"},
+                                                                   {"SUNIL P", "GANDHI NAGAR", "SUNIL P||GANDHI NAGAR"},
+                                                                   {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
         keywords.SplitHolderAndProposer(record);
@@ -88,7 +90,8 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
               {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE - 411001", .birth = {}},
-              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"}});
+              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"},
+              {.holder = "KUMARI ASHA JOSHI", .add1 = "9 SAI KRUPA"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
     EXPECT_EQ((QStringList{she.PrintName, she.Sex, a.Add1, a.Add2, a.Add3, a.City, a.District, a.State}.join('|')),
@@ -98,6 +101,7 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const Address& inVillage = book.members[2].address;
     EXPECT_EQ(inVillage.Add3 + '|' + inVillage.City + '|' + inVillage.District, "Tal Karad||Satara");
     EXPECT_EQ(book.policies[1].record.age, 35);
+    EXPECT_EQ(book.members[3].Salutation + '|' + book.members[3].PrintName, "Kum.|Kum. Asha Joshi") << "there is room for five letters";
 }
 
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
@@ -111,7 +115,10 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"7 HYDERABAD COLONY", "", ""}, "7 HYDERABAD COLONY|||"},
         {{"OLD MUMBAI-PUNE ROAD", "KASARWADI", ""}, "OLD MUMBAI-PUNE ROAD|KASARWADI||"},
         {{"OPP HOTEL SATARA", "THANE (W) MAHARASHTRA", ""}, "OPP HOTEL SATARA|||Thane West"},
-        {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"}};
+        {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"},
+        {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|THANE WEST||"},
+        {{"OPP NAGPUR SPORTS CLUB", "GADCHIROLI", ""}, "OPP NAGPUR SPORTS CLUB|||"},
+        {{"A/P PUNE, TAL KHED", "", ""}, "A/P , TAL KHED|||Pune"}};
     for (const auto& [lines, expected] : cases) {
         Address a{.Add1 = lines[0], .Add2 = lines[1], .Add3 = lines[2], .Zip = "411037"};
         keywords.ExtractCityDistrictState(a);
