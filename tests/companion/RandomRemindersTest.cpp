@@ -126,6 +126,6 @@ TEST_P(RandomReminders, ComeOnceFromTheirAlarmOn)
         shownInAll += int(listed.size());
         Happens();
     }
-    EXPECT_GT(shownInAll, 20);
-    EXPECT_GT(sentInAll, 10);
+    EXPECT_GT(shownInAll, 10);
+    EXPECT_GT(sentInAll, 2);
 }

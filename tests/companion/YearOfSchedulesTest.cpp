@@ -126,6 +126,7 @@ protected:
     void Enter(QChar kind)
     {
         schedules[kind] = 0;
+        begun.remove(kind);
         Edit(kind, Values{{"Title", QString(kind)},
                           {"Type", all.at(kind).type},
                           {"SQLStatementID", all.at(kind).list},
@@ -203,6 +204,7 @@ protected:
     void HappensToASchedule()
     {
         const QChar kind = kinds[Random(int(kinds.size()))];
+        if (!begun.contains(kind)) return;    // Another rule before the first run may leave days out.
         if (!isOn[kind]) return Switch(kind);
         switch (Random(7)) {
         case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
@@ -312,6 +314,7 @@ protected:
     FormFiller screens;
     std::map<QChar, int> schedules;
     std::map<QChar, bool> isOn;
+    QSet<QChar> begun;    // Those that have run since they were entered.
     int version = 0;
     QSet<int> dead;
     QSet<QString> told, excused;
@@ -328,15 +331,16 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
         if (Random(2)) HappensInTheBook();
-        if (Random(6) == 0 && today > start) HappensToASchedule();    // Another rule before the first run may leave days out.
+        if (Random(6) == 0 && today > start) HappensToASchedule();
         if (away > 0)
             --away;
         else if (standsStill && Random(15) == 0)
-            away = Random(longest);
+            Note(QString("the companion stands still for %1 days").arg(away = Random(longest)));
         if (!away) {
             screens.fill = !confirms || Random(3) ? std::function([](EntityModule&) {}) : nullptr;
             const ClockAt posting(QDateTime(today, QTime(9, 30)));
             companion::PostSchedules(*db, screens).Tell({});
+            begun = QSet<QChar>(kinds.begin(), kinds.end());
         }
         for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
         // Each that was not withdrawn is told once, and the history goes on telling it.
