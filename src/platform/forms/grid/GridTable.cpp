@@ -204,7 +204,11 @@ void GridTable::keyPressEvent(QKeyEvent* event)
         switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter: return onHead ? lines.Toggle(line) : emit Opened();
-        case Qt::Key_Space: return onHead ? lines.Toggle(line) : Tick(line);
+        case Qt::Key_Space:
+            if (onHead) return lines.Toggle(line);
+            Tick(line);
+            if (!typed.isEmpty()) typed += ' ', tickedByBlank = line;
+            return;
         case Qt::Key_Left:
         case Qt::Key_Right:
             if (!onHead) return scroll(event->key() == Qt::Key_Left ? -100 : 100);
@@ -218,19 +222,29 @@ void GridTable::keyPressEvent(QKeyEvent* event)
     QTableView::keyPressEvent(event);
 }
 
-// Typed letters go to the first row that has a text beginning with them, the columns from left to right.
+// Typed letters go to the first row that has a text beginning with them, the columns from left to right. A blank ticks the row, unless the letters
+// behind it go on with a name: "Anil Rao".
 void GridTable::keyboardSearch(const QString& letters)
 {
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    typed = now - typedAt > 1000 ? letters : typed + letters;
-    typedAt = now;
+    const int blank = std::exchange(tickedByBlank, -1);
+    if (now - std::exchange(typedAt, now) > 1000 || (blank >= 0 && LineBeginning(typed + letters) < 0))
+        typed.clear();
+    else if (blank >= 0)
+        Tick(blank);
+    typed += letters;
+    GoTo(LineBeginning(typed));
+}
+
+int GridTable::LineBeginning(const QString& text) const
+{
     for (int v = 0; v < header->count(); ++v) {
         const int column = header->logicalIndex(v);
         if (isColumnHidden(column)) continue;
         for (int line = 0; line < lines.Count(); ++line)
-            if (lines.At(line).kind == Lines::Record && lines.Text(lines.At(line).index, column).startsWith(typed, Qt::CaseInsensitive))
-                return GoTo(line);
+            if (lines.At(line).kind == Lines::Record && lines.Text(lines.At(line).index, column).startsWith(text, Qt::CaseInsensitive)) return line;
     }
+    return -1;
 }
 
 // A line runs across the window, so a click beyond its last column chooses it as well.

@@ -44,9 +44,11 @@ protected:
 private:
     void PaintLine(QPainter& painter, int line, const QRect& place, const QRect& wanted);
     void PaintCell(QPainter& painter, int line, int column, const QRect& place, const QColor& rowInk);
+    int LineBeginning(const QString& text) const;
 
     QString emptyIcon = "search", emptyText = "No records";
     int marked = -1;
     QString typed;
     qint64 typedAt = 0;
+    int tickedByBlank = -1;    // The line that a blank has ticked which may belong to the name being typed.
 };
