@@ -199,16 +199,13 @@ void GridTable::keyPressEvent(QKeyEvent* event)
 {
     const int line = Current();
     const bool onHead = line >= 0 && lines.At(line).kind == Lines::Head;
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) typed.clear();    // He has left the name that he was typing.
     const auto scroll = [&](int step) { horizontalScrollBar()->setValue(horizontalScrollBar()->value() + step); };
     if (!(event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))) {
         switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter: return onHead ? lines.Toggle(line) : emit Opened();
-        case Qt::Key_Space:
-            if (onHead) return lines.Toggle(line);
-            Tick(line);
-            if (!typed.isEmpty()) typed += ' ', tickedByBlank = line;
-            return;
+        case Qt::Key_Space: return onHead ? lines.Toggle(line) : TakeBlank(line);
         case Qt::Key_Left:
         case Qt::Key_Right:
             if (!onHead) return scroll(event->key() == Qt::Key_Left ? -100 : 100);
@@ -222,18 +219,28 @@ void GridTable::keyPressEvent(QKeyEvent* event)
     QTableView::keyPressEvent(event);
 }
 
-// Typed letters go to the first row that has a text beginning with them, the columns from left to right. A blank ticks the row, unless the letters
-// behind it go on with a name: "Anil Rao".
+bool GridTable::IsTyping() const { return !typed.isEmpty() && QDateTime::currentMSecsSinceEpoch() - typedAt <= 1000; }
+
+// Typed letters go to the first row that has a text beginning with them, the columns from left to right.
 void GridTable::keyboardSearch(const QString& letters)
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     const int blank = std::exchange(tickedByBlank, -1);
-    if (now - std::exchange(typedAt, now) > 1000 || (blank >= 0 && LineBeginning(typed + letters) < 0))
+    if (!IsTyping() || (blank >= 0 && LineBeginning(typed + letters) < 0))
         typed.clear();
     else if (blank >= 0)
-        Tick(blank);
+        Tick(blank);    // The blank stood in a name.
     typed += letters;
+    typedAt = QDateTime::currentMSecsSinceEpoch();
     GoTo(LineBeginning(typed));
+}
+
+// It ticks the row, or stands in a name: "Anil Rao". Behind letters that have found a row, only the next one tells.
+void GridTable::TakeBlank(int line)
+{
+    const bool isTyping = IsTyping(), isFound = isTyping && LineBeginning(typed) >= 0;
+    if (!isTyping || isFound) Tick(line);
+    tickedByBlank = isFound ? line : -1;
+    if (isTyping) typed += ' ';
 }
 
 int GridTable::LineBeginning(const QString& text) const

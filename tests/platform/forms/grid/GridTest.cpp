@@ -104,6 +104,9 @@ TEST_F(GridList, KeysOfAList)
     TypeText("ini kiran");    // a blank belongs to the name, and ticks nothing
     EXPECT_EQ(Name(), "Ashwini Kiran Wagh");
     EXPECT_TRUE(grid.Ticked().empty());
+    LetPass(1'100);
+    TypeText("nobody at all");
+    EXPECT_TRUE(grid.Ticked().empty());
     PressKey(Qt::Key_Return);
     EXPECT_EQ(opened, 1);
     PressKey(Qt::Key_End);
