@@ -6,9 +6,11 @@
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/register/RegisterFilter.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
+#include <QClipboard>
 
 using namespace entity;
 
@@ -137,5 +139,68 @@ TEST_P(TypedTexts, AreTakenWholeOrRefusedByCells)
         dialog.Module().FormRefresh();
     }
     EXPECT_GT(asked, 30);
+    EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
+}
+
+// Whoever types over a value what stood there already changes nothing.
+TEST_P(TypedTexts, AStoredValueTypedAgainLeavesItsRecordAsItWas)
+{
+    QStringList wrong;
+    int asked = 0;
+    const auto typeAgain = [&](EntityDialog& dialog, Row row, const QString& column) {
+        const QPointer<ListBox> box = qobject_cast<ListBox*>(QApplication::focusWidget());
+        if (!box || box->objectName() != column || !box->isEnabled() || box->isReadOnly() || box->echoMode() != QLineEdit::Normal) return;
+        ++asked;
+        answers.said.clear();
+        const QString text = box->text();
+        const QVariant record = dialog.Module().Key();
+        box->selectAll();
+        if (text.isEmpty()) {
+            PressKey(Qt::Key_Delete);
+        } else {
+            QGuiApplication::clipboard()->setText(text);
+            box->paste();
+        }
+        for (int i = 0; i < 2 && QApplication::focusWidget() == box; ++i) PressKey(Qt::Key_Tab);    // The first may only tell namesakes apart.
+        if (dialog.Module().Key() == record && !dialog.Module().Changed() && answers.said.isEmpty()) return;
+        wrong << row.Table() + ' ' + record.toString() + ' ' + column + ": \"" + text + "\" " + answers.said.join(" / ");
+        RefusalOf([&] { dialog.FormShowRecord(record); });
+    };
+    const QString only = qEnvironmentVariable("DIALOG");
+    for (const Entity* entity : screens.Entities()) {
+        if (entity->report || !entity->HasRecord() || entity->pages.empty() || entity->list.sql.isEmpty() ||
+            (!only.isEmpty() && entity->name != only))
+            continue;
+        RecordSet list(db, entity->list.sql);
+        list.Open(RegisterFilter(entity->list).WideOpen());
+        const QString key = Schema::Get().Find(entity->MainTable()->name)->Keys()[0]->name;
+        for (int i = 0; i < list.Count(); i += list.Count() / 4 + 1) {
+            if (!list.At(i).Has(key)) continue;
+            EntityDialog dialog(screens, *entity);
+            if (!RefusalOf([&] { dialog.FormShowRecord(list.At(i).Value(key)); }).isEmpty()) break;
+            ShowOnTop(dialog);
+            for (const Page& page : entity->pages) {
+                EachBox(page.fields, [&](const Field& field) {
+                    dialog.BeginAt(field.column);
+                    typeAgain(dialog, dialog.Module().SetOf(field.column).Current(), EntityModule::ColumnOf(field.column));
+                });
+                EachGrid(page.fields, [&](const Field& grid) {
+                    dialog.BeginAt(grid.column);
+                    const auto* shown = dialog.findChild<Grid*>(EntityModule::ColumnOf(grid.column));
+                    auto* cells = shown && shown->isVisible() ? shown->findChild<GridCells*>() : nullptr;
+                    for (const Field& cell : grid.fields) {
+                        const Row line =
+                            cells && shown->Shown().Rows().size() ? dialog.Module().Set(grid.column).At(shown->Shown().Rows()[0]) : Row();
+                        if (!line || cell.Is(Hidden)) continue;
+                        cells->OpenCell(line, cell.column);
+                        typeAgain(dialog, line, cell.column);
+                        cells->Forget();
+                    }
+                });
+            }
+            dialog.Module().FormRefresh();
+        }
+    }
+    EXPECT_GT(asked, 500);
     EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
 }

@@ -26,7 +26,10 @@ QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
 {
     QString kind;
     QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
-    if (file.isEmpty() || !QFileInfo(file).suffix().isEmpty()) return file;
+    // What follows a point in "Dues 31.12.2026" or "Mr. Rao" is no ending.
+    const QString ending = QRegularExpression::escape(QFileInfo(file).suffix());
+    const QRegularExpression known("\\(\\*\\)|\\*\\." + ending + "[ )]", QRegularExpression::CaseInsensitiveOption);
+    if (file.isEmpty() || (!ending.isEmpty() && kinds.contains(known))) return file;
     file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
     return Try([&] { AskToReplace({file}); }) ? file : QString();    // The dialog has asked about the name without its ending.
 }

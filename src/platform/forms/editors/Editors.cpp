@@ -292,13 +292,12 @@ void TextEditor::OfferNamesakes()
     });
 }
 
-// What stands beside them in the list tells namesakes apart, a typed name doesn't. Whom the record has already stays.
+// What stands beside them in the list tells namesakes apart, a typed name doesn't.
 QVariant TextEditor::NamesakeMeant(const QVariant& key)
 {
     const QString name = Names().texts.value(Names().Find(key));
     const QVariantList namesakes = KeysOf(name);
     if (namesakes.size() < 2) return key;
-    if (namesakes.contains(Value())) return Value();
     ask->Say(Tr("%1 is entered more than once. Please choose from the list").arg(name), Ask::Warning);
     OfferNamesakes();
     throw Abort{};
@@ -307,6 +306,8 @@ QVariant TextEditor::NamesakeMeant(const QVariant& key)
 void TextEditor::EnterPick(const QString& typed)
 {
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
+    // Whom the record has already is meant, also where the list leaves him out, such as one who has died.
+    if (!box->IsMeant() && !Value().isNull() && typed.compare(ShownText(field, place, row), Qt::CaseInsensitive) == 0) return;
     const std::optional<QVariant> chosen = box->Chosen();
     // A name beyond those that a rule offers is for the rules to refuse, who know why.
     if (chosen && place.module.Offered(row, ColumnName())) return row.Set(ColumnName(), *chosen);

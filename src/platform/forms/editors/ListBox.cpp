@@ -90,7 +90,7 @@ void ListBox::SetList(const QStringList& texts, const QStringList& beside, const
 
 void ListBox::Choose(const QVariant& value, const QString& text)
 {
-    taken = value;
+    taken = held = value;
     if (this->text() == text) return;
     const QValidator* rule = validator();    // only for what is typed
     setValidator(nullptr);
@@ -168,6 +168,7 @@ bool ListBox::IsWholeName(const QString& typed) const
 
 void ListBox::Open(const QString& typed)
 {
+    isMeant = typed.isEmpty();
     const std::vector<int> shown = Matches(typed);
     if (shown.empty()) return Close();
     if (!popup) {
@@ -180,14 +181,18 @@ void ListBox::Open(const QString& typed)
         popup->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         popup->setMouseTracking(true);
         popup->setModel(lines = new Lines(popup));
-        connect(popup, &QListView::entered, popup, &QListView::setCurrentIndex);
+        // Who types may push the mouse that rests there. Enter must not take the line under it for that.
+        connect(popup, &QListView::entered, this, [this](const QModelIndex& line) {
+            if ((QCursor::pos() - restedAt).manhattanLength() >= QApplication::startDragDistance()) popup->setCurrentIndex(line);
+        });
         connect(popup, &QListView::clicked, this, [this](const QModelIndex& line) {
+            isMeant = true;
             Take(line);
             emit Picked();
         });
     }
     lines->Show(list, shown);
-    isMeant = typed.isEmpty();
+    restedAt = QCursor::pos();
     int widest = 0;
     for (size_t i = 0; i < std::min<size_t>(shown.size(), 200); ++i)
         widest = std::max(widest, fontMetrics().horizontalAdvance(list.texts[shown[i]] + "    " + list.beside.value(shown[i])));
@@ -235,7 +240,8 @@ bool ListBox::AsksWhichOne()
             alike.push_back(at);
     if (alike.size() == 1 && (kind == Closed || !MayBeAll(offered.texts[ready], text().simplified(), kind == Names))) return false;
     lines->Show(offered, alike);
-    popup->setCurrentIndex(lines->index(int(std::ranges::find(alike, ready) - alike.begin())));
+    const auto own = std::ranges::find(alike, held, [&](int at) { return offered.Value(at); });    // Whom the record has already stands ready.
+    popup->setCurrentIndex(lines->index(int((own != alike.end() ? own : std::ranges::find(alike, ready)) - alike.begin())));
     popup->setGeometry(PlaceBelow(*this, QSize(popup->width(), std::min(10, int(alike.size())) * look::RowHeight() + 2)));
     return isMeant = true;
 }

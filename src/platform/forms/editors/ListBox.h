@@ -30,6 +30,8 @@ public:
     std::optional<QVariant> Chosen() const;
     // The value of the line that was taken, whatever the list is now; null for a text that was only typed.
     const QVariant& TakenValue() const { return taken; }
+    // Whether the user has chosen that line himself. Else it stood ready for what he had typed when he went on.
+    bool IsMeant() const { return isMeant; }
     // Opens the lines that fit the text as it stands.
     void Help() { Open(text()); }
     bool IsOpen() const;
@@ -65,8 +67,9 @@ private:
     Kind kind;
     QAction* arrow;
     List list;
-    QVariant taken;
+    QVariant taken, held;    // The second is what stood there before the user typed.
     bool isMeant = false;    // The user has chosen among the lines himself.
+    QPoint restedAt;         // The mouse, as the lines came up.
     QPointer<QListView> popup;
     class Lines;
     Lines* lines = nullptr;

@@ -243,9 +243,18 @@ void GridColumns::SetShown(int column, bool shown)
 {
     if (lines.Chosen().hidden[size_t(column)] == !shown) return;
     Lines::Choice choice = lines.Chosen();
-    choice.hidden[size_t(column)] = !shown;
-    header.setSectionHidden(column, !shown);
+    SetHidden(choice, column, !shown);
     lines.Choose(choice);
+}
+
+// A filter that nobody sees would leave out rows that everybody takes to be there.
+void GridColumns::SetHidden(Lines::Choice& choice, int column, bool hidden)
+{
+    choice.hidden[size_t(column)] = hidden;
+    header.setSectionHidden(column, hidden);
+    if (!hidden) return;
+    choice.filters[size_t(column)].clear();
+    header.ClearFilter(column);
 }
 
 std::vector<int> GridColumns::Shown() const
@@ -293,8 +302,7 @@ void GridColumns::Choose(QWidget* parent)
     for (int i = 0; i < list->count(); ++i) {
         const int column = list->item(i)->data(Qt::UserRole).toInt();
         Move(column, -1);
-        choice.hidden[size_t(column)] = list->item(i)->checkState() != Qt::Checked;
-        header.setSectionHidden(column, choice.hidden[size_t(column)]);
+        SetHidden(choice, column, list->item(i)->checkState() != Qt::Checked);
     }
     lines.Choose(choice);
 }

@@ -1,8 +1,6 @@
 #pragma once
-#include <QStringList>
-#include <vector>
+#include "platform/forms/grid/Lines.h"
 class GridHeader;
-class Lines;
 class QWidget;
 
 // The columns of a list as its user has them: their order, widths and which of them are shown, kept for him by name, so that a new
@@ -27,6 +25,7 @@ public:
     void Restore(const QString& name);
 
 private:
+    void SetHidden(Lines::Choice& choice, int column, bool hidden);
     bool IsTypedInto(int column) const;
     int RoomToType(int column) const;
     bool IsName(int column) const;

@@ -235,6 +235,11 @@ void GridHeader::ShowFilters(bool on)
     updateGeometries();
 }
 
+void GridHeader::ClearFilter(int column)
+{
+    if (QLineEdit* box = filters.value(column)) box->clear();
+}
+
 // What a filter's box leaves over. The list would take its Enter for an order to open the first row.
 void GridHeader::keyPressEvent(QKeyEvent* event)
 {

@@ -25,6 +25,7 @@ public:
     GridHeader(Lines& lines, QWidget* parent);
     void ShowFilters(bool on);
     bool ShowsFilters() const { return !filters.isEmpty(); }
+    void ClearFilter(int column);
     int CaptionWidth(int column) const;
     int ShareOfHeading(int column) const;    // its part of the width that the heading over several columns needs
     int Lead(int column) const;              // the first column begins at the margin of the page

@@ -199,12 +199,13 @@ void GridTable::keyPressEvent(QKeyEvent* event)
 {
     const int line = Current();
     const bool onHead = line >= 0 && lines.At(line).kind == Lines::Head;
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) typed.clear();    // He has left the name that he was typing.
     const auto scroll = [&](int step) { horizontalScrollBar()->setValue(horizontalScrollBar()->value() + step); };
     if (!(event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))) {
         switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter: return onHead ? lines.Toggle(line) : emit Opened();
-        case Qt::Key_Space: return onHead ? lines.Toggle(line) : Tick(line);
+        case Qt::Key_Space: return onHead ? lines.Toggle(line) : TakeBlank(line);
         case Qt::Key_Left:
         case Qt::Key_Right:
             if (!onHead) return scroll(event->key() == Qt::Key_Left ? -100 : 100);
@@ -218,19 +219,39 @@ void GridTable::keyPressEvent(QKeyEvent* event)
     QTableView::keyPressEvent(event);
 }
 
+bool GridTable::IsTyping() const { return !typed.isEmpty() && QDateTime::currentMSecsSinceEpoch() - typedAt <= 1000; }
+
 // Typed letters go to the first row that has a text beginning with them, the columns from left to right.
 void GridTable::keyboardSearch(const QString& letters)
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    typed = now - typedAt > 1000 ? letters : typed + letters;
-    typedAt = now;
+    const int blank = std::exchange(tickedByBlank, -1);
+    if (!IsTyping() || (blank >= 0 && LineBeginning(typed + letters) < 0))
+        typed.clear();
+    else if (blank >= 0)
+        Tick(blank);    // The blank stood in a name.
+    typed += letters;
+    typedAt = QDateTime::currentMSecsSinceEpoch();
+    GoTo(LineBeginning(typed));
+}
+
+// It ticks the row, or stands in a name: "Anil Rao". Behind letters that have found a row, only the next one tells.
+void GridTable::TakeBlank(int line)
+{
+    const bool isTyping = IsTyping(), isFound = isTyping && LineBeginning(typed) >= 0;
+    if (!isTyping || isFound) Tick(line);
+    tickedByBlank = isFound ? line : -1;
+    if (isTyping) typed += ' ';
+}
+
+int GridTable::LineBeginning(const QString& text) const
+{
     for (int v = 0; v < header->count(); ++v) {
         const int column = header->logicalIndex(v);
         if (isColumnHidden(column)) continue;
         for (int line = 0; line < lines.Count(); ++line)
-            if (lines.At(line).kind == Lines::Record && lines.Text(lines.At(line).index, column).startsWith(typed, Qt::CaseInsensitive))
-                return GoTo(line);
+            if (lines.At(line).kind == Lines::Record && lines.Text(lines.At(line).index, column).startsWith(text, Qt::CaseInsensitive)) return line;
     }
+    return -1;
 }
 
 // A line runs across the window, so a click beyond its last column chooses it as well.

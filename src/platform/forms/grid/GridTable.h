@@ -44,9 +44,13 @@ protected:
 private:
     void PaintLine(QPainter& painter, int line, const QRect& place, const QRect& wanted);
     void PaintCell(QPainter& painter, int line, int column, const QRect& place, const QColor& rowInk);
+    bool IsTyping() const;
+    int LineBeginning(const QString& text) const;
+    void TakeBlank(int line);
 
     QString emptyIcon = "search", emptyText = "No records";
     int marked = -1;
     QString typed;
     qint64 typedAt = 0;
+    int tickedByBlank = -1;    // The line ticked by a blank that may belong to a name.
 };

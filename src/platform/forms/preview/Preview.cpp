@@ -107,7 +107,7 @@ void Preview::ShowSettings(bool shown)
 
 void Preview::closeEvent(QCloseEvent* event) { event->setAccepted(!isTyped || ask->MayLose("Changes were made. Do you really want to close")); }
 
-bool Preview::HasReport() { return report || settings->Confirm(); }
+bool Preview::HasReport() { return (report && !print::IsEmpty(*report)) || settings->Confirm(); }
 
 bool Preview::Make()
 {

@@ -13,6 +13,9 @@ QString TotalText(const QVariant& total, const Sheet::Column& column)
     const QString text = ShownText(total, column.format);
     return text.isEmpty() || column.unit.isEmpty() ? text : text + ' ' + column.unit;
 }
+
+// Such as that of a policy.
+bool IsNumber(const QString& text) { return !text.isEmpty() && text.front().isDigit() && text.back().isDigit() && !text.contains(' '); }
 }
 
 TableLayout::TableLayout(Composer& to, const Sheet& sheet, int source, Place place, int left, int width)
@@ -116,6 +119,7 @@ void TableLayout::Measure()
             column.width = std::max(column.width, width);
             widths[c] += width;
             const int type = row[c].value.typeId();
+            if (type != QMetaType::QString || IsNumber(texts.back())) column.whole = std::max(column.whole, width);
             holds[c] = holds[c] || type != QMetaType::UnknownType;
             column.isText |= type == QMetaType::QString;
             column.isRight |= type == QMetaType::Int || type == QMetaType::LongLong || type == qMetaTypeId<Money>();
@@ -127,7 +131,7 @@ void TableLayout::Measure()
         column.isRight |= sheet.columns[c].sum != Add::No;
         column.isText |= sheet.rows.empty();    // Captions alone can be broken into more lines.
         const QString caption = Caption(int(c));
-        column.least = column.caption = ruler.WidestWord(headingStyle, caption);
+        column.least = column.whole = std::max(column.whole, ruler.WidestWord(headingStyle, caption));
         column.width = std::max(column.least, column.width);
         while (ruler.Lines(headingStyle, caption, column.width).size() > 2) column.width += 20;
     }
@@ -162,8 +166,10 @@ void TableLayout::MeasureTotals()
     };
     for (const Sheet::Group& group : sheet.groups) see(group.totals);
     see(sheet.totals);
-    for (size_t c = 0; c < columns.size(); ++c)
-        columns[c].width = std::max(columns[c].width, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
+    for (size_t c = 0; c < columns.size(); ++c) {
+        columns[c].whole = std::max(columns[c].whole, ruler.Width(totalStyle, TotalText(largest[c].second, sheet.columns[c])));
+        columns[c].width = std::max(columns[c].width, columns[c].whole);
+    }
     // What the last line is called stands before its first sum.
     if (sheet.totals.isEmpty()) return;
     const QString caption = Edited(sheet.grandTotal), counted = CountAfter(caption, sheet.totals);
@@ -193,11 +199,11 @@ void TableLayout::BreakWords(int letters)
     int size = data.font.pixelSize(), spare = 0;
     for (const StyleNo style : {headingStyle, totalStyle}) size = std::min(size, to.pages.styles[style].font.pixelSize());
     for (const Column& column : columns)
-        if (column.isText) spare += column.least - column.caption;
+        if (column.isText) spare += column.least - column.whole;
     const int excess = std::min(spare, Needed(&Column::least) - int(0.98 * letters * std::max(1., size / readable)));
     if (excess <= 0) return;
     for (Column& column : columns)
-        if (column.isText) column.least -= int(qint64(column.least - column.caption) * excess / spare);
+        if (column.isText) column.least -= int(qint64(column.least - column.whole) * excess / spare);
 }
 
 int TableLayout::Needed(int Column::*width) const

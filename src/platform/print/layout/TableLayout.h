@@ -16,7 +16,7 @@ private:
         bool isRight = false, isText = false, wraps = false;
         int width = 0, x = 0;
         int least = 0, ample = 0;    // with names on several lines, with its caption on one
-        int caption = 0;             // the widest word of its caption
+        int whole = 0;               // what is never broken: a number, a date, a total, a word of its caption
         int usual = 0;               // the average of its texts
         int restart = 0;             // up to this level a new group shows its value again
     };

@@ -239,6 +239,21 @@ TEST_F(ListBoxKeys, AClickPicksAndOneElsewhereCloses)
     EXPECT_FALSE(box.IsOpen());
 }
 
+TEST_F(ListBoxKeys, APushToTheRestingMouseChoosesNothing)
+{
+    ListBox box(ListBox::Names);
+    Show(box);
+    const QPoint rests = box.mapToGlobal(QPoint(20, box.height() + look::RowHeight() * 3 / 2));
+    QCursor::setPos(rests);
+    TypeText("su");
+    const auto moveTo = [&](const QPoint& at) { QTest::mouseMove(List(box)->viewport(), List(box)->viewport()->mapFromGlobal(at)); };
+    moveTo(rests + QPoint(1, 0));
+    EXPECT_EQ(List(box)->currentIndex().row(), 0);
+    moveTo(rests - QPoint(0, look::RowHeight()));
+    moveTo(rests + QPoint(30, 0));
+    EXPECT_EQ(List(box)->currentIndex().row(), 1);
+}
+
 TEST_F(ListBoxKeys, TheCalendarAnswersToKeys)
 {
     ListBox box(ListBox::Free);

@@ -101,6 +101,12 @@ TEST_F(GridList, KeysOfAList)
     EXPECT_EQ(Name(), "Ashok Krishnan Nair");
     TypeText("w");    // the letters belong together
     EXPECT_EQ(Name(), "Ashwini Kiran Wagh");
+    TypeText("ini kiran");    // a blank belongs to the name, and ticks nothing
+    EXPECT_EQ(Name(), "Ashwini Kiran Wagh");
+    EXPECT_TRUE(grid.Ticked().empty());
+    LetPass(1'100);
+    TypeText("nobody at all");
+    EXPECT_TRUE(grid.Ticked().empty());
     PressKey(Qt::Key_Return);
     EXPECT_EQ(opened, 1);
     PressKey(Qt::Key_End);
@@ -207,6 +213,19 @@ TEST_F(GridList, TheTickInTheCaptionTicksWhatTheFilterShows)
     EXPECT_EQ(grid.Ticked().size(), 18u);
     ClickCaption("Delete");
     EXPECT_EQ(grid.Ticked().size(), 0u);
+}
+
+TEST_F(GridList, AFilterGoesWithItsColumn)
+{
+    grid.ShowFilters(true);
+    QApplication::processEvents();
+    auto* filter = grid.findChild<QLineEdit*>("filterAgencyName");
+    filter->setFocus();
+    EnterText("v. s.");
+    grid.ShowColumn("AgencyName", false);
+    EXPECT_EQ(Names().size(), 18) << "nobody could see why others are missing";
+    grid.ShowColumn("AgencyName", true);
+    EXPECT_EQ(filter->text(), QString());
 }
 
 TEST_F(GridList, TheUsersColumnsAreKept)

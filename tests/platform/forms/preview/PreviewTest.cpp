@@ -244,6 +244,16 @@ TEST_F(PreviewTest, WhoExportsBeforeOkGetsTheReportAsItIsChosen)
     EXPECT_TRUE(Shows("60"));
 }
 
+TEST_F(PreviewTest, AReportWithoutRowsIsNeitherPrintedNorExported)
+{
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    TypeText("0");
+    Press("&OK");
+    preview.FormPrint();
+    preview.ExportTo();
+    EXPECT_EQ(answers.said.count("No records to print"), 3);
+}
+
 TEST_F(PreviewTest, ExportOfOnePage)
 {
     Press("&OK");

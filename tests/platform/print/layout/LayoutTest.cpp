@@ -257,6 +257,34 @@ TEST(Layout, NamesGiveWayAndAmountsStayWhole)
     }
 }
 
+// Where one amount isn't known, its column holds a word. The others and their totals are amounts all the same.
+TEST(Layout, AmountsBesideAWordAndPolicyNumbersStayWhole)
+{
+    struct Value {
+        int family;
+        QString name, policy;
+        Cell amount;
+    };
+    std::vector<Value> rows(20, {1, "Venkatanarasimharajuvaripeta Subrahmanyam", "950123456", Money(98'76'543.25)});
+    rows.push_back({2, "Anil Rao", "950123457", "n/a"});
+    const std::vector<Group<Value>> families{{.key = &Value::family, .total = "Family Total"}};
+    for (const int amounts : {7, 9, 12, 20}) {
+        std::vector<Column<Value>> wide = {{"Name", &Value::name}, {"Policy No", &Value::policy}};
+        for (int i = 0; i < amounts; ++i) wide.push_back({"Amount", &Value::amount, "#,0.00", Add::EachRow});
+        const Pages pages = LayOut({MakeTable<Value>(rows, wide, families, "Grand Total")});
+        int whole = 0, policies = 0;
+        for (const Page& page : pages.pages)
+            for (const Item& item : page.items) {
+                if (item.kind != Item::Text) continue;
+                EXPECT_LE(pages.InkOf(item).width(), item.box.width() + 1) << qPrintable(item.text);
+                whole += item.text == "98,76,543.25";
+                policies += item.text == "950123456";
+            }
+        EXPECT_EQ(whole, 20 * amounts);
+        EXPECT_EQ(policies, 20) << amounts;
+    }
+}
+
 TEST(Layout, AColumnThatIsNearlyEmptyGivesWayToNames)
 {
     struct Holding {
