@@ -351,6 +351,7 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
         {5, 0, [](Wish& w) { w.holder.born = goalDay.addDays(-89); }, "Age of Policy Holder must be >=  90 days"},
         {7, 30, [](Wish& w) { w.PlanInternalNo = 836; }, "Invalid Plan Selected"},
         {7, 30, [](Wish& w) { w.BenefitStartAge = 40; }, "Benefit Start Age must be between 43 and 66"},
+        {7, 15, [](Wish& w) { w.BenefitStartAge = 28; }, "Benefit Start Age must be between 31 and 51"},
         {8, 7, {}, "Age of Policy Holder must be >=  8 yrs"},
         {10, 13, {}, "Age of Policy Holder must be <= 12 yrs"},
         {10, 5, second(56), "Age of Proposer must be <= 55 yrs (Near Birthday)"},

@@ -112,9 +112,12 @@ private:
 
     int Term(const Wish& wish) const { return wish.BenefitStartAge - GetHolderAge(wish) - 1; }
 
+    // The annuity is bought a year before, and not sold to anybody too young.
     std::vector<int> StartAges(const Wish& wish) const
     {
-        return Plus(PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date), GetHolderAge(wish) + 1);
+        std::vector<int> ages = Plus(PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date), GetHolderAge(wish) + 1);
+        std::erase_if(ages, [](int start) { return start - 1 < PlanOf(annuityPlan).Row().MinVestingAge; });
+        return ages;
     }
 
     std::vector<int> PayingTerms(const Wish& wish) const
