@@ -387,13 +387,15 @@ protected:
         }
         return all;
     }
-    // Where the terms that are told of a day differ from those on which its premium fell due. They hold until the next one does.
+    // Where the terms that are told of a day differ from those on which its premium fell due. They hold until the next one does, or for
+    // the time that it pays for: new terms without a premium may follow.
     static QString WrongTerms(const Policy& policy, const ledger::TermsHeld& held)
     {
         const std::vector<plain::Premium> premiums = Reckon(policy).premiums;
         for (size_t i = 0; i < premiums.size(); ++i) {
             const plain::Premium& p = premiums[i];
-            for (const QDate day : {p.due, i + 1 < premiums.size() ? premiums[i + 1].due.addDays(-1) : p.due})
+            const QDate next = i + 1 < premiums.size() ? std::min(premiums[i + 1].due, p.due.addMonths(p.terms.Months())) : QDate();
+            for (const QDate day : {p.due, next.isValid() ? next.addDays(-1) : p.due})
                 if (const ledger::Terms& terms = held.On(day); terms.mode != QString(p.terms.mode) || terms.term != p.terms.term ||
                                                                terms.payingYears != p.terms.Sold() || terms.PremiumOn(p.due) != p.amount)
                     return "on " + ::Shown(day) + ' ' + terms.mode + ' ' + terms.PremiumOn(p.due).ToText();
