@@ -39,7 +39,7 @@ bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
         "\\d|(?<=\\w )(RD|ST)\\b|\\b(" + ofStreets +
-            "|NEAR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|POST|VILLAGE|TAL|DIST|NIWAS|NIVAS|SADAN|VILLA|WADA|WADI|CHAWL|GALLI|"
+            "|NEAR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|POST|VILLAGE|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALLI|"
             "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
