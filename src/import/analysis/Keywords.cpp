@@ -31,16 +31,16 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
     return -1;
 }
 
-const QString ofStreets = "ROAD|RD|STREET|ST|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
+const QString ofStreets = "ROAD|STREET|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
                           "BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK";
 
-// And not a second name, though the letter P may stand in either.
+// And not a second name, though the letter P may stand in either. RD PATIL is a name, and MAIN RD is none.
 bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
-        "\\d|\\b(" + ofStreets +
-            "|NEAR|NR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|AT|POST|VILLAGE|VILL|TAL|DIST|NIWAS|NIVAS|SADAN|VILLA|WADA|WADI|"
-            "CHAWL|GALLI|VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
+        "\\d|(?<=\\w )(RD|ST)\\b|\\b(" + ofStreets +
+            "|NEAR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|POST|VILLAGE|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALLI|"
+            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
 }
@@ -126,7 +126,7 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at) const
 // SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
 bool Keywords::IsInStreet(const QString& rest) const
 {
-    static const QRegularExpression street("^(" + ofStreets + ")\\b"), gap("^\\W+");
+    static const QRegularExpression street("^(RD|ST|" + ofStreets + ")\\b"), gap("^\\W+");
     const QString next = QString(rest).remove(gap);
     return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
                return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));

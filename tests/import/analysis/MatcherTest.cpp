@@ -67,7 +67,7 @@ TEST(Keywords, SplitTwoNames)
     // Name field and first line; then holder, proposer and what is left of the line.
     const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
                                                                    {"ANIL (PR) RAJU.-", "SHANTI NIWAS", "RAJU|ANIL|SHANTI NIWAS"},
-                                                                   {"RAJU", "ANIL RAO (PR)", "RAJU|ANIL RAO|"},
+                                                                   {"RAJU", "RD RAO (PR)", "RAJU|RD RAO|"},
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
