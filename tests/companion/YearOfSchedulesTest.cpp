@@ -134,7 +134,7 @@ protected:
                           {"DeliveryBefore", all.at(kind).daysBefore},
                           {"ConfirmBeforeScheduling", IsConfirmed(kind)},
                           {"ExecuteOnMiss", standsStill},
-                          {"MaxMissDays", standsStill ? 10 : 0},
+                          {"MaxMissDays", mostDaysLate},
                           Text(kind)[0]});
     }
 
@@ -262,7 +262,7 @@ protected:
                                     "and DueDate >= :today"
                                   : "select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = 200 + :key and "
                                     "LastUnPaidPremium >= :today",
-                    {{"key", member}, {"today", today}});
+                    {{"key", member}, {"today", today.addDays(-mostDaysLate)}});    // What is confirmed late may be about a premium that is over.
         while (open.next()) days << Normal(Type::Date, open.value(0)).toDate();
         return days;
     }
@@ -301,6 +301,7 @@ protected:
     QList<QDate> unconfirmed;            // days whose reminders of premiums may still wait
     static constexpr int longest = 5;    // days of standstill
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
+    const int mostDaysLate = standsStill ? 10 : 0;
     const bool confirms = qEnvironmentVariableIntValue("SEED") % 3 == 2;
     int away = 0;
     std::mt19937 dice{unsigned(qEnvironmentVariableIntValue("SEED"))};

@@ -40,14 +40,12 @@ NAVGraph::NAVGraph(Database& db, Screens& screens, QWidget* parent)
 
 void NAVGraph::SetMonth(const Period& days)
 {
-    if (std::exchange(month, days) == days || choice.pairs.isEmpty()) return;
-    choice.range = days;
-    Draw();
+    if (std::exchange(month, days) != days && !choice.pairs.isEmpty()) Draw({days, choice.pairs}, false);
 }
 
 void NAVGraph::Reread()
 {
-    if (IsDrawn()) Draw();
+    if (IsDrawn()) Draw(choice, false);
 }
 
 void NAVGraph::Choose()
@@ -55,19 +53,19 @@ void NAVGraph::Choose()
     funds::GraphChoice wanted{month};
     for (int i = 0; i < series->count(); ++i)
         if (series->item(i)->checkState() == Qt::Checked) wanted.pairs << choice.pairs[i];
-    if (!funds::ChooseGraph(screens, wanted)) return;
-    choice = wanted;
-    series->clear();
-    Draw();
+    if (funds::ChooseGraph(screens, wanted)) Draw(wanted, true);
 }
 
-// Lines that the user has hidden stay hidden.
-void NAVGraph::Draw()
+// Lines that the user has hidden stay hidden, unless he has chosen them anew. What can't be read leaves the graph as it is.
+void NAVGraph::Draw(const funds::GraphChoice& wanted, bool anew)
 {
-    Try([this] {
+    const auto read = [&] {
         const BusyCursor busy;
-        chart = funds::ReadGraph(db, choice);
-    });
+        chart = funds::ReadGraph(db, wanted);
+    };
+    if (!Try(read)) return;
+    choice = wanted;
+    if (anew) series->clear();
     for (int i = series->count(); i < int(chart.series.size()); ++i) {
         QPixmap key(16, 4);
         key.fill(chart.ColourOf(i));

@@ -19,7 +19,7 @@ public:
     Chart ForPaper() const;
 
 private:
-    void Draw();
+    void Draw(const funds::GraphChoice& wanted, bool anew);
     void FollowTicks();
 
     Database& db;
