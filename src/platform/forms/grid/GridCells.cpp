@@ -246,7 +246,7 @@ void GridCells::keyPressEvent(QKeyEvent* event)
         const int line = Current() + (event->key() == Qt::Key_Up ? -1 : 1);
         if ((editor && !editor->TakeOver()) || line < 0 || !LeaveLine()) return;
         if (line < lines.Count())
-            Open(line, column);
+            Open(line, column >= 0 ? column : std::max(0, First(line)));    // After a new reading no cell is the current one.
         else if (AddLine())
             Open(lines.Count() - 1, std::max(0, First(lines.Count() - 1)));
         return;

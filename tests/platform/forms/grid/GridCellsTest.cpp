@@ -64,6 +64,17 @@ TEST_F(GridCellsKeys, LinesAreTypedOneAfterTheOther)
     EXPECT_EQ(db->Int("select count(*) from SubAgency where Name in ('R. D. Ahire', 'M. K. Sonar')"), 2);
 }
 
+TEST_F(GridCellsKeys, WhereNoCellIsCurrentAnArrowBeginsAtTheFirstLine)
+{
+    TurnToSubAgencies();
+    for (auto* text : {"R. D. Ahire", "77/1"}) EnterText(text);
+    Cells().Forget();
+    Cells().setCurrentIndex({});
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(Cells().Current(), 0);
+    EXPECT_EQ(Focused(), "Name");
+}
+
 TEST_F(GridCellsKeys, EnterLeadsOutOfAListWhoseFilterHidesEmptyLines)
 {
     TurnToSubAgencies();
