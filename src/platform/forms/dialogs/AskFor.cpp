@@ -27,9 +27,8 @@ QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
     QString kind;
     QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
     // What follows a point in "Dues 31.12.2026" or "Mr. Rao" is no ending.
-    const QString ending = QRegularExpression::escape(QFileInfo(file).suffix());
-    const QRegularExpression known("\\(\\*\\)|\\*\\." + ending + "[ )]", QRegularExpression::CaseInsensitiveOption);
-    if (file.isEmpty() || (!ending.isEmpty() && kinds.contains(known))) return file;
+    static const QRegularExpression ending("\\.[a-z][a-z0-9]{2,3}$", QRegularExpression::CaseInsensitiveOption);
+    if (file.isEmpty() || file.contains(ending)) return file;
     file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
     return Try([&] { AskToReplace({file}); }) ? file : QString();    // The dialog has asked about the name without its ending.
 }
