@@ -263,6 +263,25 @@ TEST_F(Analyses, ABenefitOfTheDayOnWhichTheYearOfDeathBeginsWasPaid)
         }
 }
 
+TEST_F(Analyses, ABenefitThatWasPutOffIsPaidWithTheLastPayment)
+{
+    const Line drawn = Priced(Unpriced(832, 5, 20, 20, 5'00'000));
+    Line later = drawn;
+    later.SBPostpones = {{drawn.DOC.addYears(13), 13, 4}};
+    const Money interest = Percent(1'00'000, 24 * 0.45);    // of two years
+    const auto heirsGet = [](const Line& line) {
+        Money total;
+        for (const ScenarioRow& year : Illustrate({line}, {.EarlyDeathYears = {16}, .EarlyDeath = true}).EarlyDeath) total += year.Cases[0].Return;
+        return total;
+    };
+    EXPECT_EQ(heirsGet(later), heirsGet(drawn) + interest);
+    const auto surrendered = [](Line line) {
+        line.SurrenderAtAge = 20;
+        return Illustrate({line}, {}).TotalReturn;
+    };
+    EXPECT_EQ(surrendered(later), surrendered(drawn) + interest);
+}
+
 // The accident sum has been paid by then.
 TEST_F(Analyses, ADisabilityChangesNoPension)
 {

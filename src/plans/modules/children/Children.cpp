@@ -223,12 +223,33 @@ public:
             if (payout.YearsLater <= 0) continue;
             postponed |= payout.Date == args.AsOnDate;
             // Counted from commencement, as all anniversaries are: one on 29 February follows one on the 28th.
-            if (args.DOC.addYears(payout.Year + payout.YearsLater) != args.AsOnDate) continue;
-            BenefitArgs then = args;
-            then.AsOnDate = payout.Date;
-            value += AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
+            if (TakenOn(args, payout) == args.AsOnDate) value += WithInterest(args, payout);
         }
         return RoundAmount(postponed ? value : value + TDMPlan::CalcMaturityValue(args));
+    }
+    // What was put off is paid with the last payment, if that comes first.
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override { return TDMPlan::CalcDeathClaimValue(args) + PutOff(args); }
+    Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
+    {
+        return TDMPlan::CalcSurrenderValue(args, working) + PutOff(args);
+    }
+
+private:
+    static QDate TakenOn(const BenefitArgs& args, const TSBPostpone& payout) { return args.DOC.addYears(payout.Year + payout.YearsLater); }
+
+    Money WithInterest(const BenefitArgs& args, const TSBPostpone& payout) const
+    {
+        BenefitArgs then = args;
+        then.AsOnDate = payout.Date;
+        return AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
+    }
+
+    Money PutOff(const BenefitArgs& args) const
+    {
+        Money value;
+        for (const TSBPostpone& payout : args.SBPostpones)
+            if (payout.Date <= args.AsOnDate && args.AsOnDate < TakenOn(args, payout)) value += WithInterest(args, payout);
+        return RoundAmount(value);
     }
 };
 
