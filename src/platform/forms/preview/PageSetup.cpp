@@ -86,12 +86,20 @@ void AskForPageSetup(Screens& screens)
                     {"Left :", "left", Start{0}}, {"Right :", "right", Start{0}}, {"Top :", "top", Start{0}}, {"Bottom :", "bottom", Start{0}}}}}}}});
 }
 
+QPageLayout PaperFor(const print::Report& report)
+{
+    if (!setup || report.ownPaper) return report.page;
+    QPageLayout page = setup->page;
+    page.setOrientation(report.page.orientation());
+    return page;
+}
+
 print::Report WithPageSetup(print::Report report)
 {
-    if (!setup || report.ownPaper) return report;
-    const QPageLayout::Orientation own = report.page.orientation();
-    report.page = setup->page;
-    report.page.setOrientation(own);
+    const QPageLayout chosen = PaperFor(report);
+    const QSizeF paper = chosen.fullRect(QPageLayout::Millimeter).size(), own = report.page.fullRect(QPageLayout::Millimeter).size();
+    const bool isSmaller = paper.width() < own.width() - 1 || paper.height() < own.height() - 1;
+    if (report.cover.empty() || !isSmaller) report.page = chosen;
     return report;
 }
 

@@ -25,6 +25,14 @@ print::Chosen PagesFor(const QPrinter& printer, int count)
     return chosen;
 }
 
+// Nothing is cut off on a paper that is smaller than the pages. Labels and forms need their exact size.
+double PartThatFits(const print::Pages& pages, const QPageLayout& page)
+{
+    const QSizeF paper = page.fullRect(QPageLayout::Point).size() * print::unitsPerPoint;
+    const double part = std::min(paper.width() / pages.paper.width(), paper.height() / pages.paper.height());
+    return pages.report->ownPaper || part > 0.99 ? 1 : part;
+}
+
 // Qt hands the job to the system's spooler and never looks at the answer.
 bool SpoolerRefused()
 {
@@ -39,7 +47,7 @@ bool PrintPages(const print::Pages& pages, QWidget* parent)
     QPrinter printer;
     if (const QString chosen = ChosenPrinter(); !chosen.isEmpty()) printer.setPrinterName(chosen);
     printer.setDocName(pages.report->name);
-    printer.setPageLayout(pages.report->page);
+    printer.setPageLayout(pages.report->cover.empty() ? pages.report->page : PaperFor(*pages.report));
     QPrintDialog dialog(&printer, parent);
     dialog.setMinMax(1, int(pages.pages.size()));
     dialog.setOption(QPrintDialog::PrintPageRange);
@@ -67,7 +75,8 @@ void PrintPages(const print::Pages& pages, QPrinter& printer)
     QPainter painter;
     // Nor does it notice that a printer has gone since it was chosen.
     if (!QPrinterInfo::availablePrinterNames().contains(printer.printerName()) || !painter.begin(&printer)) refuse();
-    painter.scale(printer.resolution() / 1440., printer.resolution() / 1440.);
+    const double scale = printer.resolution() / 1440. * PartThatFits(pages, printer.pageLayout());
+    painter.scale(scale, scale);
     const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
     for (size_t i = 0; i < chosen.size() * size_t(copies); ++i) {
         if (i && !printer.newPage()) refuse();

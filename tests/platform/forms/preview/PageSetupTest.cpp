@@ -40,4 +40,9 @@ TEST(PageSetup, PaperAndMarginsHoldForReportsAsTheyTurnIt)
     });
     AskForPageSetup(screens);
     EXPECT_EQ(WithPageSetup({.page = print::A4()}).page.pageSize().id(), QPageSize::A5);
+
+    print::Report offer{.page = print::A4()};
+    offer.cover.push_back({.text = "For You"});
+    EXPECT_EQ(WithPageSetup(offer).page, print::A4()) << "a smaller paper would cut the cover off";
+    EXPECT_EQ(PaperFor(offer).pageSize().id(), QPageSize::A5);
 }
