@@ -209,6 +209,39 @@ TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
     }
 }
 
+// The number behind a name is for the lists on the screen.
+TEST_P(OnTheSampleBook, NoPaperHasTheNumberOfANamesake)
+{
+    const QString number = "(907)";
+    const std::pair<const char*, QStringList> named[]{{"Member", {"Name"}},
+                                                      {"Family", {"Name"}},
+                                                      {"PolicyProposal", {"Nominee", "Appointee", "TaxBenefitTo"}},
+                                                      {"Proposal", {"Nominee", "Appointee", "FatherName"}}};
+    for (const auto& [table, columns] : named)
+        for (const QString& name : columns)
+            db.Run(QString("update %1 set %2 = %2 || :number where %2 <> '' and length(%2) <= 45").arg(table, name), {{"number", number}});
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    for (const Entity* report : screens.Entities())
+        for (const Values& variant : report->report ? Variants(*report) : std::vector<Values>())
+            Try([&] {
+                ReportSettings settings(db, *report, screens);
+                ChooseRecords(*report, settings.Chosen(), screens);
+                for (const auto& [field, code] : variant) settings.Chosen().Set(field, code);
+                for (const Page& page : report->pages)
+                    EachField(page.fields, [&](const Field& field) {
+                        if (field.tree && settings.Chosen().Text(field.column).isEmpty()) settings.Chosen()[field.column] = everything;
+                    });
+                const print::Report made = settings.Make();
+                for (const print::Blocks* part : {&made.firstHeader, &made.header, &made.cover, &made.list, &made.body})
+                    EachText(*part, [&](const QString& where, const QString& text) {
+                        EXPECT_FALSE(text.contains(number)) << qPrintable(report->name + ", " + where + ": " + text);
+                    });
+            });
+    for (const auto& [table, columns] : named)
+        for (const QString& name : columns) db.Run(QString("update %1 set %2 = replace(%2, :number, '')").arg(table, name), {{"number", number}});
+}
+
 // Half of the people, their addresses and proposals have only what must be entered. The gaps stay in the book, so this test is the last one.
 TEST_P(OnTheSampleBook, ReportsAreWholeWhereRecordsHaveGaps)
 {
