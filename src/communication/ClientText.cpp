@@ -31,7 +31,8 @@ QString ClientText(const QString& field, const QVariant& value)
     if (value.typeId() == QMetaType::Bool) return Tr(value.toBool() ? "Yes" : "No");
     if (const QString words = InWords(field, value); !words.isEmpty()) return words;
     const QString text = PlainText(value);
-    if (field.endsWith("Name", Qt::CaseInsensitive)) return WithoutNumber(text);
+    static const QStringList names{"Nominee", "Appointee", "TaxBenefitTo"};    // They are chosen among the members.
+    if (field.endsWith("Name", Qt::CaseInsensitive) || names.contains(field, Qt::CaseInsensitive)) return WithoutNumber(text);
     const bool isAmount = value.typeId() == qMetaTypeId<Money>() || value.typeId() == QMetaType::Double;
     return isAmount && text.contains('.') ? FormatAmount("0.00", value.typeId() == QMetaType::Double ? Money(value.toDouble()) : value.value<Money>())
                                           : text;

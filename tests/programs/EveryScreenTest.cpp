@@ -11,6 +11,7 @@
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Faults.h"
+#include "support/Refusal.h"
 #include "support/Texts.h"
 #include <QPushButton>
 #include <QTreeWidget>
@@ -207,6 +208,75 @@ TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
         EXPECT_FALSE(faults.logged.filter(name).isEmpty()) << qPrintable(name + " is not in: " + faults.logged.join('\n'));
         EXPECT_TRUE(answers.said.filter(name).isEmpty()) << "the user hears one plain sentence";
     }
+}
+
+// Each report in each of its orders, with everything ticked that starts unticked. What `change` does to the book is undone.
+void EachPaper(Database& db, const std::function<void()>& change, const std::function<void(const QString& name, const print::Report&)>& see)
+{
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    const auto make = [&](const Entity& report, const Values& variant) {
+        ReportSettings settings(db, report, screens);
+        ChooseRecords(report, settings.Chosen(), screens);
+        QStringList name{report.name};
+        for (const auto& [field, code] : variant) {
+            settings.Chosen().Set(field, code);
+            name << field + '=' + code.toString();
+        }
+        for (const Page& page : report.pages)
+            EachField(page.fields, [&](const Field& field) {
+                if (field.tree && settings.Chosen().Text(field.column).isEmpty()) settings.Chosen()[field.column] = everything;
+            });
+        see(name.join(' '), settings.Make());
+    };
+    const auto makeAll = [&] {
+        change();
+        for (const Entity* report : screens.Entities())
+            for (const Values& variant : report->report ? Variants(*report) : std::vector<Values>())
+                RefusalOf([&] { make(*report, variant); });    // Some want an amount first.
+        throw Abort{};
+    };
+    EXPECT_THROW(db.Transaction(makeAll), Abort);
+}
+
+// It is for the lists on the screen.
+TEST_P(OnTheSampleBook, NoPaperHasTheNumberThatTellsNamesakesApart)
+{
+    const QString number = "(907)";
+    const auto change = [&] {
+        for (const QString name : {"Member.Name", "Family.Name", "PolicyProposal.Nominee", "PolicyProposal.Appointee", "PolicyProposal.TaxBenefitTo",
+                                   "Proposal.Nominee", "Proposal.Appointee", "Proposal.FatherName"})
+            db.Run(QString("update %1 set %2 = %2 || :number where %2 <> '' and length(%2) <= 45").arg(name.section('.', 0, 0), name.section('.', 1)),
+                   {{"number", number}});
+    };
+    EachPaper(db, change, [&](const QString& name, const print::Report& report) {
+        for (const print::Blocks* part : {&report.firstHeader, &report.header, &report.cover, &report.list, &report.body})
+            EachText(*part, [&](const QString& where, const QString& text) {
+                EXPECT_FALSE(text.contains(number)) << qPrintable(name + ", " + where + ": " + text);
+            });
+    });
+}
+
+// A name that stands for several lines is printed once. Whoever has the name of the client before him is named all the same.
+TEST_P(OnTheSampleBook, EveryPaperNamesNamesakesEach)
+{
+    const auto countNames = [&](const QString& member, const QString& family) {
+        std::map<QString, int> names;
+        const auto change = [&] {
+            db.Run("update Member set Name = 'Client ' || " + member);
+            db.Run("update Member set PrintName = Name");
+            db.Run("update Family set Name = 'Client ' || " + family + ", PrintName = 'Client ' || " + family);
+        };
+        EachPaper(db, change, [&](const QString& name, const print::Report& report) {
+            for (const print::Page& page : print::LayOut(std::make_shared<const print::Report>(report)).pages)
+                for (const print::Item& item : page.items) names[name] += item.text.contains(QRegularExpression("^Client \\d"));
+        });
+        return names;
+    };
+    const QString rankInFamily = "(10000 + (select count(*) from Member as o where o.FamilyInternalNo = Member.FamilyInternalNo and "
+                                 "o.MemberInternalNo < Member.MemberInternalNo))";
+    const std::map<QString, int> unlike = countNames("(10000 + MemberInternalNo)", "(10000 + FamilyInternalNo)");
+    for (const auto& [name, count] : countNames(rankInFamily, "10000")) EXPECT_EQ(count, unlike.at(name)) << qPrintable(name);
 }
 
 // Half of the people, their addresses and proposals have only what must be entered. The gaps stay in the book, so this test is the last one.

@@ -42,11 +42,12 @@ QVariantList ChosenKeys(Row settings, const Template& letter)
     return keys;
 }
 
-// The settings keep what was typed in a hidden grid of key, name and text.
+// The settings keep what was typed in a hidden grid. Each letter has its own: the keys of one are policies, those of another are people.
 Blanks BlanksOf(Row settings)
 {
     Blanks blanks;
-    for (const Row& line : settings.Lines("blanks").Rows()) blanks[line.Int("key")][line.Text("blank")] = line.Text("typed");
+    for (const Row& line : settings.Lines("blanks").Rows())
+        if (line.Int("letter") == settings.Int("record")) blanks[line.Int("key")][line.Text("blank")] = line.Text("typed");
     return blanks;
 }
 
@@ -81,10 +82,13 @@ void FillInTheBlanks(Row settings, Screens& screens)
         for (const Row& line : form.Lines("lines").Rows())
             for (int i = 0; i < names.size(); ++i) blanks[line.Int("Id")][names[i].toLower()] = line.Text(columnOf(i));
         std::vector<QVariantList> kept;
+        for (const Row& line : settings.Lines("blanks").Rows())
+            if (line.Int("letter") != settings.Int("record"))
+                kept.push_back({line.Value("letter"), line.Value("key"), line.Value("blank"), line.Value("typed")});
         for (auto of = blanks.cbegin(); of != blanks.cend(); ++of)
-            for (auto blank = of->begin(); blank != of->end(); ++blank) kept.push_back({of.key(), blank.key(), *blank});
+            for (auto blank = of->begin(); blank != of->end(); ++blank) kept.push_back({settings.Int("record"), of.key(), blank.key(), *blank});
         settings.Lines("blanks").Open();
-        settings.Lines("blanks").Append({"key", "blank", "typed"}, kept);
+        settings.Lines("blanks").Append({"letter", "key", "blank", "typed"}, kept);
     };
     screens.Fill({.name = "FillInTheBlanks",
                   .caption = "Fill in the blanks",
@@ -114,7 +118,7 @@ Entity Letters()
                         {"Select All", "members", people, Start{everything}, If{std::not_fn(isPolicyLetter), true}},
                         {"", "isPolicyLetter", Hidden, Start{true}},
                         {"", "hasBlanks", Hidden, Start{false}},
-                        {"", "blanks", Hidden, Fields{{"", "key", Start{0}}, {"", "blank"}, {"", "typed"}}}}}},
+                        {"", "blanks", Hidden, Fields{{"", "letter", Start{0}}, {"", "key", Start{0}}, {"", "blank"}, {"", "typed"}}}}}},
             .report = merge};
 }
 

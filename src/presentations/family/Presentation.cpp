@@ -5,6 +5,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/print/Look.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "presentations/common/Covers.h"
@@ -174,7 +175,8 @@ private:
         Append(columns, true,
                {c.plan, c.mode, c.Of("SA/ NCO", &D::sumAssured, rupees, Add::OncePerKey), premium, c.Of("Maturity Date", &D::maturityDate),
                 Value("Maturity Amount", &D::maturityAmount), text("Nominee", &StoredPolicy::nominee), text("Branch", &StoredPolicy::branchNo)});
-        Append(columns, byFamily, {text("Tax Benefit To", &StoredPolicy::taxBenefitTo), c.Of("Pay Upto", &D::lastPremiumDate)});
+        Append(columns, byFamily,
+               {c.Own("Tax Benefit To", [](const D& d) { return WithoutNumber(d.policy.taxBenefitTo); }), c.Of("Pay Upto", &D::lastPremiumDate)});
         Blocks blocks{PolicyTable(columns)};
         if (isTaxed) blocks.push_back({.text = '*' + Tr("IDS_39"), .role = Role::Note, .space = 1});
         return blocks;
@@ -306,7 +308,7 @@ private:
         const auto key = [payer](const C& row) { return payer(row).toLower(); };
         std::vector<C> rows = premiums.calendar;
         std::ranges::stable_sort(rows, {}, [&](const C& row) { return std::pair(key(row), row.detail->policy.args.DOC); });
-        const auto headline = [payer](const C& row) { return "Tax Benefit To : " + payer(row); };
+        const auto headline = [payer](const C& row) { return "Tax Benefit To : " + WithoutNumber(payer(row)); };
         return {MakeTable<C>(rows, columns, {{.key = key, .name = headline, .total = "Holder Total", .foot = Foot::Always}}, "Grand Total")};
     }
 
@@ -393,7 +395,7 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     if (byFamily && settings.Bit("TransparentTitle") && !body.empty())
         body.insert(body.begin(), Addressed(found[0].Text("PrintName"), AddressLines(found[0], "Family")));
     Report report = byFamily ? ListReport("Family Policy Presentation", Landscape, body, presenter.Note())
-                             : ListReport("Policy Details Of " + found[0].Text("Name"), Portrait, body, presenter.Note());
+                             : ListReport("Policy Details Of " + WithoutNumber(found[0].Text("Name")), Portrait, body, presenter.Note());
     report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
     if (settings.Bit("LetterHeadEveryPage")) HeadEveryPage(report);
     if (byFamily && !settings.Bit("TransparentTitle"))

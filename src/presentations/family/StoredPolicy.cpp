@@ -3,6 +3,7 @@
 #include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "reports/common/PolicyRows.h"
 #include "reports/common/Query.h"
@@ -33,7 +34,7 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
                         .status = row.Text("PolicyStatus"),
                         .planNo = row.Text("PlanNo"),
                         .planName = row.Text("PlanName"),
-                        .nominee = row.Text("Nominee"),
+                        .nominee = WithoutNumber(row.Text("Nominee")),
                         .taxBenefitTo = row.Text("TaxBenefitTo"),
                         .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
                         .ecs = row.Bit("ECS"),

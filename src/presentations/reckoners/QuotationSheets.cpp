@@ -5,6 +5,7 @@
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/print/Look.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Quotations.h"
 #include "presentations/reckoners/Common.h"
@@ -46,7 +47,7 @@ void ShowHolder(Row settings)
     chosen.Open({{"key", settings.Int("record")}});
     const Row row = chosen.Current();
     settings["date"] = row.Value("Date");
-    settings["name"] = row.Value("Name");
+    settings["name"] = WithoutNumber(row.Text("Name"));
     settings["age"] = row ? QVariant(Today().year() - row.Date("HolderBorn").year()) : QVariant();
 }
 

@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
@@ -136,7 +137,7 @@ print::Report Make(Row settings)
 
     print::Blocks body;
     if (!options.empty())
-        body = {Given({{"Name :", GetMemberName(settings.Int("holder"))},
+        body = {Given({{"Name :", WithoutNumber(GetMemberName(settings.Int("holder")))},
                        {"Age :", age},
                        {"Plan :", PlanText(plan)},
                        {"Sum Assured :", FormatAmount("#,0", policy.SumAssured)},

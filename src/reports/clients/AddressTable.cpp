@@ -1,5 +1,6 @@
 #include "reports/clients/AddressTable.h"
 #include "platform/print/Table.h"
+#include "platform/system/CleanText.h"
 
 namespace reports {
 
@@ -10,9 +11,8 @@ print::Block AddressTable(const std::vector<Row>& people)
     // A diary has the numbers of home and office, whichever the address is.
     const bool byPlace = std::ranges::all_of(people, [&](const Row& person) { return has(person, "RPhone1"); });
     const QStringList leftOut = byPlace ? QStringList{"Phone1", "Phone2"} : QStringList{"RPhone1", "RPhone2", "OPhone1", "OPhone2"};
-    std::vector<print::Column<Row>> columns;
-    for (const auto& [caption, name] : {std::pair("Name", "Name"),
-                                        {"Address 1", "Add1"},
+    std::vector<print::Column<Row>> columns{{"Name", [](const Row& person) { return WithoutNumber(person.Text("Name").trimmed()); }}};
+    for (const auto& [caption, name] : {std::pair("Address 1", "Add1"),
                                         {"Address 2", "Add2"},
                                         {"Address 3", "Add3"},
                                         {"City", "City"},

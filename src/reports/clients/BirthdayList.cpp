@@ -1,5 +1,6 @@
 #include "core/MemberAddresses.h"
 #include "core/People.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "reports/clients/AddressTable.h"
 #include "reports/clients/Reports.h"
@@ -17,6 +18,8 @@ struct Occasion : Row {
     QDate day;
     int Years() const { return day.year() - Date("Date").year(); }
 };
+
+QString NameOf(Row person) { return WithoutNumber(person.Text("Name")); }
 
 bool IsWedding(Row settings) { return settings.Text("kind").startsWith('W'); }
 bool IsLabels(Row settings) { return settings.Text("kind").endsWith('L'); }
@@ -74,7 +77,7 @@ Report List(std::vector<Occasion> occasions, Row settings)
     if (byAgency) columns.push_back({wedding ? first : "Actual Birth Date", Of("Date")});
     columns.push_back(wedding ? Column<Occasion>{"Anniversary", [](const Occasion& one) { return Ordinal(one.Years()); }}
                               : Column<Occasion>{"Age", &Occasion::Years});
-    columns.insert(columns.end(), {{"Name", Of("Name")}, {"Mobile No.", Of("Mobile")}, {"Telephone", Of("Phone1")}, {"E mail", Of("Email")}});
+    columns.insert(columns.end(), {{"Name", NameOf}, {"Mobile No.", Of("Mobile")}, {"Telephone", Of("Phone1")}, {"E mail", Of("Email")}});
     std::vector<Group<Occasion>> groups;
     if (byAgency) groups.push_back(group::Agency(group::StartOf(settings))), groups[0].foot = Foot::Never;
     return ListReport((wedding ? "Wedding Anniversary List" : "Birth Day List") + Period(settings), Portrait,
@@ -112,7 +115,7 @@ Report Labels(const std::vector<Occasion>& occasions, Row settings)
     for (const Occasion& one : occasions)
         if (addressed.insert(one.Int("MemberInternalNo")).second) people.push_back(one);
     for (int row = 0; const Row& one : people)
-        sheet.blocks.push_back({.blocks = {{.text = one.Text("Name"), .role = Role::Total, .listed = row++},
+        sheet.blocks.push_back({.blocks = {{.text = NameOf(one), .role = Role::Total, .listed = row++},
                                            {.text = FormatDataSetAddress(one).join('\n'), .role = Role::Data}},
                                 .height = height});
     QPageLayout paper = print::A4(Portrait, margin * mmPerInch);

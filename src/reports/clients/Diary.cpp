@@ -1,5 +1,6 @@
 #include "reports/clients/Diary.h"
 #include "platform/print/Look.h"
+#include "platform/system/CleanText.h"
 #include "reports/clients/AddressTable.h"
 #include <QPageSize>
 
@@ -33,7 +34,7 @@ Blocks Entry(Row person, bool withAddress)
     };
     double points = 6;
     while (points > 4 && height(points) > entryHeight - 3.6) points -= 0.25;
-    const QString name = person.Text("Name").trimmed();
+    const QString name = WithoutNumber(person.Text("Name").trimmed());
     return {Small(name, std::min(7., 320. / double(std::max<qsizetype>(1, name.size()))), true), Small(first, points), Small(second, points)};
 }
 

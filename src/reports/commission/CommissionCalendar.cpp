@@ -114,7 +114,11 @@ Block List(const QString& order, const std::vector<Expected>& lines)
     if (order == "S") columns.push_back(amount("Total Commission", [](const Expected& month) { return month.Total() + month.laterBonus; }));
 
     std::vector<Group<Expected>> groups{group::Agency()};
-    if (order == "D") groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
+    if (order == "D") {
+        groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
+        groups.push_back({.key = Of("FamilyInternalNo")});    // Two families of one name are named each.
+        groups.push_back(group::HolderInFamily());
+    }
     if (order == "F" || order == "T") groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}};
     return MakeTable<Expected>(lines, columns, groups, "Total Expected Commission");
 }

@@ -48,7 +48,9 @@ Report Make(Row settings)
                                    Figures("Bonus Receivable", &Unbilled::bonus),
                                    {"Type of Commission", type},
                                    agency});
-    const Block list = MakeTable<Unbilled>(rows, columns, {byMonth ? group::Month("PaidOn", " Month Total") : group::Policy()}, "Grand Total");
+    std::vector<Group<Unbilled>> groups{group::Policy()};
+    if (byMonth) groups = {group::Month("PaidOn", " Month Total"), group::HolderInFamily(), group::Policy()};
+    const Block list = MakeTable<Unbilled>(rows, columns, groups, "Grand Total");
     return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape,
                       NoteMissingRates(list, rows, {&Unbilled::commission}));
 }

@@ -1,6 +1,7 @@
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "plans/RiderNo.h"
+#include "platform/system/CleanText.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
 
@@ -10,10 +11,14 @@ namespace reports {
 namespace {
 using namespace column;
 
+const QString notThere = "Policy Holder Name not present in database";
+
 Report Make(Row settings)
 {
     Refuse(!settings.Has("record"), "Name must be entered", "record");
     const int member = settings.Int("record");
+    const QString name = GetMemberName(member);
+    Refuse(name.isEmpty(), notThere, "record");    // Another desk may have deleted him.
     Query query;
     query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
     const auto policies = query.Rows("select " + RiderSum({plans::termRider, plans::newTermRider}) + " as TermRiderAmount, " +
@@ -42,11 +47,11 @@ Report Make(Row settings)
                        {{.key = policyKey, .foot = Foot::Never, .rule = true}}, "Total");
     Blocks body{list};
     if (policies.empty()) body.push_back({.text = "Total   0", .role = Role::Total});
-    return {.name = "Annexure Of Previous Policies",
-            .page = print::A4(Landscape, 10),
-            .header = {Boxed("Annexure Of Previous Policies"),
-                       {.text = "Name : " + GetMemberName(member), .role = Role::Strong, .height = 8, .space = 2}},
-            .body = body};
+    return {
+        .name = "Annexure Of Previous Policies",
+        .page = print::A4(Landscape, 10),
+        .header = {Boxed("Annexure Of Previous Policies"), {.text = "Name : " + WithoutNumber(name), .role = Role::Strong, .height = 8, .space = 2}},
+        .body = body};
 }
 
 }
@@ -54,7 +59,7 @@ Report Make(Row settings)
 Entity PolicyAnnexure()
 {
     const Pick people{"Member", "", peopleInUse};
-    const Unlisted unknown{[](Row, const QString&) { return QString("Policy Holder Name not present in database"); }};
+    const Unlisted unknown{[](Row, const QString&) { return notThere; }};
     return {.name = "Annexure Of Previous Policies",
             .caption = "Annexure Of Previous Policies",
             .pages = {{"Main", {{"Name : ", "record", people, unknown, noKey}}}},

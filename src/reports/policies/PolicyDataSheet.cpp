@@ -4,6 +4,7 @@
 #include "core/PaidPremiums.h"
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
@@ -135,13 +136,14 @@ History LoanPayments()
 Block Particulars(Row p)
 {
     const auto yesOrNo = [&](const char* name) { return p.Has(name) ? "Yes" : "No"; };
+    const auto nameOf = [&](const char* name) { return WithoutNumber(p.Text(name)); };
     const bool isOwn = !p.Has("ProposerInternalNo") || p.Int("ProposerInternalNo") == p.Int("HolderInternalNo");
     return Section("Policy Detail",
                    {{"Policy No :", p.Text("PolicyNo")},
                     {"Policy For :", isOwn ? "Self" : "Other"},
-                    {"Live Assured :", p.Text("Name")},
-                    {"Joint Live Assured :", p.Text("JointHolderName")},
-                    {"Proposer Name :", p.Text("ProposerName")},
+                    {"Live Assured :", nameOf("Name")},
+                    {"Joint Live Assured :", nameOf("JointHolderName")},
+                    {"Proposer Name :", nameOf("ProposerName")},
                     {"Comm. Date :", p.Date("DOC")},
                     {"Plan No :", p.Text("PlanNo")},
                     {"Term :", p.Int("Term")},
@@ -155,9 +157,9 @@ Block Particulars(Row p)
                     {"Cash Option :", yesOrNo("CashOption")},
                     {"Premium Waiver :", yesOrNo("PremiumWaiver")},
                     {"Agency Name :", p.Text("AgencyName")},
-                    {"Nominee Name :", p.Text("Nominee")},
+                    {"Nominee Name :", nameOf("Nominee")},
                     {"Age :", p.Value("AgeOfNominee")},
-                    {"Appointee Name :", p.Text("Appointee")},
+                    {"Appointee Name :", nameOf("Appointee")},
                     {"Relation :", p.Text("RelationWithNominee")},
                     {"Branch No :", p.Text("BranchNo")}},
                    2);
@@ -192,7 +194,7 @@ Report Make(Row settings)
                                  list.name = history.title;    // Not each policy has all of them.
                                  sheet.insert(sheet.end(), {{.name = history.title, .text = history.title, .role = Role::Title, .space = 5}, list});
                              }
-                         const QString number = policy.Text("PolicyNo"), name = policy.Text("Name");
+                         const QString number = policy.Text("PolicyNo"), name = WithoutNumber(policy.Text("Name"));
                          return Block{.blocks = std::move(sheet),
                                       .header = Continued({"Policy No : " + number, name}),
                                       .start = Begin::NewRun,

@@ -8,6 +8,7 @@
 #include "core/PolicyStatus.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
@@ -122,7 +123,7 @@ Block Forms::Form(Row p) const
     Blocks form{stationery.letterhead, Boxed("Proposal"), Dated()};
     for (const auto part : {&Forms::Person, &Forms::Cover, &Forms::Work, &Forms::EarlierInsurance, &Forms::Health})
         for (Block& block : (this->*part)(p)) form.push_back(std::move(block));
-    const QString number = p.Text("ProposalNo"), name = p.Text("Name");
+    const QString number = p.Text("ProposalNo"), name = WithoutNumber(p.Text("Name"));
     return {.blocks = std::move(form),
             .header = Continued({"Proposal No. : " + number, name}),
             .start = Begin::NewRun,
@@ -132,6 +133,8 @@ Block Forms::Form(Row p) const
 Blocks Forms::Person(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    const auto nameOf = [&](const char* column) { return OrNa(WithoutNumber(p.Text(column))); };
+    const QString name = WithoutNumber(p.Text("Name"));
     const Cell age = p.Has("HolderBorn") ? Cell(GetAgeOnDate(true, p.Date("HolderBorn"), p.Date("Date"))) : Cell("NA");
     const QString home = FormatDataSetAddress(p, "Family").join(", "), sex = codes::Text(codes::sexes, p.Value("Sex"));
     return {{.fields = {{"Proposal No. :", of("ProposalNo")},
@@ -142,7 +145,7 @@ Blocks Forms::Person(Row p) const
                         {"Date", of("Date")}},
              .across = 2},
             Section("1.", {{"Full Name (Surname first) and Address to which communications are to be sent.",
-                            p.Text("Name") + '\n' + (p.Text("CommunicateAt") == "R" && !home.isEmpty() ? home : "NA")},
+                            name + '\n' + (p.Text("CommunicateAt") == "R" && !home.isEmpty() ? home : "NA")},
                            {"Object of Insurance", of("InsuranceObjective")},
                            {"Place of Birth", "NA"},
                            {"Nationality", "NA"},
@@ -151,13 +154,13 @@ Blocks Forms::Person(Row p) const
                            {"Nature of Age-proof submitted", OrNa(GetAgeProofText(p.Text("ClientAgeProof")))},
                            {"Age (nearer birthday)", age},
                            {"Date of Birth", of("BirthDate")},
-                           {"Short Name", OrNa(ShortName(p.Text("Name")))},
-                           {"Father's Full Name (Surname first)", of("FatherName")}}),
-            Section("2A", {{"Nominee's Full Name (Surname first) and Address", of("Nominee")},
+                           {"Short Name", OrNa(ShortName(name))},
+                           {"Father's Full Name (Surname first)", nameOf("FatherName")}}),
+            Section("2A", {{"Nominee's Full Name (Surname first) and Address", nameOf("Nominee")},
                            {"", OrNa(HomeOf(p, "Nominee"))},
                            {"Age", of("NomineeAge")},
                            {"Relationship to yourself", of("NomineeRelationWithHolder")},
-                           {"If Nominee is a Minor, Appointee's Full Name and Address", of("Appointee")},
+                           {"If Nominee is a Minor, Appointee's Full Name and Address", nameOf("Appointee")},
                            {"", HomeOf(p, "Appointee")},
                            {"Age", of("ApointeeAge")},
                            {"Relationship to Nominee", of("AppointeeRelationWithNominee")}})};
@@ -287,7 +290,7 @@ Blocks Forms::Health(Row p) const
                             {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", p.Value("AbortionMiscarriage")},
                             {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", of("FemaleDiseaseRemark")},
                             {"Date of last Menstruation", of("LastMenstruation")}}),
-            Section("13B", {{"Husband's Full Name", of("HusbandName")},
+            Section("13B", {{"Husband's Full Name", OrNa(WithoutNumber(p.Text("HusbandName")))},
                             {"His Occupation", of("HusbandNatureOfDuty")},
                             {"His annual income", of("HusbandAnnualIncome")}}),
             Listed("13C  Details of Husband's insurance :", policies.value(p.Int("HusbandInternalNo")),

@@ -156,10 +156,11 @@ TEST_P(Merging, AClientWithoutAFamilyCanBeChosen)
 TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
 {
     Trying([&] {
-        Put(db, "Letter",
-            {{"LetterInternalNo", 90},
-             {"ApplicableTo", "A"},
-             {"LetterBody", (Item("Gift") + '-' + Item("GIFT") + '-' + Item("CurrentDate")).toUtf8()}});
+        for (const int letter : {90, 91})
+            Put(db, "Letter",
+                {{"LetterInternalNo", letter},
+                 {"ApplicableTo", "A"},
+                 {"LetterBody", (Item("Gift") + '-' + Item("GIFT") + '-' + Item("CurrentDate")).toUtf8()}});
         const Entity report = Letters();
         EntityModule settings(db, report);
         settings.FormRefresh();
@@ -169,6 +170,9 @@ TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
         FormFiller screens;
         screens.fill = [](EntityModule& form) { form.Set("lines").At(1)["blank0"] = "<b>Pen"; };
         report.pages[0].fields[1].press->run(chosen, screens);
+        chosen["record"] = 91;
+        EXPECT_EQ(TextOf(report.report(chosen).body.at(1)).toPlainText(), "--26/12/2026") << "what was typed for another letter";
+        chosen["record"] = 90;
         const print::Report made = report.report(chosen);
         ASSERT_EQ(made.body.size(), 2u);
         EXPECT_EQ(TextOf(made.body[0]).toPlainText(), "--26/12/2026");

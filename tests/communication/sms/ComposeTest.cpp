@@ -152,7 +152,7 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
             const InLanguage spoken(screen);
             EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
         }
-    EXPECT_EQ(FillTemplate("{Mode}", NamedValues(QVariantMap{{"Mode", "P"}})), "Single");
+    EXPECT_EQ(FillTemplate("{Mode}, {Nominee}", NamedValues(QVariantMap{{"Mode", "P"}, {"Nominee", "Ravi(1)"}})), "Single, Ravi");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
