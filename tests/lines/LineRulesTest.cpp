@@ -259,6 +259,8 @@ TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
         EXPECT_EQ(line.Amount("MaturityAmount"), 0);
         EXPECT_EQ(line.Amount("SumAssured"), 25'00'000);
         EXPECT_EQ(line.Amount("Premium"), premium);
+        line["Mode"] = "H";
+        EXPECT_NEAR(line.Amount("Premium").ToDouble() * 2, premium.ToDouble(), premium.ToDouble() / 20) << "its sum is priced";
     }
 }
 
