@@ -220,7 +220,9 @@ void PriceLine(const LineTable& table, Row row)
     TypedFigures typed(row);
     const std::pair led(typed.given, typed.amount);
     if (!TakeTyped(row, typed) && IsPension(*line.Plan())) {
-        Empty(table, row, {"SumAssured", "Premium", "NCO", "Annuity", "MaturityAmount"});
+        line.NCO = line.Annuity = 0;
+        table.Write(row, line);
+        Empty(table, row, {"SumAssured", "Premium", "MaturityAmount"});
         return typed.ForgetAmount(row);
     }
     DropPlanned(table, row, line);

@@ -264,6 +264,14 @@ TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
     }
 }
 
+TEST_P(LineRulesTest, APensionTriedWithoutASumLeavesNothingMissing)
+{
+    const Row line = Type(true, 818, 15, 5'00'000);
+    line["SumAssured"] = QVariant();
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 814}, {"Term", 20}, {"SumAssured", 5'00'000}}) line[column] = value;
+    EXPECT_EQ(RefusalOf([&] { quotation.FormSave(); }), "");
+}
+
 TEST_P(LineRulesTest, OtherTermsDropWhatWasPlannedForTheOldOnes)
 {
     const Row line = Type(true, 832, 20, 5'00'000, child);
