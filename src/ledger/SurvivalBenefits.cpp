@@ -59,6 +59,15 @@ QString MaturesForHeirs()
            " and not exists (select 1 from Maturity as paid where paid.PolicyPropInternalNo = p.PolicyPropInternalNo and paid.MaturityType = 'MA')) ";
 }
 
+QString PaysBenefitOn(const QString& day)
+{
+    static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.switches.FIncomeAfterMaturity; });
+    return '(' + MaturesForHeirs() +
+           "or not exists (select 1 from Maturity as x join InsuranceTransaction as claim on claim.TransactionInternalNo = x.MaturityInternalNo "
+           "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.MaturityType in " +
+           closingClaims + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + "))) ";
+}
+
 QString JoinBenefits() { return MonthsOn("p") + onlyOnceDue; }
 
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.

@@ -11,6 +11,9 @@ QString JoinBenefits();
 QString JoinBenefitsOfTheirTime(const QString& which = "1 = 1");
 // The condition on the policy p that a death was claimed, but that its maturity is still to be paid to the heirs.
 QString MaturesForHeirs();
+// The condition on the policy p that no claim before a day, such as "AddMonths(t.Date, benefit.Month)", has ended its benefits. A death leaves those
+// of a few plans to the heirs, and a maturity the income that one plan pays from then on.
+QString PaysBenefitOn(const QString& day);
 
 // A part of the sum that a policy pays back during its term, and what settled it.
 struct SurvivalBenefit {

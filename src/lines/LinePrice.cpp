@@ -218,8 +218,11 @@ void PriceLine(const LineTable& table, Row row)
     PlanLine line = table.Read(row);
     if (!line.Plan()) return;
     TypedFigures typed(row);
+    const std::pair led(typed.given, typed.amount);
     if (!TakeTyped(row, typed) && IsPension(*line.Plan())) {
-        Empty(table, row, {"SumAssured", "Premium", "NCO", "Annuity", "MaturityAmount"});
+        line.NCO = line.Annuity = 0;
+        table.Write(row, line);
+        Empty(table, row, {"SumAssured", "Premium", "MaturityAmount"});
         return typed.ForgetAmount(row);
     }
     DropPlanned(table, row, line);
@@ -234,6 +237,8 @@ void PriceLine(const LineTable& table, Row row)
         line = TakePrice(*priced, line, *given, typed);
     else
         termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
+    // For a plan that pays nothing at maturity, the figure that led before goes on leading.
+    if (given == Given::Maturity && line.Premium > 0 && line.MaturityAmount == 0) std::tie(typed.given, typed.amount) = led;
     typed.lackedTerms = !HasTerms(line);
     typed.Keep(row);
     Store(table, row, line);

@@ -259,7 +259,17 @@ TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
         EXPECT_EQ(line.Amount("MaturityAmount"), 0);
         EXPECT_EQ(line.Amount("SumAssured"), 25'00'000);
         EXPECT_EQ(line.Amount("Premium"), premium);
+        line["Mode"] = "H";
+        EXPECT_NEAR(line.Amount("Premium").ToDouble() * 2, premium.ToDouble(), premium.ToDouble() / 20) << "its sum is priced";
     }
+}
+
+TEST_P(LineRulesTest, APensionTriedWithoutASumLeavesNothingMissing)
+{
+    const Row line = Type(true, 818, 15, 5'00'000);
+    line["SumAssured"] = QVariant();
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 814}, {"Term", 20}, {"SumAssured", 5'00'000}}) line[column] = value;
+    EXPECT_EQ(RefusalOf([&] { quotation.FormSave(); }), "");
 }
 
 TEST_P(LineRulesTest, OtherTermsDropWhatWasPlannedForTheOldOnes)

@@ -228,6 +228,7 @@ TEST_P(Calculators, TheLateFeeFollowsTheInstalmentsPaid)
     page["InstallmentsPaid"] = 1;
     EXPECT_EQ(page.Int("InstallmentsDue"), 3);
     EXPECT_LT(page.Amount("LateFee"), fee);
+    EXPECT_EQ(RefusalOf([&] { page["InstallmentsPaid"] = 17; }), "Invalid No of Installment") << "16 are left";
     page["CalculationDate"] = QDate(2018, 12, 1);
     EXPECT_EQ(page.Amount("TotalDue"), 0);
     Enter(page, {{"FUP", QDate(2021, 1, 15)}, {"CalculationDate", QDate(2027, 1, 15)}});

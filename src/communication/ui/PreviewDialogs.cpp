@@ -53,14 +53,18 @@ print::Report PreviewOfLetter(Row row)
     return member ? letters::LetterTo(letter, member) : letters::UnmergedLetter(letter);
 }
 
-// A strip of paper as wide as a letter.
+// A strip of paper as wide as a letter, and as high as the letterhead needs.
 print::Report PreviewOfLetterHead(Row row)
 {
-    print::Block head = reports::DesignedLetterHead(letters::DesignOf(row));
-    for (print::Block& object : head.blocks) object.role = print::Role::Text;    // A letterhead's own roles take no clicks.
-    const QPageLayout strip(QPageSize(QSizeF(210, 39), QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {12, 6, 12, 2},
-                            QPageLayout::Millimeter);
-    return {.name = row.Text("LetterHeadName"), .page = strip, .body = {head}};
+    print::Report strip{.name = row.Text("LetterHeadName"), .body = {reports::DesignedLetterHead(letters::DesignOf(row))}};
+    for (print::Block& object : strip.body[0].blocks) object.role = print::Role::Text;    // A letterhead's own roles take no clicks.
+    constexpr int usual = 39, most = 297, step = 10;
+    for (int height = usual; height <= most; height += step) {
+        strip.page = QPageLayout(QPageSize(QSizeF(210, height), QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait,
+                                 {12, 6, 12, 2}, QPageLayout::Millimeter);
+        if (print::LayOut(std::make_shared<const print::Report>(strip)).pages.size() < 2) break;
+    }
+    return strip;
 }
 }
 

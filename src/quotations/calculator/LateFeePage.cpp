@@ -41,6 +41,8 @@ void ShowLateFee(Row page)
     const bool isClosed = page.Has("PolicyPropInternalNo") && Worth::Of(page.Int("PolicyPropInternalNo"), Today()).isClosed;
     const bool complete = HasAll(page, ofDues) && !isClosed;
     const plans::UnpaidPolicy policy = complete ? PolicyOf(page, line) : plans::UnpaidPolicy();
+    Refuse(complete && page.Woke("InstallmentsPaid") && page.Int("InstallmentsPaid") > int(policy.Dues.size()), "Invalid No of Installment",
+           "InstallmentsPaid");    // So many are not left to pay.
     page["InstallmentsDue"] = !complete ? QVariant() : policy.IsOver(line.AsOnDate) ? 0 : plans::GetArrears(policy, line.AsOnDate).Count;
     if (!page.Woke("InstallmentsPaid")) page["InstallmentsPaid"] = page.Value("InstallmentsDue");
     const plans::Arrears owed = line.Premium > 0 ? plans::GetPrice(policy, page.Int("InstallmentsPaid")) : plans::Arrears();

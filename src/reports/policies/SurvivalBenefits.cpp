@@ -1,5 +1,4 @@
 #include "ledger/SurvivalBenefits.h"
-#include "core/PolicyStatus.h"
 #include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
@@ -30,14 +29,10 @@ BenefitRow WithAmount(Row benefit, const ledger::TermsHeld& terms)
     return {benefit, amount};
 }
 
-// After a claim that closes the policy no benefit falls due, but those of a few plans for the heirs.
 std::vector<BenefitRow> Benefits(Query& query, const QString& order, bool onlyUnclaimed = false)
 {
     query.In("p.AgencyInternalNo", "agencies").In("p.PolicyPropInternalNo", "policies").Between(benefitDate);
-    query.Where('(' + ledger::MaturesForHeirs() +
-                "or not exists (select 1 from Maturity join InsuranceTransaction as claim on claim.TransactionInternalNo = MaturityInternalNo "
-                "where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
-                closingClaims + " and claim.Date < " + benefitDate + "))");
+    query.Where(ledger::PaysBenefitOn(benefitDate));
     std::vector<Row> rows =
         query.Rows("select benefit.Installment, " + benefitDate + " as DueDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
                    PolicyAddresses() + FromPolicy() + Worth::Joins() + ledger::JoinBenefitsOfTheirTime() + "{where}" + order);

@@ -111,12 +111,13 @@ std::pair<QString, QString> AddresseeAndFamily(Row claim)
     return family.next() ? std::pair(family.value(0).toString(), family.value(1).toString()) : std::pair<QString, QString>();
 }
 
-// Some plans go on covering the life when the maturity is paid, and a few can then still be surrendered.
+// Some plans go on covering the life when the maturity is paid. A few can then still be surrendered, and one pays an income as long as it covers.
 bool IsOwedAfterMaturity(Row claim, const TdmPolicy& policy)
 {
-    if (DateOf(claim) < policy.GetMaturityDate() || !(IsDeath(claim) || IsOfType(claim, "SU"))) return false;
+    const bool isIncome = IsOfType(claim, "SB") && policy.plan && policy.plan->traits.switches.FIncomeAfterMaturity;
+    if (DateOf(claim) < policy.GetMaturityDate() || !(IsDeath(claim) || isIncome || IsOfType(claim, "SU"))) return false;
     const Worth worth = Worth::Of(claim.Int(policyKey), DateOf(claim));
-    const Figure left = IsDeath(claim) ? worth.RiskCover() : worth.SurrenderValue();
+    const Figure left = IsOfType(claim, "SU") ? worth.SurrenderValue() : worth.RiskCover();
     return left.value_or(1) > 0;    // What can't be worked out may be owed.
 }
 

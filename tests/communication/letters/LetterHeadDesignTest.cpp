@@ -1,7 +1,11 @@
 #include "communication/letters/LetterHeadDesign.h"
+#include "communication/ui/PreviewDialogs.h"
+#include "communication/ui/screens.h"
 #include "core/LetterHead.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/EntityModule.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/preview/PageView.h"
 #include "support/TestDatabase.h"
 
 using namespace letters;
@@ -67,4 +71,16 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     module.Set().Current()["HideLogo"] = true;
     module.FormSave();
     EXPECT_TRUE(reports::LetterHeadBlock(*db).blocks[0].hidden);
+}
+
+TEST_P(LetterHeads, AHighOneHasRoomInItsPreview)
+{
+    ledger::Attach(*db);
+    ScreenWindows screens;
+    AddCommunicationScreens(screens);
+    TfrmLetterHead dialog(screens);
+    dialog.FormRefresh();
+    const Row row = dialog.Module().Set().Current();
+    row["Address1"] = QStringList(12, "A line").join('\n');
+    EXPECT_EQ(dialog.findChild<PageView*>()->Count(), 1);
 }

@@ -260,6 +260,14 @@ TEST_P(PolicyLists, AMaturityIsAnnouncedToTheHeirsButNoDebt)
     EXPECT_TRUE(print(MaturityIntimation(), "F").body.empty()) << "nobody of the family lives";
 }
 
+// Plan 178 pays 5.5 % a year after its term.
+TEST_P(PolicyLists, AnIncomeGoesOnAfterTheMaturityWasPaid)
+{
+    Claim(Add("1", "Y", "1.9.2010", 10, 6'000, "1.9.2020", {{"PlanInternalNo", 178}, {"Term", 10}}), "MA", "1.9.2020");
+    EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.9.2020", "1.9.2022"), "S.B. Amount"), "5,500.00 5,500.00 11,000.00");
+    EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.9.2024", "1.9.2024").body.at(0), "S.B. Amount"), "5,500.00");
+}
+
 // Converted to an endowment, which pays nothing on the way.
 TEST_P(PolicyLists, ABenefitOfThePlanBeforeIsStillOwed)
 {

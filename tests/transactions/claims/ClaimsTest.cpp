@@ -286,6 +286,19 @@ TEST_P(Claims, WhatAPlanCoversAfterItsTermIsOwedOnce)
         }
 }
 
+// After its term plan 178 pays every year, from 15 March 2027 on. The papers of the first payment may be entered half a year earlier.
+TEST_P(Claims, AnIncomeIsTakenAfterTheMaturityThatItFollows)
+{
+    const char* matured = "This Policy is Matured";
+    for (const auto& [plan, paidTo, refusal] : {std::tuple{178, 2026, ""}, {178, 2016, matured}, {75, 2026, matured}}) {
+        const int policy = AddPolicy({2006, 3, 15}, {paidTo, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
+        Add(Claim(), ClaimOf(policy, "MA"));
+        EXPECT_EQ(Refused(Claim(), ClaimOf(policy, "SB", {2026, 12, 1})), refusal) << plan << ' ' << paidTo;
+        EXPECT_NE(Refused(Claim(), ClaimOf(policy, "SB", {2026, 12, 2})), "") << "a second time";
+    }
+}
+
 // Plans 807 and 833 pay every year after a death, 168 its survival benefits and 90 the maturity alone.
 TEST_P(Claims, WhatAPlanPaysTheHeirsIsTakenAfterTheDeath)
 {
