@@ -193,7 +193,7 @@ protected:
     }
 
     // Their interest and fund values grow every day.
-    const QStringList valued{"Loan Reminder", "Policy Datasheet", "Policy Maturity Register", "Policy Maturity Intimation"};
+    const QStringList valued{"Loan Reminder", "Policy Datasheet", "Policy Status Report", "Policy Maturity Register", "Policy Maturity Intimation"};
     const unsigned seed = qEnvironmentVariable("SEED", "1").toUInt();
     std::mt19937 dice;
     std::vector<int> policies;

@@ -68,6 +68,8 @@ public:
     virtual Outcome OutcomeOf(const Wish& wish, const Proposal& proposal) const;
     // The amount for which the goal would propose these policies, where a budget was asked for and this amount reached.
     virtual Money AskedFor(const Proposal&, Money reached) const { return reached; }
+    // The lines that the user has changed by hand, with what follows from that for the others.
+    virtual Proposal FollowChanges(const Proposal& /*before*/, Proposal changed) const { return changed; }
     int GetHolderAge(const Wish& wish) const { return row.nearBirthday ? wish.Age(wish.holder) : wish.AgeLastBirthday(wish.holder); }
 
     // The dialog's fields below number and date, and the choices that they offer.

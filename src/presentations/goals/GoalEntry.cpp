@@ -196,8 +196,9 @@ void SetProposal(const Goal& goal, Row entry, const Proposal& proposal)
     });
 }
 
-void SetChangedProposal(const Goal& goal, Row entry, const Proposal& proposal)
+void SetChangedProposal(const Goal& goal, Row entry, const Proposal& changed)
 {
+    const Proposal proposal = goal.FollowChanges(ReadProposal(entry), changed);
     SetProposal(goal, entry, proposal);
     Wish wish = ReadWish(goal, entry);
     goal.Restore(goal.Keep(wish), proposal, wish);

@@ -561,6 +561,36 @@ TEST_P(GoalDialogs, YearsFollowLinesThatAreChangedByHand)
     EXPECT_EQ(entry.Int("BenefitStartTerm"), 20);
     module->FormSave();
     EXPECT_EQ(module->Set("BestCombinationNeed").At(0).Int("RequiredAtAge"), 48) << "the paper tells it";
+
+    const auto saakar = Entered(13, 35, "Amount", 2'00'000);
+    const Row pension = saakar->Set().Current();
+    lines = ReadProposal(pension);
+    lines[0].Term = lines[1].Term = 25;
+    SetChangedProposal(*FindGoal(13), pension, lines);
+    EXPECT_EQ(pension.Int("BenefitStartAge"), 60);
+}
+
+// Else the dialog would promise a pension that nothing pays for.
+TEST_P(GoalDialogs, AnEndowmentThatIsChangedByHandBuysAnotherAnnuity)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(7, 30, "Amount", 2'00'000);
+    const Row entry = module->Set().Current();
+    const auto change = [&](int term, Money sum, Money price) {
+        Proposal lines = ReadProposal(entry);
+        lines[0].Term = lines[0].PremiumPayingTerm = term;
+        lines[0] = WithSum(lines[0], sum);
+        if (price > 0) lines[1] = WithSum(lines[1], price);
+        SetChangedProposal(*FindGoal(7), entry, lines);
+        return ReadProposal(entry);
+    };
+    const Proposal bought = change(20, 10'00'000, 0);
+    EXPECT_EQ(bought[1].SumAssured, bought[0].MaturityAmount);
+    EXPECT_EQ(bought[1].DOC, goalDay.addYears(20));
+    EXPECT_EQ(entry.Amount("ComputedReturn"), bought[1].Annuity);
+    EXPECT_EQ(entry.Int("BenefitStartAge"), 51);
+    change(20, 10'00'000, 30'00'000);
+    EXPECT_EQ(change(20, 12'00'000, 0)[1].SumAssured, 30'00'000) << "the client adds money of his own";
 }
 
 TEST_P(GoalDialogs, FromTheRegisterThroughTheChooserToThePresentation)

@@ -352,6 +352,12 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
         {7, 30, [](Wish& w) { w.PlanInternalNo = 836; }, "Invalid Plan Selected"},
         {7, 30, [](Wish& w) { w.BenefitStartAge = 40; }, "Benefit Start Age must be between 43 and 66"},
         {7, 15, [](Wish& w) { w.BenefitStartAge = 28; }, "Benefit Start Age must be between 31 and 51"},
+        {7, 21,
+         [](Wish& w) {    // He will have completed 29 years at 30 by the nearer birthday.
+             w.holder.born = {2003, 10, 15};
+             std::tie(w.PlanInternalNo, w.PPT, w.BenefitStartAge) = std::tuple(816, 1, 31);
+         },
+         "Benefit Start Age must be between 34 and 37"},
         {8, 7, {}, "Age of Policy Holder must be >=  8 yrs"},
         {10, 13, {}, "Age of Policy Holder must be <= 12 yrs"},
         {10, 5, second(56), "Age of Proposer must be <= 55 yrs (Near Birthday)"},

@@ -115,7 +115,8 @@ public:
     {
         const PlanLine* policy = FindLine(proposal, incomePlan);
         wish.BenefitStartTerm = policy ? policy->PremiumPayingTerm : stored.needs[0].RequiredAtAge - GetHolderAge(wish);
-        wish.PPT = policy && policy->StopPremiumPayment ? policy->StopPremiumPayment : stored.PremiumPaymentUpto - GetHolderAge(wish);
+        wish.PPT = stored.PremiumPaymentUpto - GetHolderAge(wish);
+        if (policy) wish.PPT = policy->StopPremiumPayment ? policy->StopPremiumPayment : policy->PremiumPayingTerm;
     }
 
 private:

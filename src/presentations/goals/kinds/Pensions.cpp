@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
+#include "platform/data/Dates.h"
 #include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 
@@ -60,8 +61,20 @@ public:
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
     {
         Proposal paid = proposal;
-        std::erase_if(paid, [](const PlanLine& line) { return line.PlanInternalNo == annuityPlan; });
+        if (FindEndowment(proposal)) std::erase_if(paid, [](const PlanLine& line) { return line.PlanInternalNo == annuityPlan; });
         return {AnnuityOf(proposal, annuityPlan), GetPremiumWithTax(paid)};
+    }
+
+    // Another endowment buys another annuity, unless the user has given that a price of its own.
+    Proposal FollowChanges(const Proposal& before, Proposal changed) const override
+    {
+        const PlanLine *annuity = FindLine(before, annuityPlan), *endowment = FindEndowment(before), *other = FindEndowment(changed);
+        const auto follows = std::ranges::find(changed, annuityPlan, &PlanLine::PlanInternalNo);
+        if (!annuity || !endowment || !other || follows == changed.end()) return changed;
+        const bool isBought = annuity->SumAssured == PriceFrom(*endowment, *annuity) && follows->SumAssured == annuity->SumAssured;
+        const bool isOther = other->MaturityAmount != endowment->MaturityAmount || MaturityDate(*other) != MaturityDate(*endowment);
+        if (isBought && isOther) *follows = BoughtFrom(*other, *follows);
+        return changed;
     }
 
     Fields Inputs() const override
@@ -101,8 +114,9 @@ public:
     void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
         wish.BenefitStartAge = stored.needs[0].RequiredAtAge;
-        const auto endowment = std::ranges::find_if(proposal, [](const PlanLine& line) { return line.PlanInternalNo != annuityPlan; });
-        if (endowment == proposal.end()) return;
+        const PlanLine* endowment = FindEndowment(proposal);
+        if (!endowment) return;
+        wish.BenefitStartAge = GetHolderAge(wish) + endowment->Term + 1;
         wish.PlanInternalNo = endowment->PlanInternalNo;
         wish.PPT = endowment->PremiumPayingTerm;
     }
@@ -112,12 +126,14 @@ private:
 
     int Term(const Wish& wish) const { return wish.BenefitStartAge - GetHolderAge(wish) - 1; }
 
-    // The annuity is bought a year before, and not sold to anybody too young.
+    // The annuity is bought a year before, and not sold to anybody who is too young by completed years.
     std::vector<int> StartAges(const Wish& wish) const
     {
-        std::vector<int> ages = Plus(PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date), GetHolderAge(wish) + 1);
-        std::erase_if(ages, [](int start) { return start - 1 < PlanOf(annuityPlan).Row().MinVestingAge; });
-        return ages;
+        std::vector<int> terms = PlanOf(wish.PlanInternalNo).GetTermList(GetHolderAge(wish), wish.Date);
+        std::erase_if(terms, [&](int term) {
+            return GetAgeOnDate(false, wish.holder.born, wish.Date.addYears(term)) < PlanOf(annuityPlan).Row().MinVestingAge;
+        });
+        return Plus(terms, GetHolderAge(wish) + 1);
     }
 
     std::vector<int> PayingTerms(const Wish& wish) const
@@ -134,11 +150,24 @@ private:
         return AsPension(line);
     }
 
-    Proposal WithAnnuity(const Wish& wish, const PlanLine& endowment) const
+    static const PlanLine* FindEndowment(const Proposal& proposal)    // or null
     {
-        const PlanLine annuity = Annuity(wish);
-        return {endowment, WithSum(annuity, RoundAmount(Money::MulDiv(endowment.MaturityAmount, 100, 100 + TaxPercent(annuity))))};
+        const auto found = std::ranges::find_if(proposal, [](const PlanLine& line) { return line.PlanInternalNo != annuityPlan; });
+        return found == proposal.end() ? nullptr : &*found;
     }
+
+    static QDate MaturityDate(const PlanLine& endowment) { return endowment.DOC.addYears(endowment.Term); }
+    static Money PriceFrom(const PlanLine& endowment, const PlanLine& annuity)
+    {
+        return RoundAmount(Money::MulDiv(endowment.MaturityAmount, 100, 100 + TaxPercent(annuity)));
+    }
+    static PlanLine BoughtFrom(const PlanLine& endowment, PlanLine annuity)
+    {
+        annuity.DOC = annuity.AsOnDate = MaturityDate(endowment);
+        return WithSum(annuity, PriceFrom(endowment, annuity));
+    }
+
+    Proposal WithAnnuity(const Wish& wish, const PlanLine& endowment) const { return {endowment, BoughtFrom(endowment, Annuity(wish))}; }
 
     Proposal ForAmount(const Wish& wish, Money amount) const override
     {
@@ -190,7 +219,11 @@ public:
         entry.Suggest("BenefitStartAge", lines::Numbers(wish.holder.key ? StartAges(wish) : std::vector<int>()));
     }
 
-    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override { wish.BenefitStartAge = stored.needs[0].RequiredAtAge; }
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
+    {
+        const PlanLine* pension = FindLine(proposal, pensionPlan);
+        wish.BenefitStartAge = pension ? GetHolderAge(wish) + pension->Term : stored.needs[0].RequiredAtAge;
+    }
 
 private:
     static constexpr int pensionPlan = 818, endowmentPlan = 815;
