@@ -159,14 +159,13 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
                                 : QString());
     if (event->type() == QEvent::FocusOut && typed) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        if (reason == Qt::MouseFocusReason) {
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
             std::erase(leftByMouse, this);
             leftByMouse.push_back(this);
-        }
-        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
             AfterClick(this, [this] {
                 if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();
             });
+        }
     }
     return QWidget::eventFilter(watched, event);
 }

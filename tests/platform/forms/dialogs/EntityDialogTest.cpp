@@ -469,18 +469,21 @@ TEST_F(EntityDialogKeys, WhatIsTypedWhileTheProgramIsBusyIsTakenInItsOrder)
 {
     auto dialog = Open({.name = "Letter",
                         .caption = "Letter",
-                        .rules = {{{"name"}, [](Row letter) { letter["heading"] = letter["text"] = letter.Value("name"); }}},
+                        .rules = {{{"name"}, [](Row letter) { letter["heading"] = letter["text"] = letter["place"] = letter.Value("name"); }}},
                         .save = [](Row) {},
-                        .pages = {{"Main", {{"Name :", "name"}, {"Heading :", "heading"}, {"Text :", "text"}, {"Place :", "place"}}}}});
+                        .pages = {{"Main", {{"Name :", "name"}}}, {"Letter", {{"Heading :", "heading"}, {"Text :", "text"}, {"Place :", "place"}}}}});
     TypeText("Asha");
-    for (const auto& [field, typed] : {std::pair("heading", "Hello"), {"text", "Come"}, {"place", ""}}) {
+    auto* tabs = dialog->findChild<QTabBar*>();
+    QTest::mousePress(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
+    const std::pair<const char*, const char*> later[]{{"heading", "Hello"}, {"text", "Come"}, {"place", "Pune"}};
+    for (const auto& [field, typed] : later) {
         QTest::mousePress(dialog->findChild<QWidget*>(field), Qt::LeftButton);
         TypeText(typed);
     }
     QTest::mouseRelease(dialog->findChild<QWidget*>("place"), Qt::LeftButton);
+    dialog->focusWidget()->clearFocus();
     LetPass(50);
-    EXPECT_EQ(Text(*dialog, "heading"), "Hello");
-    EXPECT_EQ(Text(*dialog, "text"), "Come");
+    for (const auto& [field, typed] : later) EXPECT_EQ(Text(*dialog, field), typed);
 }
 
 TEST_F(EntityDialogKeys, ARefusedLineLeadsToItsPage)
