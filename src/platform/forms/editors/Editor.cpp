@@ -24,7 +24,7 @@ void AfterClick(QObject* context, const std::function<void()>& work)
                        [=] { QGuiApplication::mouseButtons() ? AfterClick(context, work) : work(); });
 }
 
-// The fields that were left by mouse with a text that isn't taken over yet, in their order. While the program is busy, clicks and keys queue up and
+// The fields that were left with a text that isn't taken over yet, in their order. While the program is busy, clicks and keys queue up and
 // come before the end of the first click is noticed. So there may be several, and what follows from one must not overwrite the next.
 std::vector<QPointer<Editor>> leftByMouse;
 }
@@ -121,6 +121,7 @@ bool Editor::TakeOver()
     if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
     if (!here) return true;
     taking = false;
+    std::erase(leftByMouse, here);
     typed = !taken;
     if (taken) {
         Show(row);
@@ -134,7 +135,7 @@ bool Editor::TakeOverLeft()
 {
     while (!leftByMouse.empty()) {
         const QPointer<Editor> left = leftByMouse.front();
-        const bool taken = !left || left->control->property("refused").toBool() || left->TakeOver();
+        const bool taken = !left || !left->window()->isVisible() || left->control->property("refused").toBool() || left->TakeOver();
         std::erase(leftByMouse, left);    // Only now: as the first one it waits for no other.
         if (taken) continue;
         emit left->Refused();
@@ -160,8 +161,7 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::FocusOut && typed) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
-            std::erase(leftByMouse, this);
-            leftByMouse.push_back(this);
+            if (!std::count(leftByMouse.begin(), leftByMouse.end(), this)) leftByMouse.push_back(this);    // also when it is only passed again
             AfterClick(this, [this] {
                 if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();
             });
