@@ -123,9 +123,15 @@ int FormPages::SpreadIn(QSize room)
     return most;
 }
 
+// What was refused has the focus, also on a page that the user has turned.
 bool FormPages::TakeOver()
 {
-    return std::all_of(forms.begin(), forms.end(), [](Form* form) { return form->TakeOver(); });
+    const auto refusing = std::ranges::find_if_not(forms, &Form::TakeOver);
+    if (refusing == forms.end()) return true;
+    const QPointer<QWidget> refused = window()->focusWidget();
+    tabs->setCurrentIndex(int(refusing - forms.begin()));
+    if (refused) refused->setFocus(Qt::TabFocusReason);
+    return false;
 }
 
 void FormPages::Forget()

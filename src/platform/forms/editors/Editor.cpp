@@ -24,7 +24,9 @@ void AfterClick(QObject* context, const std::function<void()>& work)
                        [=] { QGuiApplication::mouseButtons() ? AfterClick(context, work) : work(); });
 }
 
-QPointer<Editor> leftByMouse;
+// The fields that were left with a text that isn't taken over yet, in their order. While the program is busy, clicks and keys queue up and
+// come before the end of the first click is noticed. So there may be several, and what follows from one must not overwrite the next.
+std::vector<QPointer<Editor>> leftByMouse;
 }
 
 const ColumnInfo* Editor::StoredOf(const Field& field, const EntityModule& module)
@@ -104,7 +106,7 @@ bool Editor::TakeOver()
 {
     if (taking || !row || !typed) return true;
     const QPointer<Editor> here = this;
-    if (leftByMouse && leftByMouse != this) {    // A click on a tick comes before the text that it has left.
+    if (!leftByMouse.empty() && leftByMouse.front() != this) {    // A click on a tick comes before the text that it has left.
         if (!TakeOverLeft()) return false;
         if (!here || !typed) return true;
     }
@@ -119,6 +121,7 @@ bool Editor::TakeOver()
     if (here && taken && field.then && Value() != before) Try([this] { field.then->run(row, place.screens); });
     if (!here) return true;
     taking = false;
+    std::erase(leftByMouse, here);
     typed = !taken;
     if (taken) {
         Show(row);
@@ -130,10 +133,15 @@ bool Editor::TakeOver()
 
 bool Editor::TakeOverLeft()
 {
-    const QPointer<Editor> left = std::exchange(leftByMouse, nullptr);
-    if (!left || left->control->property("refused").toBool() || left->TakeOver()) return true;
-    emit left->Refused();
-    return false;
+    while (!leftByMouse.empty()) {
+        const QPointer<Editor> left = leftByMouse.front();
+        const bool taken = !left || !left->window()->isVisible() || left->control->property("refused").toBool() || left->TakeOver();
+        std::erase(leftByMouse, left);    // Only now: as the first one it waits for no other.
+        if (taken) continue;
+        emit left->Refused();
+        return false;
+    }
+    return true;
 }
 
 void Editor::Refuse(const QString&)
@@ -152,11 +160,12 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
                                 : QString());
     if (event->type() == QEvent::FocusOut && typed) {
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        if (reason == Qt::MouseFocusReason) leftByMouse = this;
-        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
+            if (!std::count(leftByMouse.begin(), leftByMouse.end(), this)) leftByMouse.push_back(this);    // also when it is only passed again
             AfterClick(this, [this] {
                 if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();
             });
+        }
     }
     return QWidget::eventFilter(watched, event);
 }

@@ -464,6 +464,48 @@ TEST_F(EntityDialogKeys, AClickOnATickComesAfterTheTextThatItLeaves)
     EXPECT_EQ(Text(*dialog, "heading"), "To Asha");
 }
 
+// Clicks and keys that come meanwhile are there before the end of the first click is noticed.
+TEST_F(EntityDialogKeys, WhatIsTypedWhileTheProgramIsBusyIsTakenInItsOrder)
+{
+    auto dialog = Open({.name = "Letter",
+                        .caption = "Letter",
+                        .rules = {{{"name"}, [](Row letter) { letter["heading"] = letter["text"] = letter["place"] = letter.Value("name"); }}},
+                        .save = [](Row) {},
+                        .pages = {{"Main", {{"Name :", "name"}}}, {"Letter", {{"Heading :", "heading"}, {"Text :", "text"}, {"Place :", "place"}}}}});
+    TypeText("Asha");
+    auto* tabs = dialog->findChild<QTabBar*>();
+    QTest::mousePress(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
+    const std::pair<const char*, const char*> later[]{{"heading", "Hello"}, {"text", "Come"}, {"place", "Pune"}};
+    for (const auto& [field, typed] : later) {
+        QTest::mousePress(dialog->findChild<QWidget*>(field), Qt::LeftButton);
+        TypeText(typed);
+    }
+    QTest::mouseRelease(dialog->findChild<QWidget*>("place"), Qt::LeftButton);
+    dialog->focusWidget()->clearFocus();
+    LetPass(50);
+    for (const auto& [field, typed] : later) EXPECT_EQ(Text(*dialog, field), typed);
+}
+
+TEST_F(EntityDialogKeys, ARefusedLineLeadsToItsPage)
+{
+    Entity branch = Branch();
+    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}}},
+                    {"Contacts", {{"", "BranchDetail", Fields{{"Name", "ContactPerson"}, {"Phone", "Phone1"}}}}}};
+    auto dialog = Open(branch);
+    dialog->Module().Set("BranchDetail").beforePost = [](Row contact) { Refuse(!contact.Has("Phone1"), "Phone must have a value", "Phone1"); };
+    auto* tabs = dialog->findChild<QTabBar*>();
+    EnterText("962");
+    ASSERT_EQ(tabs->currentIndex(), 1);
+    EnterText("Meena Joshi");
+    QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(answers.said, QStringList("Phone must have a value"));
+    EXPECT_EQ(tabs->currentIndex(), 1);
+    TypeText("0253 1");
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(db->Value("select Phone1 from BranchDetail"), "0253 1");
+}
+
 // A text that is dragged into the box doesn't bring it the focus.
 TEST_F(EntityDialogKeys, WhatIsDroppedOnAMemoIsSaved)
 {
