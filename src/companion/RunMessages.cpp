@@ -93,10 +93,12 @@ std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& li
 
 std::vector<sms::Message> MessagesOf(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
 {
-    const std::vector<NamedValues> rows = WantedRows(db, run, list, isWanted);
+    std::vector<NamedValues> rows = WantedRows(db, run, list, isWanted);
     const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
-    const bool isTyped = sms::IsTyped(run.Text("SMSMessage"), run.Int("SMSInternalNo"));
+    const bool isTyped = run.Bit("IsTyped");
     const sms::PremiumText texts({run.Text("SMSMessage")}, isTyped);
+    // Whoever pays himself is not told that his bank will, and nobody reads "Rs.n/a". A field that the whole list lacks was confirmed.
+    std::erase_if(rows, [&](const NamedValues& row) { return !sms::FieldWithoutValue(texts.For(row).Message, row, sms::KnownField).isEmpty(); });
     const bool isSummarised = !isTyped && sms::IsSummary(summary) && !rows.empty() && rows[0].KnowsAll({"NetPremium", dateColumn});
     std::vector<sms::Message> messages;
     std::vector<NamedValues> shared;

@@ -92,6 +92,12 @@ void TakeTemplate(Row row)
     if (row.Woke("SMSInternalNo") && row.Has("SMSInternalNo")) row["SMSMessage"] = sms::GetSMSTemplateById(row.Int("SMSInternalNo")).Message;
 }
 
+// The template may change or go later on. Its text doesn't become the user's own by that.
+void NoteWhoseText(Row row)
+{
+    if (row.Woke("SMSInternalNo") || row.Woke("SMSMessage")) row["IsTyped"] = sms::IsTyped(row.Text("SMSMessage"), row.Int("SMSInternalNo"));
+}
+
 QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 
 // The runs that were made cover the days up to the next one. A new rule begins by then, whatever its own days are, so that it leaves none out.
@@ -248,6 +254,7 @@ Entity SMSSchedule()
                       {QStringList{"SQLStatementID"} + RuleColumns(), SuggestUptoDay},
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
+                      {{"SMSInternalNo", "SMSMessage"}, NoteWhoseText},
                       {{"SMSMessage"}, [](Row row) { row["Counter"] = sms::LengthText(FullText(row), "SMS"); }},
                       {QStringList{"Type"} + RuleColumns(), [](Row row) { row["Summary"] = ScheduleSummaryText(row); }}},
             .remove = Remove,

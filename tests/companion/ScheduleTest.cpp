@@ -581,7 +581,8 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 class ShippedSchedules : public sample::SampleTest {
 protected:
     // Runs a schedule over the list from one day to another, counted from today, and gives the texts that it queues.
-    QStringList Queue(const Values& values, int days, int from = 0)
+    QStringList Queue(
+        const Values& values, int days, int from = 0, const std::function<void()>& meanwhile = [] {})
     {
         db.Run("delete from SMSQueue");
         module = std::make_unique<EntityModule>(db, SMSSchedule());
@@ -591,6 +592,7 @@ protected:
         module->Set("SMSScheduleSQLParam").At(0)["ParamValue"] = QString::number(from);
         module->Set("SMSScheduleSQLParam").At(1)["ParamValue"] = QString::number(days);
         module->FormSave();
+        meanwhile();
         CreateDueRuns(db);
         EXPECT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "");
         return RowsOf(db, "select Message from SMSQueue");
@@ -636,6 +638,39 @@ TEST_P(ShippedSchedules, EveryStatementFillsItsMessageOnTheSampleBook)
         EXPECT_THAT(sent, Not(IsEmpty()));
         EXPECT_THAT(sent, testing::Each(typed));
     }
+}
+
+// The template for those who pay by ECS may be chosen for all who have premiums due.
+TEST_P(ShippedSchedules, NobodyReadsThatHisBankPaysWhenHePaysHimself)
+{
+    const QStringList texts = Queue({{"Type", "P"}, {"SQLStatementID", 1}, {"SMSInternalNo", 234}, {"DeliveryField", "DueDate"}}, 200);
+    EXPECT_THAT(texts, Not(IsEmpty()));
+    EXPECT_EQ(texts.filter(QRegularExpression("bank account on \\d")), texts);
+}
+
+// The template gets a field that the list may lack, and goes at last. The user has typed nothing by that.
+TEST_P(ShippedSchedules, WhoPaysByEcsIsToldSoWhateverBecomesOfTheTemplate)
+{
+    const auto queue = [&](const std::function<void(EntityModule&)>& meanwhile) {
+        const Values schedule{{"Type", "P"}, {"SQLStatementID", 1}, {"SMSInternalNo", 225}, {"DeliveryField", "DueDate"}};
+        QStringList texts = Queue(schedule, 200, 0, [&] {
+            EntityModule text(db, sms::SMS());
+            text.FormShowRecord(225);
+            meanwhile(text);
+        });
+        texts.sort();
+        return texts;
+    };
+    const QStringList told = queue([](EntityModule&) {});
+    EXPECT_THAT(told.filter("bank account"), Not(IsEmpty()));
+    const QVariant message = db.Value("select Message from SMS where SMSInternalNo = 225");
+    const auto change = [](EntityModule& text) {
+        text.Set().Current()["Message"] = "{Premium} for {PolicyNo}";
+        text.FormSave();
+    };
+    EXPECT_EQ(queue(change), told);
+    db.Run("update SMS set Message = :message where SMSInternalNo = 225", {{"message", message}});
+    EXPECT_EQ(queue([](EntityModule& text) { text.FormDelete(); }), told);
 }
 
 TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)

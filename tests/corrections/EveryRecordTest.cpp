@@ -1,3 +1,4 @@
+#include "companion/Schedule.h"
 #include "corrections/Dialogs.h"
 #include "corrections/Documents.h"
 #include "fixtures/SampleTest.h"
@@ -13,6 +14,7 @@ protected:
     EveryRecord()
     {
         AddMainScreens(screens);
+        screens.Add(companion::SMSSchedule());
         records = OtherRecords(screens);
     }
 

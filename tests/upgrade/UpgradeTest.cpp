@@ -178,6 +178,9 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     for (const int list : {1, 4})    // Four is "All Family".
         Put(*db, "EmailSMSExcludeMember", {{"EmailSMSExcludeMemberInternalNo", list}, {"EmailSMSInternalNo", list}, {"MemberInternalNo", 7}});
     Put(*db, "Family", {{"FamilyInternalNo", 7}, {"Name", "Rao"}, {"PrintName", "Rao"}});
+    for (const auto& [list, text] : {std::pair(1, Text("select Message from SMS where SMSInternalNo = 225")), {2, QString("Own")}})
+        Put(*db, "SMSSchedule", {{"SMSScheduleID", list}, {"SQLStatementID", list}, {"SMSInternalNo", 225}, {"SMSMessage", text}});
+    db->Execute("alter table SMSSchedule drop column IsTyped");
     for (const char* table : {"Caption", "EmailSMSExcludeFamily"}) db->Execute(QString("drop table ") + table);
     db->Execute("drop index ix_Agency_AgencyName");
     for (const QString column : {"DOCode", "InUse"}) db->Execute("alter table Agency drop column " + column);
@@ -198,6 +201,7 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyCode = 'A' and InUse = 1 and DOCode is null"), 1);
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others'"), 1);
     EXPECT_EQ(db->Int("select count(*) from Caption"), 0);
+    EXPECT_EQ(Text("select SMSScheduleID from SMSSchedule where IsTyped = 1"), "2");
     EXPECT_EQ(Text("select EmailSMSInternalNo from EmailSMSExcludeMember"), "1");
     EXPECT_EQ(Text("select EmailSMSInternalNo from EmailSMSExcludeFamily where FamilyInternalNo = 7"), "4");
     db->Execute("drop index ix_Agency_AgencyName");

@@ -23,19 +23,24 @@ Codes FieldsOf(int group)
 
 QString FullText(Row row) { return Signed(row.Text("Message"), row.Bit("AddSignature")); }
 
+NamedValues FieldsIn(const QString& message)
+{
+    static const QRegularExpression field("\\{([^{}]+)\\}");
+    NamedValues fields;
+    for (auto all = field.globalMatch(message); all.hasNext();) {
+        const QString name = all.next().captured(1);
+        fields.Set(name, name);
+    }
+    return fields;
+}
+
 // A schedule that sends this text as it stands goes on doing so. One whose list may lack a new field keeps the former text.
 void ChangeSchedules(Row row)
 {
-    static const QRegularExpression field("\\{([^{}]+)\\}");
-    const QString before = row.Before("Message").toString().trimmed();
-    NamedValues known;
-    for (auto all = field.globalMatch(before); all.hasNext();) {
-        const QString name = all.next().captured(1);
-        known.Set(name, name);
-    }
-    if (!row.Has("Message") || !FieldWithoutValue(row.Text("Message"), known).isEmpty()) return;
+    if (!row.Has("Message")) return;
     for (const Row& schedule : row.Lines("SMSSchedule").Rows())
-        if (schedule.Text("SMSMessage").trimmed() == before) schedule["SMSMessage"] = row.Value("Message");
+        if (!schedule.Bit("IsTyped") && FieldWithoutValue(row.Text("Message"), FieldsIn(schedule.Text("SMSMessage"))).isEmpty())
+            schedule["SMSMessage"] = row.Value("Message");
 }
 }
 

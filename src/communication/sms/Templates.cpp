@@ -83,11 +83,12 @@ QString FillTemplate(const QString& message, const NamedValues& row)
     return filled + message.mid(at);
 }
 
-QString FieldWithoutValue(const QString& message, const NamedValues& row)
+QString FieldWithoutValue(const QString& message, const NamedValues& row, FieldKind kind)
 {
     static const QRegularExpression field("\\{([\\w ]+)\\}");
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
+        if (kind == KnownField && !row.Knows(found.captured(1))) continue;
         const QString value = row.Text(found.captured(1)).trimmed();
         if (value.isEmpty() || value == notAvailable) return found.captured();
     }

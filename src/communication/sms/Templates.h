@@ -28,7 +28,8 @@ void ConfirmLength(const QString& text);
 // Replaces each "{Name}" that the row knows. What a value holds is not looked at again.
 QString FillTemplate(const QString& message, const NamedValues& row);
 // The first "{Name}" of a template for which the row has no value. The client would read it as it stands, or nothing in its place.
-QString FieldWithoutValue(const QString& message, const NamedValues& row);
+enum FieldKind { AnyField, KnownField };    // KnownField: one that the row has.
+QString FieldWithoutValue(const QString& message, const NamedValues& row, FieldKind kind = AnyField);
 // Ends the step silently if a message lacks a value and the user doesn't want to send it so.
 void ConfirmFields(const std::vector<Message>& messages);
 // The number of a row, whichever of the usual names its column has.
