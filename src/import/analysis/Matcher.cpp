@@ -146,17 +146,17 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 
 void Matcher::CleanRecord(TPolicyRecord& r)
 {
+    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     r.sex = "M";
-    if (const Keywords::Rule* salutation = keywords.ExtractSalutation(r.holder)) {
+    if (const Keywords::Rule* salutation = keywords.CleanName(r.holder)) {
         r.holderSalutation = salutation->keyword.trimmed();
         r.sex = salutation->value == "F" ? "F" : "M";
     }
+    if (const Keywords::Rule* salutation = keywords.CleanName(r.proposer)) r.proposerSalutation = salutation->keyword.trimmed();
     if (r.plan.forWomenOnly && r.sex == "M") {
         r.sex = "F";
         r.holderSalutation.clear();
     }
-    r.holder = keywords.TrimUnwantedCharacters(r.holder);
-    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     if (r.holder.isEmpty())
         r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;

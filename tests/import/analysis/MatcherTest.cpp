@@ -65,7 +65,7 @@ TEST(Keywords, SplitTwoNames)
 {
     const Keywords keywords({{'S', "MASTER ", "M"}, {'U', "."}, {'U', "-"}, {'L', " FOR "}, {'P', "(PR)"}});
     // Name field and first line; then holder, proposer and what is left of the line.
-    const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
+    const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR.", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
                                                                    {"ANIL (PR) RAJU.-", "SHANTI NIWAS", "RAJU|ANIL|SHANTI NIWAS"},
                                                                    {"RAJU", "RD RAO (PR)", "RAJU|RD RAO|"},
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
@@ -80,6 +80,7 @@ TEST(Keywords, SplitTwoNames)
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
         keywords.SplitHolderAndProposer(record);
+        for (QString* one : {&record.holder, &record.proposer}) keywords.CleanName(*one);
         EXPECT_EQ(record.holder + '|' + record.proposer + '|' + record.address.Add1, expected);
     }
     EXPECT_EQ(keywords.TrimUnwantedCharacters("-.A.B. -"), "A.B.");
@@ -102,6 +103,19 @@ TEST_F(Matching, CleansNamesAndAddresses)
     EXPECT_EQ(inVillage.Add3 + '|' + inVillage.City + '|' + inVillage.District, "Tal Karad||Satara");
     EXPECT_EQ(book.policies[1].record.age, 35);
     EXPECT_EQ(book.members[3].Salutation + '|' + book.members[3].PrintName, "Kum.|Kum. Asha Joshi") << "there is room for five letters";
+}
+
+// The name field begins with the proposer's salutation.
+TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
+{
+    const std::tuple<const char*, const char*, QString> cases[] = {{"SMT SUNITA PATIL PR", "MASTER ROHAN PATIL", "Mstr. Rohan Patil|M"},
+                                                                   {"SMT SUNITA PATIL PR", "ROHAN PATIL", "Rohan Patil|M"},
+                                                                   {"SHRI ANIL PATIL PR", "KUM PRIYA PATIL", "Kum Priya Patil|F"}};
+    for (const auto& [name, line, expected] : cases) {
+        const WorkBook book = Read({{.holder = name, .add1 = line, .birth = child}});
+        EXPECT_EQ(book.members[0].PrintName + '|' + book.members[0].Sex, expected);
+        EXPECT_EQ(book.families[0].Salutation, QString(name).section(' ', 0, 0).toLower().replace(0, 1, 'S'));
+    }
 }
 
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
