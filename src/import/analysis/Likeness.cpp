@@ -63,7 +63,11 @@ QString OnlyLetters(QString text)
     return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
 }
 
-QString BareName(const QString& name) { return WithoutNumber(name).toUpper().remove('\''); }
+QString BareName(const QString& name)
+{
+    static const QRegularExpression title("^(\\(?(DR|PROF|ADV|SHREEMATI|SOU|MRS)\\b[.)\\s]*)+(?=\\w)");
+    return WithoutNumber(name).toUpper().remove('\'').remove(title);
+}
 
 QString CapitaliseWords(QString text)
 {

@@ -118,6 +118,13 @@ TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
     }
 }
 
+TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
+{
+    Store(1, "12 Sai Krupa", {{"BirthDate", older}, {"Salutation", "Dr."}});
+    for (const char* name : {"DR ANIL RAO", "DR.ANIL RAO", "DR. (MRS.) ANIL RAO", "ANIL RAO"})
+        EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
+}
+
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
 {
     const TestDatabase db{Engine::BuiltIn};
