@@ -100,6 +100,12 @@ const Keywords::Rule* Keywords::CleanName(QString& name) const
     return salutation == Of('S').end() ? nullptr : &*salutation;
 }
 
+QString Keywords::SexOf(const QString& salutation) const
+{
+    const auto rule = std::ranges::find(Of('S'), salutation.toUpper(), [](const Rule& r) { return r.keyword.trimmed(); });
+    return rule == Of('S').end() ? QString() : rule->value;
+}
+
 QString Keywords::TrimUnwantedCharacters(QString text) const
 {
     const auto isUnwanted = [this](QChar c) { return std::ranges::any_of(Of('U'), [c](const Rule& rule) { return rule.keyword == c.toUpper(); }); };

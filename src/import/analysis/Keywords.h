@@ -17,6 +17,7 @@ public:
 
     // Strips a name of unwanted characters and of its salutation, whose rule it gives, or null.
     const Rule* CleanName(QString& name) const;
+    QString SexOf(const QString& salutation) const;    // Empty if it tells none.
     QString TrimUnwantedCharacters(QString text) const;
     QString RemoveUnwantedCharacters(QString text) const;
     // Moves city, district and state out of the lines.

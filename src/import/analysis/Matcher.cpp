@@ -429,12 +429,14 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
 }
 
 // By birth date, age and sex.
-bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed)
+bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed) const
 {
     if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
     const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
     const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
-    return isOfAge && (person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex);
+    if (!isOfAge || person.sex.isEmpty() || member.Salutation.isEmpty()) return isOfAge;
+    const QString told = keywords.SexOf(member.Salutation);    // Earlier imports gave children the sex of their proposers.
+    return person.sex == (told.isEmpty() ? member.Sex : told);
 }
 
 // Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family

@@ -116,6 +116,11 @@ TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
         EXPECT_EQ(book.members[0].PrintName + '|' + book.members[0].Sex, expected);
         EXPECT_EQ(book.families[0].Salutation, QString(name).section(' ', 0, 0).toLower().replace(0, 1, 'S'));
     }
+    // As they came in before.
+    Store(1, "9 Sai Krupa", {{"Salutation", "Kum"}});
+    const DataLine girl{
+        .holder = "SHRI VIJAY RAO PR", .add1 = "KUM ANIL RAO", .add2 = "9 SAI KRUPA", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 8};
+    EXPECT_EQ(Tree(Read({girl})), "9 Sai Krupa/Anil Rao*");
 }
 
 TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
