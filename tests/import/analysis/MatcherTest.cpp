@@ -91,7 +91,7 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
               {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE - 411001", .birth = {}},
-              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"},
+              {.holder = "-", .add3 = "TAL KARAD, DIST: SATARA"},
               {.holder = "KUMARI ASHA JOSHI", .add1 = "9 SAI KRUPA"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
