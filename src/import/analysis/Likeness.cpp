@@ -65,8 +65,9 @@ QString OnlyLetters(QString text)
 
 QString BareName(const QString& name)
 {
-    static const QRegularExpression title("^(\\(?(DR|PROF|ADV|SHREEMATI|SOU|MRS)\\b[.)\\s]*)+(?=\\w)");
-    return WithoutNumber(name).toUpper().remove('\'').remove(title);
+    static const QRegularExpression titles(
+        "^(\\(?(SHRI|SHREE|SRI|MR|SMT|SHRIMATI|SHREEMATI|SOU|MRS|MISS|KUM|KUMARI|MASTER|MSTR|DR|PROF|ADV)\\b[.)\\s]*)+(?=\\w)");
+    return WithoutNumber(name).toUpper().remove('\'').remove(titles);
 }
 
 QString CapitaliseWords(QString text)
