@@ -123,8 +123,8 @@ QDate PolicyChange::NewFirstUnpaid() const
 // A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
 bool PolicyChange::HasNewNominee() const
 {
-    return stored.firstUnpaid.isValid() && !stored.hasHistory && !stored.nominee.startsWith(record.nominee, Qt::CaseInsensitive) &&
-           !record.nominee.isEmpty();
+    return stored.firstUnpaid.isValid() && !stored.hasHistory && !record.nominee.isEmpty() &&
+           !BareName(stored.nominee).startsWith(BareName(record.nominee));
 }
 
 // ---- the tree

@@ -491,6 +491,8 @@ TEST_P(Imports, AgainKeepWhatWasCorrectedByHand)
     for (PolicyChange& change : accepted.changes) change.TakeNominee = change.record.policyNo == "2";
     SaveImport(accepted);
     EXPECT_EQ(stored().last(), "2|Y|0|Meera Joshi|0|||2025-06-15|100000|100000") << "what was known of the son isn't true of her";
+    lines[1].nominee = "SMT MEERA JOSHI";
+    EXPECT_FALSE(Read({lines[1]}).HasDecisions()) << "she is the same";
 }
 
 TEST_P(Imports, AFailedSaveLeavesNoRow)

@@ -92,11 +92,18 @@ const Keywords::Rule* Keywords::FirstIn(const QString& text, char type) const
     return nullptr;
 }
 
-const Keywords::Rule* Keywords::ExtractSalutation(QString& name) const
+const Keywords::Rule* Keywords::CleanName(QString& name) const
 {
-    const auto rule = std::ranges::find_if(Of('S'), [&](const Rule& r) { return CutStart(name, r.keyword); });
-    name = name.trimmed();
-    return rule == Of('S').end() ? nullptr : &*rule;
+    name = TrimUnwantedCharacters(name);
+    const auto salutation = std::ranges::find_if(Of('S'), [&](const Rule& rule) { return CutStart(name, rule.keyword); });
+    name = TrimUnwantedCharacters(name);
+    return salutation == Of('S').end() ? nullptr : &*salutation;
+}
+
+QString Keywords::SexOf(const QString& salutation) const
+{
+    const auto rule = std::ranges::find(Of('S'), salutation.toUpper(), [](const Rule& r) { return r.keyword.trimmed(); });
+    return rule == Of('S').end() ? QString() : rule->value;
 }
 
 QString Keywords::TrimUnwantedCharacters(QString text) const
@@ -214,7 +221,7 @@ void Keywords::TurnAtSeparator(QString& holder, QString& proposer) const
 void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
 {
     const QString firstLine = record.address.Add1;
-    QString holder = record.holder, proposer;
+    QString holder = TrimUnwantedCharacters(record.holder), proposer;
     if (const Rule* separator = FirstIn(holder, 'L')) {
         proposer = CopyAfter(holder, separator->keyword);
         holder = CopyBefore(holder, separator->keyword);
@@ -237,14 +244,8 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         record.proposer.clear();
         return;
     }
-
-    const auto clean = [this](QString name, QString& salutation) {
-        name = TrimUnwantedCharacters(name);
-        if (const Rule* rule = ExtractSalutation(name)) salutation = rule->keyword.trimmed();
-        return TrimUnwantedCharacters(name);
-    };
-    record.proposer = clean(proposer, record.proposerSalutation);
-    record.holder = clean(holder, record.holderSalutation);
+    record.proposer = proposer;
+    record.holder = holder;
     if (lineUsed) record.address.Add1.clear();
 }
 

@@ -15,13 +15,15 @@ public:
     explicit Keywords(std::vector<Rule> rules);
     static Keywords Load();
 
-    // Takes a salutation off the start of a name. Gives its rule, or null.
-    const Rule* ExtractSalutation(QString& name) const;
+    // Strips a name of unwanted characters and of its salutation, whose rule it gives, or null.
+    const Rule* CleanName(QString& name) const;
+    QString SexOf(const QString& salutation) const;    // Empty if it tells none.
     QString TrimUnwantedCharacters(QString text) const;
     QString RemoveUnwantedCharacters(QString text) const;
     // Moves city, district and state out of the lines.
     void ExtractCityDistrictState(Address& address) const;
-    // The name field of a minor's or a joint-life policy may hold two names, and the second may stand in the first line of the address.
+    // The name field of a minor's or a joint-life policy may hold two names, and the second may stand in the first line of the address. Each
+    // keeps its salutation.
     void SplitHolderAndProposer(TPolicyRecord& record) const;
 
 private:

@@ -63,7 +63,12 @@ QString OnlyLetters(QString text)
     return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
 }
 
-QString BareName(const QString& name) { return WithoutNumber(name).toUpper().remove('\''); }
+QString BareName(const QString& name)
+{
+    static const QRegularExpression titles(
+        "^(\\(?(SHRI|SHREE|SRI|MR|SMT|SHRIMATI|SHREEMATI|SOU|MRS|MISS|KUM|KUMARI|MASTER|MSTR|DR|PROF|ADV)\\b[.)\\s]*)+(?=\\w)");
+    return WithoutNumber(name).toUpper().remove('\'').remove(titles);
+}
 
 QString CapitaliseWords(QString text)
 {

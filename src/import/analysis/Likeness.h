@@ -14,7 +14,7 @@ int Replaced(const QString& first, const QString& second);
 
 // Without blanks and signs, but with the digits and the vowel signs of Indian scripts.
 QString OnlyLetters(QString text);
-// In capitals, without the "(1)" that tells namesakes apart.
+// In capitals, without the "(1)" that tells namesakes apart and without titles, which may stand before a name or not.
 QString BareName(const QString& name);
 // "1ST FLOOR" gives "1St Floor".
 QString CapitaliseWords(QString text);

@@ -146,17 +146,17 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 
 void Matcher::CleanRecord(TPolicyRecord& r)
 {
+    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     r.sex = "M";
-    if (const Keywords::Rule* salutation = keywords.ExtractSalutation(r.holder)) {
+    if (const Keywords::Rule* salutation = keywords.CleanName(r.holder)) {
         r.holderSalutation = salutation->keyword.trimmed();
         r.sex = salutation->value == "F" ? "F" : "M";
     }
+    if (const Keywords::Rule* salutation = keywords.CleanName(r.proposer)) r.proposerSalutation = salutation->keyword.trimmed();
     if (r.plan.forWomenOnly && r.sex == "M") {
         r.sex = "F";
         r.holderSalutation.clear();
     }
-    r.holder = keywords.TrimUnwantedCharacters(r.holder);
-    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     if (r.holder.isEmpty())
         r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (r.proposer.isEmpty()) r.proposer = r.holder;
@@ -429,12 +429,14 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
 }
 
 // By birth date, age and sex.
-bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed)
+bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed) const
 {
     if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
     const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
     const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
-    return isOfAge && (person.sex.isEmpty() || member.Salutation.isEmpty() || member.Sex == person.sex);
+    if (!isOfAge || person.sex.isEmpty() || member.Salutation.isEmpty()) return isOfAge;
+    const QString told = keywords.SexOf(member.Salutation);    // Earlier imports gave children the sex of their proposers.
+    return person.sex == (told.isEmpty() ? member.Sex : told);
 }
 
 // Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family

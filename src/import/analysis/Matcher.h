@@ -63,7 +63,7 @@ private:
         QString sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
     };
     static Person Born(QDate known, QDate assumed);
-    static bool MayBe(const Person& person, const WorkMember& member, QDate assumed);
+    bool MayBe(const Person& person, const WorkMember& member, QDate assumed) const;
     static Person HolderOf(const TPolicyRecord& record);
     int MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect,
                     Home near = nowhere, Among among = Everybody);

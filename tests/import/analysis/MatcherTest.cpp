@@ -65,7 +65,7 @@ TEST(Keywords, SplitTwoNames)
 {
     const Keywords keywords({{'S', "MASTER ", "M"}, {'U', "."}, {'U', "-"}, {'L', " FOR "}, {'P', "(PR)"}});
     // Name field and first line; then holder, proposer and what is left of the line.
-    const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
+    const std::tuple<const char*, const char*, QString> cases[] = {{"ZIZEVO KUMAR PR.", "MASTER RAJU", "RAJU|ZIZEVO KUMAR|"},
                                                                    {"ANIL (PR) RAJU.-", "SHANTI NIWAS", "RAJU|ANIL|SHANTI NIWAS"},
                                                                    {"RAJU", "RD RAO (PR)", "RAJU|RD RAO|"},
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
@@ -80,6 +80,7 @@ TEST(Keywords, SplitTwoNames)
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
         keywords.SplitHolderAndProposer(record);
+        for (QString* one : {&record.holder, &record.proposer}) keywords.CleanName(*one);
         EXPECT_EQ(record.holder + '|' + record.proposer + '|' + record.address.Add1, expected);
     }
     EXPECT_EQ(keywords.TrimUnwantedCharacters("-.A.B. -"), "A.B.");
@@ -90,7 +91,7 @@ TEST_F(Matching, CleansNamesAndAddresses)
     const WorkBook book =
         Read({{.holder = "SMT. SUNITA RAO,", .add1 = "AGRAWAL NIWAS", .add2 = "NAVI MUMBAI (W)", .add3 = "DIST. RAIGAD, MAHARASHTRA"},
               {.holder = "SHRIKANT", .add3 = "SATARA ROAD, PUNE - 411001", .birth = {}},
-              {.holder = "-", .add3 = "TAL KARAD, DIST. SATARA"},
+              {.holder = "-", .add3 = "TAL KARAD, DIST: SATARA"},
               {.holder = "KUMARI ASHA JOSHI", .add1 = "9 SAI KRUPA"}});
     const WorkMember& she = book.members[0];
     const Address& a = she.address;
@@ -102,6 +103,31 @@ TEST_F(Matching, CleansNamesAndAddresses)
     EXPECT_EQ(inVillage.Add3 + '|' + inVillage.City + '|' + inVillage.District, "Tal Karad||Satara");
     EXPECT_EQ(book.policies[1].record.age, 35);
     EXPECT_EQ(book.members[3].Salutation + '|' + book.members[3].PrintName, "Kum.|Kum. Asha Joshi") << "there is room for five letters";
+}
+
+// The name field begins with the proposer's salutation.
+TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
+{
+    const std::tuple<const char*, const char*, QString> cases[] = {{"SMT SUNITA PATIL PR", "MASTER ROHAN PATIL", "Mstr. Rohan Patil|M"},
+                                                                   {"SMT SUNITA PATIL PR", "ROHAN PATIL", "Rohan Patil|M"},
+                                                                   {"SHRI ANIL PATIL PR", "KUM PRIYA PATIL", "Kum Priya Patil|F"}};
+    for (const auto& [name, line, expected] : cases) {
+        const WorkBook book = Read({{.holder = name, .add1 = line, .birth = child}});
+        EXPECT_EQ(book.members[0].PrintName + '|' + book.members[0].Sex, expected);
+        EXPECT_EQ(book.families[0].Salutation, QString(name).section(' ', 0, 0).toLower().replace(0, 1, 'S'));
+    }
+    // As they came in before.
+    Store(1, "9 Sai Krupa", {{"Salutation", "Kum"}});
+    const DataLine girl{
+        .holder = "SHRI VIJAY RAO PR", .add1 = "KUM ANIL RAO", .add2 = "9 SAI KRUPA", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 8};
+    EXPECT_EQ(Tree(Read({girl})), "9 Sai Krupa/Anil Rao*");
+}
+
+TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
+{
+    Store(1, "12 Sai Krupa", {{"BirthDate", older}, {"Salutation", "Dr."}});
+    for (const char* name : {"DR ANIL RAO", "DR.ANIL RAO", "DR. (MRS.) ANIL RAO", "ANIL RAO"})
+        EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)

@@ -71,16 +71,20 @@ protected:
                 Put(Db(), "Family", {{"FamilyInternalNo", key}, {"Name", name}, {"PrintName", name}, {"AddressInternalNo", key}});
             }
             for (int key = 0; const Person& one : people) {
-                Values row{{"MemberInternalNo", ++key},
-                           {"FamilyInternalNo", one.home + 1},
-                           {"Name", one.name},
-                           {"PrintName", one.name},
-                           {"Sex", one.isWoman ? "F" : "M"}};
+                Values row{{"MemberInternalNo", ++key}, {"FamilyInternalNo", one.home + 1}, {"Name", one.name},
+                           {"PrintName", one.name},     {"Sex", one.isWoman ? "F" : "M"},   {"Salutation", one.isWoman ? "Smt." : "Shri"}};
                 if (known == BirthDates) row.emplace_back("BirthDate", one.born);
                 if (known == Ages) row.emplace_back("AssumedBirthDate", Today().addYears(-GetAgeOnDate(false, one.born, Today())));
                 Put(Db(), "Member", row);
             }
         });
+    }
+
+    // As the insurer writes him.
+    static QString Title(const Person& one)
+    {
+        const bool isChild = one.parent >= 0;
+        return (one.isWoman ? isChild ? "KUM " : "SMT. " : isChild ? "MASTER " : "SHRI ") + one.name.toUpper();
     }
 
     // A new policy of each. A child's line begins with his name, and his proposer's stands in the place of the holder.
@@ -90,7 +94,7 @@ protected:
         const Home& home = homes[size_t(one.home)];
         const int age = GetAgeOnDate(false, one.born, begun);
         DataLine line{.policyNo = QString::number(first + row),
-                      .holder = (one.isWoman ? "SMT. " : "SHRI ") + one.name.toUpper(),
+                      .holder = Title(one),
                       .add1 = home.house.toUpper(),
                       .add2 = home.landmark.toUpper(),
                       .add3 = (home.locality + ' ' + home.town).toUpper(),
@@ -100,8 +104,8 @@ protected:
                       .fup = {2027, 6, 1},
                       .age = age};
         if (age < 18) {
-            line.holder = people[size_t(one.parent)].name.toUpper() + " PR";
-            line.add1 = one.name.toUpper();
+            line.holder = Title(people[size_t(one.parent)]) + " PR";
+            line.add1 = Title(one);
             line.add2 = (home.house + ' ' + home.landmark).toUpper();
         }
         return line;
