@@ -57,6 +57,23 @@ void FollowClient(Database& db, Row client)
     prospect.Finish();
 }
 
+// A family is called after one of its members. By this name it is known to whom its letters go, and that he has died.
+void MoveFamilyName(Database& db, Row member)
+{
+    const bool hasPrintName = member.In().ColumnIndex("PrintName") >= 0;
+    db.Run(R"(update Family set Name = :now, PrintName = case when PrintName = :printedBefore then :printedNow else PrintName end,
+            ContactPerson = case when ContactPerson = :before then :now else ContactPerson end
+        where Name = :before and FamilyInternalNo = (select FamilyInternalNo from Member where MemberInternalNo = :member)
+            and not exists (select 1 from Member as other where other.FamilyInternalNo = Family.FamilyInternalNo
+                and other.MemberInternalNo <> :member and other.Name in (:before, :now)))",
+           {{"member", member.Value("MemberInternalNo")},
+            {"before", member.Before("Name")},
+            {"now", member.Value("Name")},
+            {"printedBefore", hasPrintName ? member.Before("PrintName") : QVariant()},
+            {"printedNow", hasPrintName ? member.Value("PrintName") : QVariant()}});
+    db.Tell({"Family.Name", "Family.PrintName", "Family.ContactPerson"});
+}
+
 void FollowMember(Database& db, Row member)
 {
     if (member.IsNew() || member.IsRemoved() || !Touched(member, "Name")) return;
@@ -65,6 +82,7 @@ void FollowMember(Database& db, Row member)
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
     MoveTaxBenefit(db, family, member.Before("Name"), member.Value("Name"));
+    MoveFamilyName(db, member);
 }
 
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
