@@ -69,6 +69,8 @@ TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
     EXPECT_EQ(nameOf(7), "Ravi Rao, Shri Ravi Rao, Ravi Rao");
     EXPECT_EQ(nameOf(8), "Rao Asha, Rao Asha, Rao Asha") << "her daughter is still called so";
     EXPECT_EQ(nameOf(9), "Rao and Sons, Rao and Sons, Rao and Sons");
+    ledger::spuPolicyProposalHolder(*db, head, Member("Ravindra Rao", {{"FamilyInternalNo", 7}}), true);
+    EXPECT_EQ(nameOf(7), "Ravindra Rao, Ravindra Rao, Ravindra Rao");
 }
 
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
