@@ -65,6 +65,8 @@ void FollowMember(Database& db, Row member)
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
     MoveTaxBenefit(db, family, member.Before("Name"), member.Value("Name"));
+    MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"),
+                   member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
 
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
@@ -147,6 +149,17 @@ void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before
                    "(select MemberInternalNo from Member where FamilyInternalNo = :family)",
                {{"now", now}, {"before", before}, {"family", family}});
     db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
+}
+
+void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& printedBefore)
+{
+    db.Run(R"(update Family set Name = now.Name, PrintName = case when Family.PrintName = :printedBefore then now.PrintName else Family.PrintName end,
+            ContactPerson = case when ContactPerson = :before then now.Name else ContactPerson end
+        from Member as now where now.MemberInternalNo = :member and now.FamilyInternalNo = Family.FamilyInternalNo and Family.Name = :before
+            and not exists (select 1 from Member as other where other.FamilyInternalNo = now.FamilyInternalNo
+                and other.MemberInternalNo <> :member and other.Name in (:before, now.Name)))",
+           {{"member", member}, {"before", before}, {"printedBefore", printedBefore}});
+    db.Tell({"Family.Name", "Family.PrintName", "Family.ContactPerson"});
 }
 
 void Follow(Database& db, const std::vector<Row>& written)

@@ -93,11 +93,14 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         const auto known = [&](const QString& column, int member) {
             return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
         };
-        MoveTaxBenefit(db, known("FamilyInternalNo", oldMember), known("Name", oldMember), known("Name", newMember));
+        const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
+        MoveTaxBenefit(db, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
-        if (deleteOld) spdMember(db, oldMember);
+        if (!deleteOld) return;
+        spdMember(db, oldMember);
+        MoveFamilyName(db, newMember, name, printName);
     });
 }
 

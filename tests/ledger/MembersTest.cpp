@@ -52,6 +52,27 @@ TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'A. Rao'"), 1);
 }
 
+TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const auto& [key, name] : {std::pair(7, "Rao Ravi"), {8, "Rao Asha"}, {9, "Rao and Sons"}})
+        Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", name}, {"PrintName", name}, {"ContactPerson", name}, {"AddressInternalNo", 1}});
+    const int head = Member("Rao Ravi", {{"FamilyInternalNo", 7}}), mother = Member("Rao Asha", {{"FamilyInternalNo", 8}}),
+              partner = Member("Rao Anil", {{"FamilyInternalNo", 9}});
+    Member("Rao Asha", {{"FamilyInternalNo", 8}});
+    Change("Member", head, {{"Name", "Ravi Rao"}, {"PrintName", "Shri Ravi Rao"}});
+    Change("Member", mother, {{"Name", "Asha Rao"}});
+    Change("Member", partner, {{"Name", "Anil Rao"}});
+    const auto nameOf = [&](int family) {
+        return db->Value("select Name || ', ' || PrintName || ', ' || ContactPerson from Family where FamilyInternalNo = :key", {{"key", family}});
+    };
+    EXPECT_EQ(nameOf(7), "Ravi Rao, Shri Ravi Rao, Ravi Rao");
+    EXPECT_EQ(nameOf(8), "Rao Asha, Rao Asha, Rao Asha") << "her daughter is still called so";
+    EXPECT_EQ(nameOf(9), "Rao and Sons, Rao and Sons, Rao and Sons");
+    ledger::spuPolicyProposalHolder(*db, head, Member("Ravindra Rao", {{"FamilyInternalNo", 7}}), true);
+    EXPECT_EQ(nameOf(7), "Ravindra Rao, Ravindra Rao, Ravindra Rao");
+}
+
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
