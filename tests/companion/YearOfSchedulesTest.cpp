@@ -93,7 +93,10 @@ protected:
                  {"PolicyStatus", "I"},
                  {"LastUnPaidPremium", matures}});
         }
-        for (const QChar kind : kinds) Enter(kind);
+        for (const QChar kind : kinds) {
+            Put(*db, "SMS", {{"SMSInternalNo", TemplateOf(kind)}, {"Name", QString(kind)}, {"SMSGroupInternalNo", 2}});
+            Enter(kind);
+        }
     }
 
     int Random(int below) { return int(dice() % unsigned(below)); }
@@ -115,6 +118,14 @@ protected:
         return {{"SMSMessage",
                  kind + QString::number(++version) + " {MemberInternalNo}" + (IsWish(kind) ? QString() : QString(" {%1}").arg(all.at(kind).date))}};
     }
+    static int TemplateOf(QChar kind) { return 900 + kind.unicode(); }
+    void EditTemplate(QChar kind)
+    {
+        EntityModule module(*db, sms::SMS());
+        module.FormShowRecord(TemplateOf(kind));
+        module.Set().Current()["Message"] = Text(kind)[0].second;
+        module.FormSave();
+    }
     Values Rule()
     {
         switch (Random(4)) {
@@ -127,6 +138,7 @@ protected:
     {
         schedules[kind] = 0;
         begun.remove(kind);
+        EditTemplate(kind);
         Edit(kind, Values{{"Title", QString(kind)},
                           {"Type", all.at(kind).type},
                           {"SQLStatementID", all.at(kind).list},
@@ -135,7 +147,7 @@ protected:
                           {"ConfirmBeforeScheduling", IsConfirmed(kind)},
                           {"ExecuteOnMiss", standsStill},
                           {"MaxMissDays", mostDaysLate},
-                          Text(kind)[0]});
+                          {"SMSInternalNo", TemplateOf(kind)}});
     }
 
     void HappensInTheBook()
@@ -206,7 +218,8 @@ protected:
         const QChar kind = kinds[Random(int(kinds.size()))];
         if (!begun.contains(kind)) return;    // Another rule before the first run may leave days out.
         if (!isOn[kind]) return Switch(kind);
-        switch (Random(7)) {
+        switch (Random(8)) {
+        case 7: Note(kind + QString(" has another template")); return EditTemplate(kind);
         case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
         case 1: Note(kind + QString(" has another rule")); return Edit(kind, Rule());
         case 2: {
