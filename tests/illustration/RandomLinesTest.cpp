@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "fixtures/EveryLine.h"
 #include "illustration/IllustrationTest.h"
+#include "lines/Riders.h"
 #include <random>
 
 // Lines of every plan in all its modes and terms, with what an agent can plan for them. LINES=5000 tries more of them, SEED=17 the same again.
@@ -35,8 +36,14 @@ protected:
             line.WantsAccident = Below(2) > 0;
             if (line.SumAssured > 0) lines::SetSum(line, line.SumAssured);
             lines::SetBonusRates(line);
-            if (const auto priced = lines::Price(line, plan.traits.unitLinked ? lines::Given::Premium : lines::Given::Sum)) {
+            const lines::Given given = plan.traits.unitLinked ? lines::Given::Premium : lines::Given::Sum;
+            if (const auto priced = lines::Price(line, given)) {
                 static_cast<lines::PlanLine&>(line) = *priced;
+                lines::PlanLine withRiders = line;
+                for (const int rider : lines::RidersOfPlan(plan.traits.planNo))
+                    if (const auto largest = Rarely() ? lines::LargestRider(withRiders, line.HolderInternalNo, rider) : std::nullopt)
+                        withRiders.Riders.push_back(*largest);
+                if (const auto dearer = lines::Price(withRiders, given)) static_cast<lines::PlanLine&>(line) = *dearer;
                 return line;
             }
         }
@@ -57,6 +64,10 @@ protected:
         }
         if (Rarely() && traits.stopPremium && line.PremiumPayingTerm > 1) line.StopPremiumPayment = 1 + Below(line.PremiumPayingTerm);
         if (Rarely() && line.BonusRate > 0) line.BonusRate += 12;
+        if (traits.switches.FAllowsSBPostpone)
+            for (const int month : line.Plan()->FillSurvivalBenefitMonths(line))
+                if (const int year = month / 12; Rarely() && year < line.Term)
+                    line.SBPostpones.push_back({line.DOC.addYears(year), year, 1 + Below(line.Term - year)});
         if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
     }
 
@@ -218,6 +229,7 @@ TEST_F(RandomLines, DontMindTheEndOfAMonth)
         Plan(*line);
         line->TopUps.clear();
         line->Withdrawals.clear();
+        line->SBPostpones.clear();
         const Options options{.ReportUpto = QDate(2110, 1, 1), .ExcludeServiceTax = true, .MaturityInstallment = true, .PlanTables = true};
         const auto from = [&](int day) {
             Line moved = *line;
