@@ -8,7 +8,7 @@
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
-#include <QGuiApplication>
+#include <QApplication>
 #include <QLineEdit>
 #include <QPointer>
 #include <QTextDocument>
@@ -17,11 +17,15 @@
 using namespace entity;
 
 namespace {
-// A press of the mouse moves the focus before the click is done; a question in between would swallow the click.
-void AfterClick(QObject* context, const std::function<void()>& work)
+// A press of the mouse moves the focus before the click is done; a question in between would swallow the click. Nor may one stand above the window
+// that the click has opened, such as the question of Cancel.
+void AfterClick(QWidget* field, const std::function<void()>& work)
 {
-    QTimer::singleShot(QGuiApplication::mouseButtons() ? 20 : 0, context,
-                       [=] { QGuiApplication::mouseButtons() ? AfterClick(context, work) : work(); });
+    const auto isOn = [field] {
+        const QWidget* above = QApplication::activeModalWidget();
+        return QGuiApplication::mouseButtons() || (above && above != field->window());
+    };
+    QTimer::singleShot(isOn() ? 20 : 0, field, [=] { isOn() ? AfterClick(field, work) : work(); });
 }
 
 // The fields that were left with a text that isn't taken over yet, in their order. While the program is busy, clicks and keys queue up and

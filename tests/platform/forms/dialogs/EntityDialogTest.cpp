@@ -227,6 +227,17 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     click("BirthDate");
     TypeText("nonsense");
     answers.said.clear();
+    click("DOCode");
+    QDialog question(dialog.get());
+    QTimer::singleShot(100, &question, [&] {
+        EXPECT_EQ(answers.said, QStringList()) << "not above another window";
+        question.accept();
+    });
+    question.exec();
+    ShowOnTop(*dialog);    // as a window manager does
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !answers.said.isEmpty(); }));
+    EXPECT_EQ(Focused(), "BirthDate");
+    answers.said.clear();
     answers.yes = false;
     PressKey(Qt::Key_Escape);
     EXPECT_TRUE(dialog->isVisible());
