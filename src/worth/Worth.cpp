@@ -83,18 +83,21 @@ QDate NextToPay(const BenefitArgs& args, QDate day)
 // is known of deposits alone; other premiums ahead were paid since the last one fell due. Waived premiums count as paid only when they fall due.
 QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
 {
-    const QDate next = NextToPay(args, day);
-    if (args.FUP <= next) return args.FUP;
-    RecordSet deposits(Db(), "select max(case when t.Date <= :day then d.DueDate end) as DueDate, "
-                             "min(case when t.Date > :day then d.DueDate end) as FUP, count(case when " +
-                                 IsWaived("d") +
-                                 " then 1 end) as Waived from PremiumDue as d "
-                                 "left join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-                                 "where d.PolicyPropInternalNo = :policy and d.DueDate >= :next");
-    deposits.Open({{"policy", policy}, {"next", next}, {"day", day}});
-    const QDate ahead = deposits.At(0).Date("DueDate"), later = deposits.At(0).Date("FUP");
-    if (ahead.isValid()) return std::min(args.FUP, NextToPay(args, ahead));
-    if (next <= Today() || deposits.At(0).Has("Waived")) return next;
+    if (args.FUP <= NextToPay(args, day)) return args.FUP;
+    RecordSet dues(Db(), "select min(d.DueDate) as DueDate, max(case when t.Date <= :day then d.DueDate end) as PaidOn, "
+                         "min(case when t.Date > :day then d.DueDate end) as FUP, count(case when " +
+                             IsWaived("d") +
+                             " then 1 end) as Waived from PremiumDue as d "
+                             "left join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
+                             "where d.PolicyPropInternalNo = :policy and d.DueDate > :day");
+    dues.Open({{"policy", policy}, {"day", day}});
+    const QDate due = dues.At(0).Date("DueDate"), ahead = dues.At(0).Date("PaidOn"), later = dues.At(0).Date("FUP");
+    // A short month has cut the dues of a policy begun on the 31st: what fell due on the 28th is behind the 29th.
+    const auto after = [&](QDate date) { return NextToPay(args, args.ShiftedDue.isValid() ? date : OnFullDay(args.DOC, date)); };
+    const bool isCut = due.isValid() && due.day() < args.DOC.day() && due.day() <= day.day();
+    const QDate next = isCut ? after(day) : NextToPay(args, day);
+    if (ahead.isValid()) return after(ahead);
+    if (next <= Today() || dues.At(0).Has("Waived")) return next;
     return later.isValid() ? later : args.FUP;
 }
 

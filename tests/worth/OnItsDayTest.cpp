@@ -39,7 +39,7 @@ protected:
 
     Asked Draw()
     {
-        const QDate begun(2010 + Below(8), 1 + Below(12), Below(8) ? 1 + Below(28) : 28);
+        const QDate month(2010 + Below(8), 1 + Below(12), 1), begun = month.addDays(Below(4) ? Below(28) : month.daysInMonth() - 1);
         const int months = std::array{12, 6, 3, 1}[size_t(Below(4))];
         QDate unpaid = begun;
         while (unpaid <= Today()) unpaid = unpaid.addMonths(months);
@@ -101,7 +101,7 @@ protected:
             policy.conversion = LedgerTest::Convert(policy.key, from, changes);
     }
 
-    std::mt19937 dice{qEnvironmentVariable("SEED", "20240610").toUInt()};
+    std::mt19937 dice{qEnvironmentVariable("SEED", "1").toUInt()};
 };
 BOTH_ENGINES(OnItsDay);
 

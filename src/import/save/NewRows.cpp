@@ -203,12 +203,12 @@ private:
 
     // Nor do they tell which benefit was chosen where a plan has several, but the premium does. One that fits none, such as with a rider, leaves the
     // usual.
-    static Money OptionOf(const TPolicyRecord& r)
+    static Money OptionOf(const TPolicyRecord& r, int holder)
     {
         const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
         if (!plan || plan->traits.extraTable != plans::ListTraits::OptionsCompared) return {};
         plans::TPolicyDetail policy{.PlanInternalNo = r.plan.PlanInternalNo,
-                                    .HolderBirthDate = r.DOB.isValid() ? r.DOB : r.DOC.addYears(-r.age.value_or(0)),
+                                    .HolderBirthDate = r.DOB.isValid() ? r.DOB : GetBirthDateForAges(holder),
                                     .DOC = r.DOC,
                                     .Term = r.term,
                                     .PremiumPayingTerm = r.payingTerm,
@@ -238,7 +238,7 @@ private:
         const ledger::Schedule schedule = ScheduleOf(r);
         const int key = batch.AddDocument("POL", r.DOC);
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
-        const Money option = OptionOf(r);
+        const Money option = OptionOf(r, policy.holder == none ? 0 : members[policy.holder]);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
