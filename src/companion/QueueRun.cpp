@@ -27,6 +27,7 @@ struct Differences {
     QVariantList atGateway{}, waiting{};    // Rows that should not go any more.
     QVariantList right{};                   // Rows that the gateway has kept, and that are to go again.
     int newest = 0;                         // The last row of the schedule at that time.
+    int lackRates = 0;                      // Messages that are not sent for want of rates.
 };
 
 bool IsSame(Row queued, const sms::Message& message)
@@ -68,7 +69,9 @@ Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, 
     const auto isWanted = [&](const QString& subject, QDate upTo) {
         return !(upTo < execOn ? toldThatDay : told).contains(subject) && (isNew || upTo >= Today() || toCome.contains(subject));
     };
-    for (sms::Message& message : MessagesOf(db, run, list, isWanted)) {
+    RunMessages wanted = MessagesOf(db, run, list, isWanted);
+    found.lackRates = wanted.lackRates;
+    for (sms::Message& message : wanted.messages) {
         const auto isThis = [&](const Row& row) { return IsSame(row, message); };
         if (const auto same = std::ranges::find_if(open, isThis); same != open.end()) {
             if (same->Text("Remark") == refused) found.right << same->Value("SMSID");
@@ -171,12 +174,12 @@ QString QueueRun(Database& db, int key)
     }
     for (const char* column : {"MemberInternalNo", "Name", "MobileNo"})
         if (!list.columns.contains(column, Qt::CaseInsensitive)) return "Valid fields not found.";
-    const std::vector<sms::Message> messages = Compare(db, run, list, true).missing;
+    const Differences now = Compare(db, run, list, true);
     db.Transaction([&] {
         if (db.Run("update SMSScheduleDetail set IsActive = 0 where SMSScheduleDetailID = :run and IsActive = 1", {{"run", key}}).numRowsAffected())
-            sms::QueueMessages(db, messages);
+            sms::QueueMessages(db, now.missing);
     });
-    return {};
+    return now.lackRates ? QString("%1 message(s) were left out, since the tariff has no rates for their amounts").arg(now.lackRates) : QString();
 }
 
 }

@@ -91,22 +91,26 @@ std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& li
 }
 }
 
-std::vector<sms::Message> MessagesOf(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
+RunMessages MessagesOf(Database& db, Row run, const CheckedRows& list, const IsWanted& isWanted)
 {
     std::vector<NamedValues> rows = WantedRows(db, run, list, isWanted);
     const QString dateColumn = run.Text("DeliveryField"), summary = GetSummarySMSMessage(run.Int("SMSInternalNo"));
     const bool isTyped = run.Bit("IsTyped");
     const sms::PremiumText texts({run.Text("SMSMessage")}, isTyped);
+    RunMessages made;
     // Whoever pays himself is not told that his bank will, and nobody reads "Rs.n/a". A field that the whole list lacks was confirmed.
-    std::erase_if(rows, [&](const NamedValues& row) { return !sms::FieldWithoutValue(texts.For(row).Message, row, sms::KnownField).isEmpty(); });
+    std::erase_if(rows, [&](const NamedValues& row) {
+        const QString field = sms::FieldWithoutValue(texts.For(row).Message, row, sms::KnownField);
+        made.lackRates += row.Text(QString(field).remove('{').remove('}')) == sms::notAvailable;
+        return !field.isEmpty();
+    });
     const bool isSummarised = !isTyped && sms::IsSummary(summary) && !rows.empty() && rows[0].KnowsAll({"NetPremium", dateColumn});
-    std::vector<sms::Message> messages;
     std::vector<NamedValues> shared;
-    const auto single = [&](const NamedValues& row) { messages.push_back(Scheduled(sms::MessageTo(row, texts.For(row)), run, {row})); };
+    const auto single = [&](const NamedValues& row) { made.messages.push_back(Scheduled(sms::MessageTo(row, texts.For(row)), run, {row})); };
     for (const NamedValues& row : rows) isSummarised && !texts.IsByBank(row) ? shared.push_back(row) : single(row);
     for (const auto& own : sms::ByMobile(shared, dateColumn))
-        own.size() == 1 ? single(own[0]) : messages.push_back(Scheduled(sms::SummaryOf(own, dateColumn, {summary}), run, own));
-    return messages;
+        own.size() == 1 ? single(own[0]) : made.messages.push_back(Scheduled(sms::SummaryOf(own, dateColumn, {summary}), run, own));
+    return made;
 }
 
 }

@@ -594,7 +594,7 @@ protected:
         module->FormSave();
         meanwhile();
         CreateDueRuns(db);
-        EXPECT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), "");
+        EXPECT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), leftOut);
         return RowsOf(db, "select Message from SMSQueue");
     }
     // The rows that the schedule has listed.
@@ -605,6 +605,7 @@ protected:
         return ResolveScheduleSQL(db, sql, module->Key().toInt(), list, day).rows;
     }
     std::unique_ptr<EntityModule> module;
+    QString leftOut{""};    // What the run is to tell of messages that don't go.
 };
 BOTH_ENGINES(ShippedSchedules);
 
@@ -753,6 +754,26 @@ TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
     EXPECT_EQ(queue().filter("lapsed"), QStringList("lapsed 805"));
     for (const char* table : {"PremiumDue", "PolicyProposal"}) db.Run(QString("delete from %1 where PolicyPropInternalNo > 900000").arg(table));
     db.Run("delete from InsuranceTransaction where TransactionInternalNo > 900000");
+}
+
+// Nobody reads "Rs.n/a", and the user hears that they were not told.
+TEST_P(ShippedSchedules, LeaveOutAmountsThatLackRates)
+{
+    const auto queue = [&](const char* bonusType) {
+        db.Run("update InsurancePlan set BonusType = :type where PlanInternalNo = 14", {{"type", bonusType}});
+        plans::ForgetTariff();
+        return Queue({{"Type", "C"}, {"SQLStatementID", 4}, {"SMSMessage", "{PolicyNo} pays {MaturityAmount}"}, {"DeliveryField", "MaturityDate"}},
+                     15'000);
+    };
+    const QStringList told = queue("14");
+    const auto ofPlan = std::ranges::count_if(told, [&](const QString& text) {
+        return db.Int("select PlanInternalNo from PolicyProposal where PolicyNo = :no", {{"no", text.section(' ', 0, 0)}}) == 14;
+    });
+    ASSERT_GT(ofPlan, 0);
+    leftOut = QString("%1 message(s) were left out, since the tariff has no rates for their amounts").arg(ofPlan);
+    EXPECT_EQ(queue("-").size(), told.size() - ofPlan);
+    leftOut = "";
+    EXPECT_EQ(queue("14").size(), told.size());
 }
 
 // The premiums and birthdays of six weeks, by the lists of schedules that run on different days.
