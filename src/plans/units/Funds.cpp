@@ -140,7 +140,7 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 {
     if (ownReturn > 0) return ownReturn;
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
-    return firstPrice > 0 && !prices.empty() ? ReturnEarned(args.DOC, firstPrice, prices.front().Date, prices.front().NAV)
+    return firstPrice > 0 && !prices.empty() ? std::max(Money(), ReturnEarned(args.DOC, firstPrice, prices.front().Date, prices.front().NAV))
                                              : plan.GetAnnualReturn(args.FundInternalNo);
 }
 
@@ -266,12 +266,12 @@ std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDet
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
 {
-    if (!plan.traits.unitLinked || today.NAV <= 0 || annualReturn <= 0) return;
+    if (!plan.traits.unitLinked || today.NAV <= 0) return;
     // A premium that is still in its grace counts as paid.
     const bool paysOn = today.FUP < std::min(then.FUP, today.DOC.addYears(today.PremiumPayingTerm));
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
     if (then.AsOnDate <= from) return;
-    Growth growth{annualReturn, from, then.AsOnDate, today.FUP};
+    Growth growth{std::max(annualReturn, Money()), from, then.AsOnDate, today.FUP};    // A fund that has lost value won't go on losing.
     if (today.Units == 0 && today.Mode == "P") growth.FirstUnpaid = then.AsOnDate.addDays(1);
     const bool looksAhead = today.AsOnDate < then.AsOnDate;    // Else the fund holds only what has been paid.
     if (then.Mode != "P" && (!looksAhead || GetGraceEnd(then.Mode, then.FUP) < then.AsOnDate)) growth.StoppedOn = then.FUP;

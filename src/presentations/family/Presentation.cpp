@@ -384,7 +384,7 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     Query query;
     const std::vector<Row> found = query.Rows("select coalesce(" + familyAddressee + ", f.PrintName) as PrintName, h.Name, " +
                                                   AddressColumns("a", "Family") + R"( from Member as h
-        join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
+        left join Family as f on f.FamilyInternalNo = h.FamilyInternalNo left join Address as a on a.AddressInternalNo = f.AddressInternalNo
         where )" + selection.Condition(),
                                               {{"key", selection.key}});
     Refuse(found.empty(), "Name must be selected");

@@ -342,6 +342,28 @@ TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
     EXPECT_GE(DetailOf(policy).maturityAmount, *DetailOf(policy).surrenderValue) << "without units, the account is worked out from its beginning";
 }
 
+// Twenty premiums, of which four are paid.
+TEST_P(Figures, AFundThatHasLostValueStillGetsItsPremiums)
+{
+    const QDate begun{2023, 6, 26};
+    const int policy = Add({.plan = 802, .doc = begun, .fup = {2027, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 7'500}}});
+    db->Run("update PolicyProposal set Premium = 20000, SumAssured = 420000");
+    std::vector<Money> amounts;
+    for (const double price : {10.1, 9.0}) {
+        db->Run("delete from InsurancePlanNAV");
+        for (const auto& [day, nav] : {std::pair{begun, 10.0}, {Today(), price}})
+            Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
+        plans::ForgetTariff();
+        std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+        UseFundValues(policies, BuildPlanNAVReturn({Selection::Policy, policy}));
+        const PolicyDetail detail = BuildPolicyDetail(policies).at(0);
+        EXPECT_EQ(detail.maturityAmount, Worth::OnPayday(policy, detail.maturityDate).Payout());
+        EXPECT_EQ(detail.maturityAmount, illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).FullMaturityAmount);
+        amounts.push_back(detail.maturityAmount.value_or(0));
+    }
+    EXPECT_GT(amounts[1], Percent(amounts[0], 90));
+}
+
 TEST_P(Figures, AFundThatHasStoppedGrewPremiumByPremium)
 {
     sample::LoadTariffOfEveryPlan(*db);

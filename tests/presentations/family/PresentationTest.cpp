@@ -55,6 +55,14 @@ TEST_P(Presentation, HasTheSectionsThatAreTicked)
     EXPECT_EQ(RefusalOf([] { Make(PolicyPresentation()); }), "Name must be selected");
 }
 
+TEST_P(Presentation, AHolderNeedsNoFamily)
+{
+    Add({.holder = wife});
+    db->Run("update Member set FamilyInternalNo = null where MemberInternalNo = :wife", {{"wife", wife}});
+    const print::Report holder = Make(PolicyPresentation(), {{"by", "H"}, {"holder", wife}});
+    EXPECT_EQ(ListIn(Section(holder, "Policy Detail")).rows.size(), 1u) << "He came into the book as a prospect.";
+}
+
 TEST_P(Presentation, TheCoverBearsTheNameForPaper)
 {
     Add({});
