@@ -143,6 +143,17 @@ TEST_P(Calculators, APlanForADependantIsPricedByTheDependantsAge)
     EXPECT_LT(page.Amount("Premium"), newborn);
 }
 
+TEST_P(Calculators, ATermThatEndsWithAChildhoodFollowsTheChildsAge)
+{
+    for (const char* name : {"tsPremium", "tsVestedBonus", "tsSurrenderValue"}) {
+        const Row page = Page(name);
+        Enter(page, {{"Age", 35}, {"PlanInternalNo", 194}, {"HandicapChildAge", 5}});
+        EXPECT_EQ(page.Int("Term"), 20) << name;
+        page["HandicapChildAge"] = 10;
+        EXPECT_EQ(page.Int("Term"), 15) << name;
+    }
+}
+
 TEST_P(Calculators, AWomansCancerCoverIsPricedByHerOwnRates)
 {
     LoadRates();

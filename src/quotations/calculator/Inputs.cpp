@@ -83,7 +83,7 @@ void OfferTerms(Row page)
         const Codes terms = numbers(lines::AllowedTerms);
         // Another age may mean other terms. A policy on record keeps its own.
         const bool isLoaded = HasColumn(page, "PolicyPropInternalNo") && page.Woke("PolicyPropInternalNo");
-        const bool newAge = !isLoaded && lines::WokeAny(page, {"BirthDate", "CommencementDate"});
+        const bool newAge = !isLoaded && lines::WokeAny(page, {"BirthDate", "CommencementDate", childAge});
         Offer(page, "Term", terms, (newPlan || newAge) && !terms.empty());
         const Codes paying = page.Value("Term").isNull() ? Codes() : numbers(lines::AllowedPayingTerms);
         Offer(page, "PremiumPayiTerm", paying, (newPlan || newAge || page.Woke("Term")) && !paying.empty(), page.Value("Term"));

@@ -175,10 +175,9 @@ void FollowCommencement(Row policy)
     policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
-// Some plans end at a certain age, so that another commencement has another term.
-void FollowAge(Row policy)
+// Some plans end at a certain age, so that another commencement or birth date has another term.
+void SettleTerms(Row policy)
 {
-    if (!(policy.Woke(date) || policy.Woke(first)) || !PlanOf(policy)) return;
     if (policy.IsNew()) {
         const StoredProposal proposal(policy.Int(first));
         policy["Term"] = proposal.row.Value("Term");
@@ -189,6 +188,21 @@ void FollowAge(Row policy)
     };
     settle("Term", lines::AllowedTerms(lines::policyLine.Read(policy)));
     settle("PremiumPayiTerm", lines::AllowedPayingTerms(lines::policyLine.Read(policy)));
+}
+
+void FollowAge(Row policy)
+{
+    if ((policy.Woke(date) || policy.Woke(first)) && PlanOf(policy)) SettleTerms(policy);
+}
+
+// The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
+void FillInPension(Row policy)
+{
+    const plans::TDMPlan* plan = PlanOf(policy);
+    if (!policy.IsNew() || !plan || !lines::IsPension(*plan)) return;
+    const StoredProposal proposal(policy.Int(first));
+    for (const char* column : {"SumAssured", "Annuity"}) policy[column] = proposal.row.Value(column);
+    CompletePension(policy);
 }
 
 void Describe(Row policy)
@@ -205,12 +219,16 @@ std::vector<Rule> Rules()
             {{first, second}, FollowProposals},
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
-            {{first, date},
-             [](Row policy) {
-                 if (policy.IsNew()) CompletePension(policy);    // The proposal may name the premium alone.
-             }},
+            {{first, date}, FillInPension},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
+}
+
+void FollowPeople(Row policy, const QVariantList&)
+{
+    if (!policy.IsNew() || !PlanOf(policy)) return;
+    SettleTerms(policy);
+    FillInPension(policy);
 }
 
 void Check(Row policy)

@@ -5,6 +5,7 @@
 namespace confirmation {
 
 std::vector<entity::Rule> Rules();
+void FollowPeople(Row policy, const QVariantList& people);    // Their records were saved while the confirmation is open.
 void Check(Row policy);
 void Recheck(Row policy);
 

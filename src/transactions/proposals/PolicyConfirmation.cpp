@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "clients/policies/Policy.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
@@ -98,5 +99,6 @@ Entity PolicyConfirmation()
         .remove = Delete,
         .saved = AskForFund,
         .pages = {{"Main", MainFields()}, RemarkPage()},
-        .list = ConfirmationRegister()};
+        .list = ConfirmationRegister(),
+        .module = [](Database& db) { return ListeningModule(db, PolicyConfirmation(), confirmation::FollowPeople); }};
 }

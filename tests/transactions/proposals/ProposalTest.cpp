@@ -769,17 +769,19 @@ TEST_P(Proposals, OfAPensionBecomeThePolicyThatItsPremiumBuys)
         int premium;
     } cases[] = {{842, 14, 10, 1, "P", 3'00'000}, {189, 14, 0, 1, "P", 3'00'000}, {147, client, 19, 19, "Y", 14'300}};
     EntityModule policy(*db, Policy());
-    for (const auto& [plan, holder, term, ppt, mode, premium] : cases) {
+    const QDate proposed(2020, 6, 1);
+    const auto confirm = [&](const auto& sold, QDate doc) {
+        const auto& [plan, holder, term, ppt, mode, premium] = sold;
         SCOPED_TRACE(plan);
-        const QDate doc(2020, 6, 1);
-        Begin(proposal, {{"Date", doc}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", holder}, {"FatherName", "A"}, {"DepositDate", Today()}});
+        const QString number = QString::number(plan) + doc.toString("yy");
+        Begin(proposal,
+              {{"Date", proposed}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", holder}, {"FatherName", "A"}, {"DepositDate", Today()}});
         const Row p = Fill(proposal, {{"PlanInternalNo", plan}, {"Term", term}, {"PremiumPayingTerm", ppt}, {"Mode", mode}});
         const QVariant option = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
         Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
         ASSERT_EQ(Save(proposal), "");
-        const int confirmed = Add(PolicyConfirmation(), {{"PolicyNo", "C" + QString::number(plan)}, {"FirstProposal", proposal.Key()}});
-        Begin(policy,
-              {{"PolicyNo", "P" + QString::number(plan)}, {"Date", doc}, {"HolderInternalNo", holder}, {"PlanInternalNo", plan}, {"Term", term}});
+        const int confirmed = Add(PolicyConfirmation(), {{"PolicyNo", "C" + number}, {"FirstProposal", proposal.Key()}, {"Date", doc}});
+        Begin(policy, {{"PolicyNo", "P" + number}, {"Date", doc}, {"HolderInternalNo", holder}, {"PlanInternalNo", plan}, {"Term", term}});
         Fill(policy, {{"PremiumPayiTerm", ppt}, {"Mode", mode}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
         if (*mode == 'Y') Fill(policy, {{"LastUnPaidPremium", doc.addYears(1)}});
         ASSERT_EQ(Save(policy), "");
@@ -789,7 +791,9 @@ TEST_P(Proposals, OfAPensionBecomeThePolicyThatItsPremiumBuys)
         EXPECT_EQ(stored(confirmed), stored(policy.Key().toInt()));
         const auto atTheEnd = [&](int key) { return Worth::OnPayday(key, doc.addYears(term)).Payout(); };
         EXPECT_EQ(atTheEnd(confirmed), atTheEnd(policy.Key().toInt()));
-    }
+    };
+    for (const auto& sold : cases)
+        for (const int years : {0, 1}) confirm(sold, proposed.addYears(years));
 }
 
 TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
@@ -801,9 +805,17 @@ TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
     const Row p = Fill(proposal, {{"DepositDate", day}, {"PlanInternalNo", 832}, {"SumAssured", 3'00'000}, {"Mode", "Y"}});
     ASSERT_EQ(p.Int("Term"), 20) << "the plan ends at 25";
     ASSERT_EQ(Save(proposal), "");
-    db->Run("update Member set BirthDate = :born where MemberInternalNo = 14", {{"born", day.addYears(-6).addDays(-20)}});
-    EXPECT_EQ(Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}}).Int("Term"), 19);
-    EXPECT_EQ(Save(confirmation), "");
+    const auto correct = [&](int age) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = 14", {{"born", day.addYears(-age).addDays(-20)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {14}}});
+    };
+    correct(8);
+    const auto open = MakeModule(*db, PolicyConfirmation());
+    const Row policy = Begin(*open, {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}});
+    EXPECT_EQ(policy.Int("Term"), 17);
+    correct(6);
+    EXPECT_EQ(policy.Int("Term"), 19);
+    EXPECT_EQ(Save(*open), "");
     EXPECT_EQ(db->Int("select Term from PolicyProposal"), 19);
 }
 
