@@ -7,7 +7,7 @@ QString JoinAddresses(const QString& member)
     left join Client as c on c.MemberInternalNo = %1.MemberInternalNo
     left join Family as f on f.FamilyInternalNo = %1.FamilyInternalNo
     left join ProspectiveClient as Prospect on Prospect.ProspectiveClientInternalNo = %1.MemberInternalNo and c.MemberInternalNo is null
-    left join Address as Home on Home.AddressInternalNo = f.AddressInternalNo
+    left join Address as Home on Home.AddressInternalNo = coalesce(f.AddressInternalNo, Prospect.AddressInternalNo)
     left join Address as Office on Office.AddressInternalNo = c.OfficeAddressInternalNo
     left join Address as Permanent on Permanent.AddressInternalNo = c.PermanentAddressInternalNo
     left join Address as Letter on Letter.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo

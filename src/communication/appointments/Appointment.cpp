@@ -2,6 +2,7 @@
 #include "communication/appointments/SmsReminder.h"
 #include "communication/sms/Gateway.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -33,8 +34,7 @@ void ChooseWith(Row row)
 void ChooseMember(Row row)
 {
     if (!row.Woke("MemberInternalNo") || !IsWithClient(row)) return;
-    RecordSet found(Db(), "select m.Name, a.Phone1, a.Phone2 from Member m left join Family f on f.FamilyInternalNo = m.FamilyInternalNo "
-                          "left join Address a on a.AddressInternalNo = f.AddressInternalNo where m.MemberInternalNo = :member");
+    RecordSet found(Db(), "select m.Name, Home.Phone1, Home.Phone2 from Member m" + JoinAddresses() + "where m.MemberInternalNo = :member");
     found.Open({{"member", row.Value("MemberInternalNo")}});
     for (const char* column : {"Name", "Phone1", "Phone2"}) row[column] = found.Current().Value(column);
 }

@@ -28,7 +28,8 @@ QString Sql()
            JoinPolicy("s") + R"(
         left join Member as y on y.MemberInternalNo = p.ProposerInternalNo
         left join Family as yf on yf.FamilyInternalNo = y.FamilyInternalNo
-        left join Address as ya on ya.AddressInternalNo = yf.AddressInternalNo
+        left join ProspectiveClient as yp on yp.ProspectiveClientInternalNo = y.MemberInternalNo
+        left join Address as ya on ya.AddressInternalNo = coalesce(yf.AddressInternalNo, yp.AddressInternalNo)
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
         left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
         order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.ProposerInternalNo, p.PolicyNo)";

@@ -61,6 +61,15 @@ TEST_P(Appointments, Checks)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
 }
 
+TEST_P(Appointments, NameTheTelephoneOfAProspect)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patil"}, {"PrintName", "Ramesh Patil"}});
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"Phone1", "0253 216206"}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 11}, {"AddressInternalNo", 1}});
+    Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}});
+    EXPECT_EQ(module.Set().Current().Text("Phone1"), "0253 216206");
+}
+
 TEST_P(Appointments, OneThatIsPutOffHasItsAlarmAgain)
 {
     Enter({});

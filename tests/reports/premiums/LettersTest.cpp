@@ -52,6 +52,18 @@ TEST_P(Letters, TheReminderOfOneClient)
     EXPECT_THAT(Printed(reports::MemberReminder(1).body[0], "PolicyNo"), ElementsAre("101")) << "nothing is asked for a surrendered policy";
 }
 
+// He has no family, whose address the others have.
+TEST_P(Letters, GoToTheHouseOfAHolderWhoIsStillAProspect)
+{
+    db->Run("delete from Client where MemberInternalNo = 1");
+    db->Run("update Member set FamilyInternalNo = null where MemberInternalNo = 1");
+    Put(*db, "Address", {{"AddressInternalNo", 99}, {"Add1", "12 Sai Krupa"}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 1}, {"AddressInternalNo", 99}});
+    EXPECT_TRUE(Says(reports::MemberReminder(1).body.at(0), "12 Sai Krupa"));
+    Deposit(501, 101, {2026, 3, 31}, 12'000);
+    EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body.at(0), "12 Sai Krupa"));
+}
+
 TEST_P(Letters, RemindOfArrearsThoughThePolicyMaturesBeforeTheirLastDay)
 {
     db->Run("update PolicyProposal set Term = 2 where PolicyNo = '102'");    // until 10 June 2027
