@@ -6,8 +6,7 @@ namespace sms {
 
 // For a register: lets the user choose a template of the group, unless there is only one.
 void SendFromRegister(const SmsRequest& request, Screens& screens);
-// The same with the templates in use. If the first row has no mobile number, but one of its phones is one,
-// that phone is taken of every row.
+// The same with the templates in use. Where a row has no mobile number, but one of its phones is one, that phone is taken.
 void SendPromotion(const SmsRequest& request, Screens& screens);
 
 // For the lists of the home page.

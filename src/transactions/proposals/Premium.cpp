@@ -70,7 +70,7 @@ void FollowSum(Row p)
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
     if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
     const PlanLine line = planLine.Read(p);
-    const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !IsPension(p) && !lines::HasRider(line, plans::accidentRider);
+    const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
     if (anew && !p.IsNew())
         p["AccidentAmount"] = most;

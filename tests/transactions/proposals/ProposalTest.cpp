@@ -89,22 +89,23 @@ TEST_P(Proposals, NoRiderIsFree)
     EXPECT_EQ(proposal.Set().Current().Amount("Premium"), 10'400);
 }
 
-TEST_P(Proposals, OfAPensionBuyWhatAPolicyWithThisPremiumDoes)
+TEST_P(Proposals, OfAPensionBuyWhatItsPolicyDoes)
 {
     sample::LoadTariffOfEveryPlan(*db);
     EntityModule policy(*db, Policy());
     for (const int plan : {818, 812, 169})
-        for (const int premium : {14'300, 14'400, 20'100}) {
-            SCOPED_TRACE(testing::Message() << plan << ' ' << premium);
+        for (const auto& [given, amount] : {std::pair("Premium", 14'300), {"Premium", 14'400}, {"Premium", 20'100}, {"SumAssured", 2'00'000}}) {
+            SCOPED_TRACE(testing::Message() << plan << ' ' << amount);
             const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
             Fill(proposal, {{"PremiumPayingTerm", 19}, {"Mode", "Y"}});
             const QVariant option = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
-            Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+            Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {given, amount}});
             const Row held = Begin(policy, {{"Date", Today()}, {"HolderInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
-            Fill(policy, {{"PremiumPayiTerm", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {"Premium", premium}});
+            Fill(policy, {{"PremiumPayiTerm", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {given, amount}});
             EXPECT_GT(p.Amount("SuggestedNCO"), 0);
             EXPECT_EQ(p.Amount("SuggestedNCO"), held.Amount("SumAssured"));
             EXPECT_EQ(Texts(p, {"SuggestedPremium", "SuggestedAnnuity"}), Texts(held, {"SuggestedPremium", "SuggestedAnnuity"}));
+            EXPECT_EQ(p.Amount("AccidentAmount"), p.Amount("SumAssured"));
         }
 }
 
