@@ -6,6 +6,7 @@
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -124,6 +125,23 @@ void CalcLateFee(Row payment)
                                                 day);
 }
 
+// When interest first falls due on what a repayment leaves.
+QDate FirstDueOfBalance(Row payment)
+{
+    const TdmPolicy policy(payment.Int(policyKey));
+    const QDate day = DateOf(payment);
+    if (payment.Amount("Principal") <= 0 || !policy.PolicyPropInternalNo || !day.isValid()) return {};
+    QDate paidNow;
+    for (const Row& due : Dues(payment).Rows())
+        if (due.Bit("Selected")) paidNow = std::max(due.Date("DueDate"), paidNow);
+    return FirstUnpaidInterest(policy.PolicyPropInternalNo, payment.Int(ownKey), policy.DOC, day, paidNow);
+}
+
+void FollowPaidInterest(Row payment)
+{
+    if (payment.IsNew() && payment.Has(firstDue)) FillIn(payment, firstDue, FirstDueOfBalance(payment));
+}
+
 // Works out the instalments of the loan that a repayment leaves.
 void CalcBalanceLoan(Row payment)
 {
@@ -132,7 +150,7 @@ void CalcBalanceLoan(Row payment)
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
     const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();
-    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = repays ? FirstInterestDate(policy.DOC, day) : QDate();
+    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = FirstDueOfBalance(payment);
     const auto interestUpTo = [&](QDate due) {
         return repays && balance > 0 && policy.plan && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance) : Money();
     };
@@ -159,6 +177,7 @@ std::vector<Rule> Rules()
             {{policyKey, date}, LoadInterestDues},
             {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
             {{"NoOfInstallment"}, CalcLateFee},
+            {{"NoOfInstallment"}, FollowPaidInterest},
             {{"Principal", firstDue, policyKey, date}, CalcBalanceLoan},
             {{"InterestAmount", "LateFee", "Principal"}, CalcNetAmount}};
 }

@@ -43,16 +43,6 @@ void FollowPreviousLoan(Row loan, const TdmPolicy& policy)
     if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestOwed(loan, policy, DateOf(loan));
 }
 
-// Interest that was paid some weeks ahead isn't asked for again by a new loan.
-QDate FirstUnpaidInterest(const TdmPolicy& policy, QDate day)
-{
-    const QDate paid = Db().Date("select max(d.DueDate) from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
-                                 "join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
-                                 "where l.PolicyPropInternalNo = :policy and t.Date <= :day",
-                                 {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
-    return FirstInterestDate(policy.DOC, std::max(day, plans::OnFullDay(policy.DOC, paid)));
-}
-
 void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
@@ -67,7 +57,7 @@ void FollowPolicy(Row loan)
     FollowPreviousLoan(loan, policy);
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
     if (!loan.IsNew() && !loan.Woke(policyKey)) return;
-    loan[firstDue] = FirstUnpaidInterest(policy, day);
+    loan[firstDue] = FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day);
     loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
 }
 
@@ -242,6 +232,15 @@ QDate FirstInterestDate(QDate commencement, QDate day)
 {
     const QDate next = GetNextHalfYearlyDate(commencement, day);
     return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
+}
+
+QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)
+{
+    const QDate paid = Db().Date("select max(d.DueDate) from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                                 "join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
+                                 "where l.PolicyPropInternalNo = :policy and t.TransactionInternalNo <> :document and t.Date <= :day",
+                                 {{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
+    return FirstInterestDate(commencement, std::max({day, plans::OnFullDay(commencement, paid), plans::OnFullDay(commencement, paidNow)}));
 }
 
 void CheckFirstInterest(Row document)

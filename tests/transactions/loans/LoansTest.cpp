@@ -61,6 +61,17 @@ TEST_P(PolicyLoans, BeginAfterTheInterestThatWasPaidAhead)
     EXPECT_EQ(Save(loan), "");
 }
 
+TEST_P(PolicyLoans, ThatArePartlyRepaidBeginAfterTheInterestThatIsPaidWithIt)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const Row row = Begin(payment, {{"Date", QDate(2025, 8, 10)}, {policyKey, policy}, {"Principal", 10'000}});
+    EXPECT_EQ(Texts(row, {"FirstUnpaidLoanInstallmentDate", "FirstInstallment"}), "15/09/2025 285");
+    Fill(payment, {{"NoOfInstallment", 1}});
+    EXPECT_EQ(Texts(row, {"FirstUnpaidLoanInstallmentDate", "FirstInstallment"}), "15/03/2026 1425");
+    Fill(payment, {{"FirstUnpaidLoanInstallmentDate", QDate(2026, 4, 1)}, {"NoOfInstallment", 0}});
+    EXPECT_EQ(row.Date("FirstUnpaidLoanInstallmentDate"), QDate(2026, 4, 1)) << "from the insurer's paper";
+}
+
 // The ledger keeps no unpaid interest of a loan that a later one has closed.
 TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
 {
