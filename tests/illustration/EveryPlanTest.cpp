@@ -49,7 +49,8 @@ TEST_F(EveryPlan, PaysNobodyBeyondHisLife)
         const auto figures = [&](int years) {
             Money returns;
             int lastAge = 0;
-            for (const LineYear& year : Illustrate({line}, {.ReportUpto = start.addYears(years)}).Lines[0].Years) {
+            const Illustration result = Illustrate({line}, {.ReportUpto = start.addYears(years)});
+            for (const LineYear& year : result.Lines[0].Years) {
                 returns += year.LicReturn;
                 if (year.LicReturn > 0 || year.NormalRiskCover > 0) lastAge = year.Age;
             }
