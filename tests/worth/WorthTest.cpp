@@ -1,4 +1,5 @@
 #include "worth/Worth.h"
+#include "core/Amounts.h"
 #include "fixtures/Tariff.h"
 #include "ledger/Book.h"
 #include "plans/RiderNo.h"
@@ -402,10 +403,13 @@ TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnlyForLaterDays)
         SCOPED_TRACE(plan);
         TodayIs(D("15.6.2024"));
         const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", plan}, {"PolicyNo", QString::number(plan)}});
-        const auto atEnd = [&] { return Worth::OnPayday(policy, D("8.6.2034")).Payout(); };
+        const auto atEnd = [&] {
+            const Worth worth = Worth::OnPayday(policy, D("8.6.2034"));
+            return RoundAmount(worth.args.Units * worth.args.NAV);
+        };
         const double owed = FundOn(policy, Today());
-        const Figure expected = atEnd();
-        EXPECT_GT(*expected, 0);
+        const Money expected = atEnd();
+        EXPECT_GT(expected, 0);
         Deposit(policy, D("8.6.2024"), 1);
         EXPECT_NEAR(FundOn(policy, Today()) - owed, 24'000, 2'400);
         EXPECT_EQ(atEnd(), expected);
