@@ -206,11 +206,7 @@ Money FormPolicy::Premium() const
 Money FormPolicy::LoanTaken() const
 {
     if (!stored || worth.args.AsOnDate >= Today()) return stored.Amount("LoanAmount");
-    Query query;
-    const auto loans = query.Rows("select n.Amount from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
-                                  "where n.PolicyPropInternalNo = :policy and nt.Date <= :day order by nt.Date desc, n.LoanInternalNo desc limit 1",
-                                  {{"policy", stored.Value("PolicyPropInternalNo")}, {"day", worth.args.AsOnDate}});
-    return loans.empty() ? Money() : loans[0].Amount("Amount");
+    return GetLoanAmountOnDate(stored.Int("PolicyPropInternalNo"), worth.args.AsOnDate.addDays(1));
 }
 
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const

@@ -18,6 +18,13 @@ using namespace entity;
 using namespace document;
 
 namespace {
+// The policy's next half-yearly date after a day.
+QDate FirstInterestDate(QDate commencement, QDate day)
+{
+    const QDate next = GetNextHalfYearlyDate(commencement, day);
+    return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
+}
+
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
 PreviousLoan LoanBefore(Row loan) { return FindPreviousLoan(loan.Int(policyKey), loan.Int("LoanInternalNo"), DateOf(loan)); }
@@ -226,12 +233,6 @@ OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan
         if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
             dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
     return dues;
-}
-
-QDate FirstInterestDate(QDate commencement, QDate day)
-{
-    const QDate next = GetNextHalfYearlyDate(commencement, day);
-    return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
 }
 
 QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)

@@ -26,9 +26,8 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
 using OpenDues = std::map<QDate, std::optional<Money>>;
 OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan);
 
-// When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it.
-QDate FirstInterestDate(QDate commencement, QDate day);
-// The same after the interest that was paid some weeks ahead, which isn't asked for again. The document itself pays it up to `paidNow`.
+// When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it. What was paid some weeks ahead
+// isn't asked for again. The document itself pays it up to `paidNow`.
 QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow = {});
 // Refuses a first due date of a loan, or of what a deposit leaves of it, that can't be: interest would be asked for a century, or never.
 void CheckFirstInterest(Row document);
