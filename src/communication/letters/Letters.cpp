@@ -37,8 +37,11 @@ QVariantList ChosenKeys(Row settings, const Template& letter)
 {
     const char* field = letter.isPolicyLetter ? "policies" : "members";
     QVariantList keys = settings.Text(field) == everything ? AllShown(settings, letter.isPolicyLetter ? holders : people) : Ticked(settings, field);
-    if (letter.isForWeddings && !letter.isPolicyLetter)
-        for (const QVariant& widow : KeysIn(Db(), widowedPeople)) keys.removeAll(widow);
+    if (!letter.isForWeddings) return keys;
+    const QString ofThese = letter.isPolicyLetter ? "select PolicyPropInternalNo from PolicyProposal where HolderInternalNo in "
+                                                  : "select MemberInternalNo from Member where MemberInternalNo in ";
+    QSqlQuery widowed = Db().Run(ofThese + widowedPeople);
+    while (widowed.next()) keys.removeAll(widowed.value(0));
     return keys;
 }
 
