@@ -136,11 +136,14 @@ TEST_P(Merging, APolicyThatHasEndedHasNoNextPremium)
     }
 }
 
-TEST_P(Merging, NobodyIsCongratulatedOnAMarriageThatADeathHasEnded)
+TEST_P(Merging, OnlyTheMarriedAreCongratulatedOnTheirWedding)
 {
-    const QString widowedHolders = "select count(distinct HolderInternalNo) from PolicyProposal where HolderInternalNo not in " + peopleWhoDied +
-                                   " and HolderInternalNo in " + widowedPeople;
-    ASSERT_GT(db.Int(widowedHolders), 0);
+    const QString holders = "select count(distinct HolderInternalNo) from PolicyProposal join Client on MemberInternalNo = HolderInternalNo "
+                            "where HolderInternalNo not in " +
+                            peopleWhoDied,
+                  widowed = " and HolderInternalNo in " + widowedPeople, unmarried = " and Married = 0";
+    ASSERT_GT(db.Int(holders + widowed), 0);
+    ASSERT_GT(db.Int(holders + unmarried), 0);
     Trying([&] {
         const auto count = [&](const char* type) {
             db.Run("update Letter set ApplicableTo = 'C', LetterType = :type where LetterInternalNo = 4", {{"type", type}});
@@ -152,7 +155,7 @@ TEST_P(Merging, NobodyIsCongratulatedOnAMarriageThatADeathHasEnded)
             settings.Set().Current()["agencies"] = agencies.join(',');
             return int(settings.entity.report(settings.Set().Current()).body.size());
         };
-        EXPECT_EQ(count("N") - count("A"), db.Int(widowedHolders));
+        EXPECT_EQ(count("N") - count("A"), db.Int(holders + widowed) + db.Int(holders + unmarried));
     });
 }
 
