@@ -866,6 +866,13 @@ TEST_P(ShippedSchedules, AWishGoesOutOnTheBirthdayThatTheRunLists)
     }
 }
 
+TEST_P(ShippedSchedules, AWishNamesTheDayAndNotThatOfTheBirth)
+{
+    const QStringList wishes = Queue({{"Type", "W"}, {"SQLStatementID", 2}, {"SMSMessage", "For {Date}"}, {"DeliveryField", "Date"}}, 60);
+    EXPECT_THAT(wishes, Not(IsEmpty()));
+    EXPECT_EQ(wishes.filter(QRegularExpression("/202[67]$")), wishes);
+}
+
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)
 {
     db.Run("update Member set ActualBirthDate = :day", {{"day", QDate(1980, 2, 29)}});

@@ -318,7 +318,8 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
             continue;
         }
         const auto due = expected.find(state.name);
-        EXPECT_EQ(told(1), due == expected.end() ? "no premium is due" : "next due on " + FormatDate(AfterMonths(due->second)))
+        const QDate unpaid = due == expected.end() ? QDate() : AfterMonths(due->second);
+        EXPECT_EQ(told(1), !unpaid.isValid() ? "no premium is due" : (unpaid < Today() ? "unpaid since " : "next due on ") + FormatDate(unpaid))
             << qPrintable(state.name);
         if (due == expected.end()) continue;
         EXPECT_EQ(places::Read(told(2)), owed()) << qPrintable(state.name);

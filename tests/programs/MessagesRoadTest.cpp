@@ -274,6 +274,20 @@ TEST_P(SmsButtons, PremiumsAreAskedOnceAndThosePaidByEcsGetTheirOwnText)
     EXPECT_FALSE(plain->Bit("Selected"));
     SmsAction("Due").runAll({{*ecs}}, screens, sms::dueSummaryTemplate);
     EXPECT_EQ(server.Delivered().filter(ecs->Text("PolicyNo") + " will be taken from your bank").size(), 2) << "nor does a summary ask him to pay";
+
+    // Rewritten, the summary has no room for several premiums: each is told by itself.
+    const Values key{{"key", sms::dueSummaryTemplate}};
+    const QVariant summary = db.Value("select Message from SMS where SMSInternalNo = :key", key);
+    db.Run("update SMS set Message = 'Rs.{NetPremium} for {PolicyNo}' where SMSInternalNo = :key", key);
+    std::vector<Row> two;
+    for (const Row& row : rows) {
+        if (byEcs(row) || two.size() == 2) continue;
+        two.push_back(row);
+        two.back()["Mobile"] = "9800000001";
+    }
+    SmsAction("Due").runAll({two}, screens, sms::dueSummaryTemplate);
+    EXPECT_EQ(server.Delivered().filter("919800000001 Rs.").size(), 2);
+    db.Run("update SMS set Message = :text where SMSInternalNo = :key", {{"text", summary}, key[0]});
 }
 
 TEST_P(SmsButtons, TheDialogTellsHowManyItsFilterLeaves)

@@ -33,12 +33,23 @@ QVariantList AllShown(Row settings, const Tree& tree)
     return keys;
 }
 
+const QString unmarriedPeople = "(select m.MemberInternalNo from Member as m left join Client as c on c.MemberInternalNo = m.MemberInternalNo "
+                                "left join ProspectiveClient as p on p.ProspectiveClientInternalNo = m.MemberInternalNo "
+                                "where coalesce(c.Married, 0) = 0 and c.WeddingAnniversary is null and p.WeddingAnniversary is null)";
+
+// A letter on a wedding day goes to none of the widowed. Who is not known to be married gets it only if he was ticked himself.
 QVariantList ChosenKeys(Row settings, const Template& letter)
 {
-    const char* field = letter.isPolicyLetter ? "policies" : "members";
-    QVariantList keys = settings.Text(field) == everything ? AllShown(settings, letter.isPolicyLetter ? holders : people) : Ticked(settings, field);
-    if (letter.isForWeddings && !letter.isPolicyLetter)
-        for (const QVariant& widow : KeysIn(Db(), widowedPeople)) keys.removeAll(widow);
+    const QString field = letter.isPolicyLetter ? "policies" : "members", person = letter.isPolicyLetter ? "HolderInternalNo" : "MemberInternalNo";
+    const bool areAll = settings.Text(field) == everything;
+    QVariantList keys = areAll ? AllShown(settings, letter.isPolicyLetter ? holders : people) : Ticked(settings, field);
+    if (!letter.isForWeddings) return keys;
+    QSet<int> others;
+    QSqlQuery found =
+        Db().Run("select " + QString(letter.isPolicyLetter ? "PolicyPropInternalNo from PolicyProposal" : "MemberInternalNo from Member") +
+                 " where " + person + " in " + widowedPeople + (areAll ? " or " + person + " in " + unmarriedPeople : QString()));
+    while (found.next()) others << found.value(0).toInt();
+    keys.removeIf([&](const QVariant& key) { return others.contains(key.toInt()); });
     return keys;
 }
 

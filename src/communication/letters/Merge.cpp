@@ -3,6 +3,7 @@
 #include "core/MemberAddresses.h"
 #include "core/NextPremium.h"
 #include "core/PolicyStatus.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -24,8 +25,8 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
         a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
         p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
         )" + nextPremium +
-                         " as Premium, " + FirstUnpaid() +
-                         R"( as DueDate,
+                         " as Premium, case when" + plans::OwesPremiums(FirstUnpaid()) + "then " + FirstUnpaid() +
+                         R"( end as DueDate,
         p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
         p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,
         )" + MobileOfMember() +
@@ -136,7 +137,7 @@ Template Template::Stored(int key)
 std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const QVariantList& keys)
 {
     auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? policies : people);
-    data->Open({{"keys", keys}});
+    data->Open(letter.isPolicyLetter ? Values{{"keys", keys}, {"today", Today()}} : Values{{"keys", keys}});
     return data;
 }
 

@@ -131,17 +131,16 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
-        row.Set(askedFor, DueOn(row.Text("PolicyNo"), row.Date("FUP")));
-        if (form.Int("template") == premiumDueTemplate && IsPolicyECS(row.Text("PolicyNo")))
+        row.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
+        if (form.Int("group") == PremiumDueSms && IsPolicyECS(row.Text("PolicyNo")))
             row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), row.Date("DueDate")));
     }
     return rows;
 }
 
 // Each premium paid by ECS has a message of its own; the others of one number share one.
-std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSMessage& text, const QString& summary)
+std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSMessage& text, const PremiumText& texts, const QString& summary)
 {
-    const PremiumText texts(text);
     std::vector<Message> messages;
     std::vector<NamedValues> others;
     for (const NamedValues& row : rows) texts.IsByBank(row) ? messages.push_back(MessageTo(row, texts.For(row))) : others.push_back(row);
@@ -166,12 +165,15 @@ void Send(Row form, const QVariantList& dues)
     ConfirmLength(Signed(texts[0], form.Bit("signature")));
 
     std::vector<Message> messages;
-    const bool mayBeSummarised = AreDues(dues) && !IsTyped(texts[0], form.Int("template"));
-    if (const QString summary = mayBeSummarised ? GetSummarySMSMessage(form.Int("template")) : QString(); IsSummary(summary))
-        messages = Summaries(rows, {texts[0], form.Bit("signature")}, summary);
+    const bool areReminders = AreDues(dues) && !IsTyped(texts[0], form.Int("template"));
+    const TSMSMessage first{texts[0], form.Bit("signature")};
+    const PremiumText reminder(first, !areReminders);
+    if (const QString summary = areReminders ? GetSummarySMSMessage(form.Int("template")) : QString(); IsSummary(summary))
+        messages = Summaries(rows, first, reminder, summary);
     else
         for (const NamedValues& row : rows)
-            messages.push_back(MessageTo(row, {texts[qsizetype(messages.size()) % texts.size()], form.Bit("signature")}));
+            messages.push_back(MessageTo(
+                row, reminder.IsByBank(row) ? reminder.For(row) : TSMSMessage{texts[qsizetype(messages.size()) % texts.size()], first.AddSignature}));
     ConfirmFields(messages);
 
     const TdmMobile mobile(Db(), messages);

@@ -46,8 +46,8 @@ plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
 
 QDate GetDebitDay(const QString& policyNo, QDate due)
 {
-    if (HasStoppedPaying(Db().Value("select PolicyStatus from PolicyProposal where PolicyNo = :number", {{"number", policyNo}}).toString()))
-        return {};
+    QSqlQuery policy = Db().Run("select PolicyStatus, Mode from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
+    if (policy.next() && (HasStoppedPaying(policy.value(0).toString()) || policy.value(1).toString() == "S")) return {};
     int months = 0;
     while (due.isValid() && RoundToReminderDay(due.addMonths(months)) < Today()) ++months;
     return RoundToReminderDay(due.addMonths(months));

@@ -12,7 +12,8 @@ inline const QString notAvailable = "n/a";
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 
 // When the bank next takes a premium of a policy that is paid by ECS. A debit that failed is tried again a month later. There is no such day
-// once the policy has lapsed or was reduced: what it costs to revive it, the client pays himself.
+// once the policy has lapsed or was reduced: what it costs to revive it, the client pays himself. Nor does the bank take what an employer has left
+// unpaid.
 QDate GetDebitDay(const QString& policyNo, QDate due);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns. What is owed counts up to the row's

@@ -91,7 +91,8 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
 QString NextDueOf(int policy)
 {
     const plans::UnpaidPolicy unpaid = plans::ReadUnpaidPolicies({policy}, Today().addYears(10)).value(policy);
-    return unpaid.Dues.empty() || unpaid.IsOver(Today()) ? "no premium is due" : "next due on " + PlainText(unpaid.FUP);
+    if (unpaid.Dues.empty() || unpaid.IsOver(Today())) return "no premium is due";
+    return (unpaid.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(unpaid.FUP);
 }
 
 std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
@@ -104,7 +105,7 @@ std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
         values.Set(placeInList, int(messages.size()));
         if (text.Message.contains("{NextDue}")) values.Set("NextDue", NextDueOf(values.Int("PolicyPropInternalNo")));
         if (values.Value("LacksRates").toBool()) values.Set("MaturityAmount", notAvailable);
-        if (values.Knows("NoOfInterestPending")) values.Set(askedFor, DueOn(values.Text("PolicyNo"), values.Date("FUP")));
+        if (values.Knows("NoOfInterestPending")) values.Set(askedFor, DueOn('L', values.Text("PolicyNo"), values.Date("FUP")));
         messages.push_back(MessageTo(values, text));
     }
     return messages;
@@ -142,7 +143,7 @@ NamedValues DueOf(Row row)
     const plans::Arrears owed = OwedOn(row);
     const QDate last = owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date;    // Another user may just have taken the money.
     due.Set("DueDate", last);
-    due.Set(askedFor, DueOn(row.Text("PolicyNo"), row.Date("FUP")));
+    due.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
     due.SetAmount("Premium", row.Amount("PremiumAmount"));
@@ -165,8 +166,12 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
     if (!templateKey) return;
     ChosenRows chosen = request.chosen;
     QStringList leftOut{LeaveOutTheDead(chosen)};
+    const QString text = GetSMSTemplateById(templateKey).Message;
+    // A loan can be repaid on a day on which no interest is due.
+    if (text.contains("{InterestAmount}", Qt::CaseInsensitive))
+        leftOut << LeaveOut(chosen, "no interest was paid", [](const NamedValues& row) { return row.Amount("InterestAmount") == 0; });
     // The texts of deposits give thanks for the premium, unless they tell of the cheque itself.
-    if (!GetSMSTemplateById(templateKey).Message.contains("{BounceDate}", Qt::CaseInsensitive))
+    if (!text.contains("{BounceDate}", Qt::CaseInsensitive))
         leftOut << LeaveOut(chosen, "the cheque came back", [](const NamedValues& row) { return row.Date("BounceDate").isValid(); });
     Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.notes = QStringList{chosen.HowMany()} + leftOut}, screens);
 }
@@ -209,7 +214,8 @@ void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens)
     }
     const PremiumText texts(text);
     const auto byBank = std::ranges::stable_partition(dues, [&](const NamedValues& due) { return !texts.IsByBank(due); });
-    const bool isSummary = templateKey == dueSummaryTemplate;
+    // A text that names no sums of several days would tell a client of his first policy alone.
+    const bool isSummary = templateKey == dueSummaryTemplate && text.Message.contains("{DueDateActualPremium}");
     std::vector<Message> messages;
     if (isSummary)
         for (const auto& own : ByMobile({dues.begin(), byBank.begin()}, "DueDate"))

@@ -20,7 +20,7 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
 // Whether the policy still owes a premium ("P"), or the interest of its loan ("L"), that was due by then.
-bool IsOwed(const QString& policyNo, const QString& since, const QVariantList& kinds)
+bool IsOwed(const QString& policyNo, const QString& since, const QString& kind)
 {
     return Db().Int("select count(*) from (select 'P' as Kind, d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
                     "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
@@ -31,22 +31,22 @@ bool IsOwed(const QString& policyNo, const QString& since, const QVariantList& k
                         "('C', 'S') and d.InterestPaymentInternalNo is null "
                         "union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
                         "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
-                        "where DueDate <= :since and Kind in (:kinds)",
-                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}, {"kinds", kinds}});
+                        "where DueDate <= :since and Kind = :kind",
+                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}, {"kind", kind}});
 }
 
-// Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by number and date.
+// Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by kind, number and date.
 bool IsStillOwed(Row message)
 {
     const QString schedule = message.Text("Type");
     if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return true;
     return std::ranges::all_of(message.Text("Subject").split('\n', Qt::SkipEmptyParts), [&](const QString& due) {
-        const QString policy = due.section(' ', schedule.isEmpty() ? 0 : 1, -2),
+        const QString policy = due.section(' ', 1, -2),
                       number = schedule.isEmpty()
                                    ? policy
                                    : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
                                          .toString();
-        return number.isEmpty() || IsOwed(number, due.section(' ', -1), schedule.isEmpty() ? QVariantList{"P", "L"} : QVariantList{schedule});
+        return number.isEmpty() || IsOwed(number, due.section(' ', -1), schedule.isEmpty() ? due.section(' ', 0, 0) : schedule);
     });
 }
 

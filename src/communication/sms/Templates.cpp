@@ -104,7 +104,10 @@ void ConfirmFields(const std::vector<Message>& messages)
     if (!ask->Yes(question.arg(first->lacks).arg(std::ranges::count_if(messages, lacks)))) throw Abort{};
 }
 
-QString DueOn(const QString& policyNo, QDate since) { return since.isValid() ? policyNo + ' ' + since.toString(Qt::ISODate) : QString(); }
+QString DueOn(char kind, const QString& policyNo, QDate since)
+{
+    return since.isValid() ? QStringList{QString(kind), policyNo, since.toString(Qt::ISODate)}.join(' ') : QString();
+}
 
 QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
 

@@ -36,10 +36,10 @@ void ConfirmFields(const std::vector<Message>& messages);
 QString MobileOf(const NamedValues& row);
 // The value of a row that tells its place in its list. The messages take it over.
 inline const QString placeInList = "PlaceInList";
-// The value of a row that asks for something due: its policy, and since when it is unpaid, such as "957880892 2026-12-17". The messages take it
-// over as their subject.
+// The value of a row that asks for something due: a premium (P) or the interest on a loan (L), its policy, and since when it is unpaid, such as
+// "P 957880892 2026-12-17". The messages take it over as their subject.
 inline const QString askedFor = "AskedFor";
-QString DueOn(const QString& policyNo, QDate since);
+QString DueOn(char kind, const QString& policyNo, QDate since);
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 

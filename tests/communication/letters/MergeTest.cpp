@@ -1,5 +1,6 @@
 #include "communication/SmsDesk.h"
 #include "communication/letters/Letter.h"
+#include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
 #include "support/Texts.h"
@@ -119,6 +120,43 @@ TEST_P(Merging, LettersGoToThoseWhomTheTreeShows)
     settings.Set().Current()["record"] = 4;
     settings.Set().Current()["agencies"] = agency.value(0).toString();
     EXPECT_EQ(settings.entity.report(settings.Set().Current()).body.size(), size_t(agency.value(1).toInt()));
+}
+
+// The book keeps the dues that a surrendered policy would have had.
+TEST_P(Merging, APolicyThatHasEndedHasNoNextPremium)
+{
+    const QString unpaid = "select distinct p.PolicyPropInternalNo, p.PolicyStatus from PolicyProposal p join PremiumDue d on "
+                           "d.PolicyPropInternalNo = p.PolicyPropInternalNo where PremiumAmount > AdjustAmount and PolicyStatus in ('I', 'C', 'S')";
+    std::map<QString, QVariantList> policies;
+    for (QSqlQuery found = db.Run(unpaid); found.next();) policies[found.value(1).toString()] << found.value(0);
+    ASSERT_EQ(policies.size(), 3u);
+    for (const auto& [status, keys] : policies) {
+        const auto data = OpenLetterData({"", "", "N", true}, keys);
+        for (const Row& row : data->Rows()) EXPECT_EQ(row.Has("DueDate"), status == "I") << qPrintable(status);
+    }
+}
+
+TEST_P(Merging, OnlyTheMarriedAreCongratulatedOnTheirWedding)
+{
+    const QString holders = "select count(distinct HolderInternalNo) from PolicyProposal join Client on MemberInternalNo = HolderInternalNo "
+                            "where HolderInternalNo not in " +
+                            peopleWhoDied,
+                  widowed = " and HolderInternalNo in " + widowedPeople, unmarried = " and Married = 0";
+    ASSERT_GT(db.Int(holders + widowed), 0);
+    ASSERT_GT(db.Int(holders + unmarried), 0);
+    Trying([&] {
+        const auto count = [&](const char* type) {
+            db.Run("update Letter set ApplicableTo = 'C', LetterType = :type where LetterInternalNo = 4", {{"type", type}});
+            EntityModule settings(db, Letters());
+            settings.FormRefresh();
+            settings.Set().Current()["record"] = 4;
+            QStringList agencies;
+            for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency"); agency.next();) agencies << agency.value(0).toString();
+            settings.Set().Current()["agencies"] = agencies.join(',');
+            return int(settings.entity.report(settings.Set().Current()).body.size());
+        };
+        EXPECT_EQ(count("N") - count("A"), db.Int(holders + widowed) + db.Int(holders + unmarried));
+    });
 }
 
 // Opened or not, the node "Prospective Clients" stands for all of them, also for those who are of a client's family.

@@ -243,6 +243,43 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
                                      "919800000005 Premiums due (policies: 1): 7/1/25-Rs.800, 15/1/25-Rs.800. Please pay in time."));
 }
 
+// The summary was rewritten, or the reminder is one of the user's own, which has none.
+TEST_P(Composing, WhosePremiumHisBankPaysIsToldSoWithoutASummaryToo)
+{
+    const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' and PolicyStatus = 'I'").toString();
+    const QVariant summary = db.Value("select Message from SMS where SMSInternalNo = 230");
+    db.Run("update SMS set Message = 'Please pay' where SMSInternalNo = 230");
+    Put(db, "SMS", {{"SMSInternalNo", 960}, {"SMSGroupInternalNo", 1}, {"Name", "Mine"}, {"Message", "Please pay for {PolicyNo}"}});
+    QVariantList dues;
+    for (const QString& policy : {QString("1"), ecsPolicy})
+        dues << QVariantMap{{"HolderName", "Asha"},
+                            {"MobileNo", policy == "1" ? "9800000001" : "9800000002"},
+                            {"PolicyNo", policy},
+                            {"DueDate", day},
+                            {"NetAmount", QVariant::fromValue(Money(900))}};
+    for (const int text : {premiumDueTemplate, 960}) {
+        Open(Compose(dues))["template"] = text;
+        module->FormSave();
+        EXPECT_EQ(server.Delivered().filter("lease pay").size(), text == 960 ? 2 : 1);
+        EXPECT_EQ(server.Delivered().filter(ecsPolicy + " will be taken from your bank account").size(), text == 960 ? 2 : 1);
+    }
+    db.Run("update SMS set Message = :text where SMSInternalNo = 230", {{"text", summary}});
+    db.Run("delete from SMS where SMSInternalNo = 960");
+}
+
+TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)
+{
+    const auto thank = [&](int interest) {
+        RecordSet list(db, "select 0 as MemberInternalNo, 'Asha' as Name, '9800000001' as Mobile, '1' as PolicyNo, :interest as InterestAmount, "
+                           ":day as DepositDate");
+        list.Open({{"interest", interest}, {"day", day}});
+        return RefusalOf([&] { SendFromRegister({{.rows = list.Rows()}, LoanDepositSms, ""}, screens); });
+    };
+    EXPECT_EQ(thank(0), "1 Record(s) left out, since no interest was paid");
+    EXPECT_EQ(thank(500), "");
+    EXPECT_TRUE(server.Delivered().join("").contains("interest of Rs.500 "));
+}
+
 TEST_P(Composing, WhatTheUserTypesGoesToAllAsHeTypedIt)
 {
     const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' and PolicyStatus = 'I'").toString();

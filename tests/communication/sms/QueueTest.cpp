@@ -308,12 +308,12 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
 TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
 {
     const QDate due = Today().addDays(-3);
-    std::vector<sms::Message> messages = Messages(5);
+    std::vector<sms::Message> messages = Messages(6);
     for (int key = 1; key <= 4; ++key) {    // paid, owing, dead, and paid of another insurer
         sms::Message& message = messages[size_t(key)];
         message.text = QString::number(key);
         message.member = key;
-        message.subject = DueOn("P" + QString::number(key), due);
+        message.subject = DueOn('P', "P" + QString::number(key), due);
         if (key == 4) {
             Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", key}, {"PolicyNo", "P4"}});
             Put(*db, "OtherPolicyPremium",
@@ -341,6 +341,8 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 8}, {"Type", "L"}});
+    messages[5].text = "interest";
+    messages[5].subject = DueOn('L', "P2", due);
     for (const auto& [key, schedule] : {std::pair{1, 7}, {2, 7}, {2, 8}}) {    // The second owes a premium, and no interest.
         messages.push_back({.text = "s" + QString::number(key), .mobile = messages[size_t(key)].mobile, .member = key, .schedule = schedule});
         messages.back().scheduleOn = messages.back().lastDateToSchedule = Now().addDays(1);
@@ -349,7 +351,7 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     QueueMessages(*db, messages);
     PressInHistory("Send &Pending SMS");
     EXPECT_THAT(server.Delivered(), UnorderedElementsAre("919800000000 Hello", "919800000002 2", "919800000002 s2"));
-    EXPECT_EQ(answers.said.value(0), "5 message(s) were left out, since the client has paid or died meanwhile");
+    EXPECT_EQ(answers.said.value(0), "6 message(s) were left out, since the client has paid or died meanwhile");
 }
 
 TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
