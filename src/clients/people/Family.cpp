@@ -10,6 +10,7 @@
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 
 using namespace entity;
 
@@ -105,7 +106,9 @@ Entity Family()
             .caption = "Family",
             .tables = {{"Address", {}, ByAll}, {"Family"}},
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
-            .rules = {FilledIn("ContactPerson", {"Name"}, [](Row family) { return family.Value("Name"); }), PrintedName("Family"), Pins("Address")},
+            .rules = {FilledIn("ContactPerson", {"Name"},
+                               [](Row family) { return family.Has("Name") ? QVariant(WithoutNumber(family.Text("Name"))) : QVariant(); }),
+                      PrintedName("Family"), Pins("Address")},
             .remove = Remove,
             .pages = {{"Family Information",
                        {{"Name :", "Name", OwnName, Namesakes, Words, Names{NamesAndTowns()}},

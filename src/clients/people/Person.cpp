@@ -3,6 +3,7 @@
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -10,7 +11,8 @@ using namespace entity;
 Rule PrintedName(const QString& set)
 {
     return {{set + ".Name", set + ".Salutation"}, [](Row person) {
-                const QVariant printed = person.Has("Name") ? (person.Text("Salutation") + ' ' + person.Text("Name")).trimmed() : QVariant();
+                const QVariant printed =
+                    person.Has("Name") ? (person.Text("Salutation") + ' ' + WithoutNumber(person.Text("Name"))).trimmed() : QVariant();
                 if (person.Woke("Salutation") && person.Has("Name"))
                     person["PrintName"] = printed;
                 else

@@ -92,12 +92,22 @@ const Keywords::Rule* Keywords::FirstIn(const QString& text, char type) const
     return nullptr;
 }
 
-const Keywords::Rule* Keywords::CleanName(QString& name) const
+Keywords::Salutation Keywords::CleanName(QString& name) const
 {
+    static const QRegularExpression inBrackets("^\\((\\w+\\.?)\\)\\s*"), word("[\\p{L}\\p{M}]{2}");
+    Salutation salutation;
     name = TrimUnwantedCharacters(name);
-    const auto salutation = std::ranges::find_if(Of('S'), [&](const Rule& rule) { return CutStart(name, rule.keyword); });
-    name = TrimUnwantedCharacters(name);
-    return salutation == Of('S').end() ? nullptr : &*salutation;
+    for (bool isTitle = true; isTitle;) {    // Behind a title, which tells no sex, another one may follow.
+        QString rest = QString(name).replace(inBrackets, "\\1 ");
+        const auto rule = std::ranges::find_if(Of('S'), [&](const Rule& one) { return CutStart(rest, one.keyword); });
+        if (rule == Of('S').end()) break;
+        salutation.sex = rule->value;
+        if (!rest.trimmed().isEmpty() && !rest.contains(word)) break;    // KUMARI P. has no other name.
+        name = TrimUnwantedCharacters(rest);
+        if (salutation.written.isEmpty()) salutation.written = rule->keyword.trimmed();
+        isTitle = rule->value.isEmpty();
+    }
+    return salutation;
 }
 
 QString Keywords::SexOf(const QString& salutation) const
@@ -142,6 +152,7 @@ bool Keywords::IsInStreet(const QString& rest) const
 
 QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
 {
+    static const QRegularExpression zone("^\\s*-\\s*\\d{1,2}\\b");    // MUMBAI-50 is a part of the PIN code 400050.
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -156,7 +167,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
         const QString rest = upper.sliced(at + rule.keyword.size());
         const bool isPart = type == 'R' || type == 'I';
         if (IsInStreet(rest) || (place == Anywhere && !isPart && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
-        line.remove(at, rule.keyword.size());
+        line.remove(at, rule.keyword.size() + (type == 'C' ? zone.match(rest).capturedLength() : 0));
         const auto takeAlso = [&](char more) {
             const QString found = ExtractAddressKeyword(line, more, AtTheEnd);
             return found.isEmpty() ? ExtractAddressKeyword(line, more, Anywhere) : found;
@@ -172,15 +183,32 @@ void Keywords::ExtractCityDistrictState(Address& address) const
 {
     const std::vector<QString*> lines{&address.Add1, &address.Add2, &address.Add3};
     for (QString* line : lines)    // The PIN code has its own place.
-        if (!address.Zip.isEmpty() && line->contains(address.Zip)) *line = TrimUnwantedCharacters(line->remove(address.Zip));
+        for (const QString& pin : {address.Zip, address.Zip.left(3) + ' ' + address.Zip.mid(3)})
+            if (!address.Zip.isEmpty() && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
         for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, AtTheEnd);
         for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, Anywhere);
     }
-    for (QString* line : lines) *line = TrimUnwantedCharacters(*line);
+    static const QRegularExpression leftOver("\\(\\W*\\)");    // of BHOPAL (M.P.)
+    for (QString* line : lines) *line = TrimUnwantedCharacters(line->remove(leftOver));
 }
 
 // ---- two names in one field
+
+// ANIL SHAH & MEENA SHAH, or ANIL AND MEENA SHAH
+bool Keywords::SplitCouple(TPolicyRecord& record) const
+{
+    static const QRegularExpression both("^(.+?)\\s*(?:&|\\bAND\\b)\\s*(.+)$", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch names = both.match(record.holder);
+    QString first = names.captured(1), second = names.captured(2);
+    QString bare = first + ' ';
+    CleanName(bare);
+    if (RemoveUnwantedCharacters(bare).isEmpty()) return false;    // MR & MRS SHAH
+    if (!bare.contains(' ') && second.contains(' ')) first += ' ' + second.section(' ', -1);
+    record.holder = first;
+    record.proposer = second;
+    return true;
+}
 
 // What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address.
 bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const
@@ -220,6 +248,7 @@ void Keywords::TurnAtSeparator(QString& holder, QString& proposer) const
 
 void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
 {
+    if (record.plan.JointLife && SplitCouple(record)) return;
     const QString firstLine = record.address.Add1;
     QString holder = TrimUnwantedCharacters(record.holder), proposer;
     if (const Rule* separator = FirstIn(holder, 'L')) {
@@ -247,15 +276,6 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
     record.proposer = proposer;
     record.holder = holder;
     if (lineUsed) record.address.Add1.clear();
-}
-
-QString ShortSalutation(const QString& written)
-{
-    constexpr qsizetype longest = 5;
-    static const QHash<QString, QString> shortForms{{"MASTER", "Mstr."},   {"KUMARI", "Kum."}, {"SHRIMATI", "Smt."},
-                                                    {"SHREEMATI", "Smt."}, {"DOCTOR", "Dr."},  {"PROFESSOR", "Prof."}};
-    const QString whole = CapitaliseWords(written.trimmed());
-    return whole.size() <= longest ? whole : shortForms.value(whole.toUpper().remove('.'));
 }
 
 }

@@ -15,8 +15,11 @@ public:
     explicit Keywords(std::vector<Rule> rules);
     static Keywords Load();
 
-    // Strips a name of unwanted characters and of its salutation, whose rule it gives, or null.
-    const Rule* CleanName(QString& name) const;
+    struct Salutation {
+        QString written{}, sex{};    // The sex is empty where nothing tells it.
+    };
+    // Strips a name of unwanted characters and of its salutation. DR. (MRS.) MEENA JOSHI is a doctor and a woman.
+    Salutation CleanName(QString& name) const;
     QString SexOf(const QString& salutation) const;    // Empty if it tells none.
     QString TrimUnwantedCharacters(QString text) const;
     QString RemoveUnwantedCharacters(QString text) const;
@@ -33,14 +36,12 @@ private:
     bool IsInStreet(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
     QString ExtractAddressKeyword(QString& line, char type, Place place) const;
+    bool SplitCouple(TPolicyRecord& record) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;
     bool TakeMarker(QString& name) const;
     void TurnAtSeparator(QString& holder, QString& proposer) const;
 
     std::map<char, std::vector<Rule>> byType;    // The longest keyword comes first.
 };
-
-// A record has room for five letters: "Kum." for "KUMARI". Empty if there is no such short form.
-QString ShortSalutation(const QString& written);
 
 }

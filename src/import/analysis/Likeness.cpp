@@ -1,4 +1,5 @@
 #include "import/analysis/Likeness.h"
+#include "import/analysis/Salutations.h"
 #include "platform/system/CleanText.h"
 
 namespace importing {
@@ -65,9 +66,9 @@ QString OnlyLetters(QString text)
 
 QString BareName(const QString& name)
 {
-    static const QRegularExpression titles(
-        "^(\\(?(SHRI|SHREE|SRI|MR|SMT|SHRIMATI|SHREEMATI|SOU|MRS|MISS|KUM|KUMARI|MASTER|MSTR|DR|PROF|ADV)\\b[.)\\s]*)+(?=\\w)");
-    return WithoutNumber(name).toUpper().remove('\'').remove(titles);
+    static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b");
+    const QString plain = name.endsWith(']') ? name : WithoutNumber(name);
+    return WithoutSalutations(plain.toUpper().remove('\'')).remove(respect);
 }
 
 QString CapitaliseWords(QString text)

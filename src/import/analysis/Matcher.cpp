@@ -1,6 +1,7 @@
 #include "import/analysis/Matcher.h"
 #include "core/People.h"
 #include "import/analysis/Likeness.h"
+#include "import/analysis/Salutations.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/system/CleanText.h"
@@ -16,11 +17,15 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
     return free;
 }
 
-// Addresses that sound alike are compared only if their first numbers are the same: flat 12 is not flat 14, but it is FLAT NO 12.
+// Addresses are compared only if their first numbers are the same and their first names sound alike: flat 12 is not flat 14, but it is FLAT NO 12.
+// What else a line tells, and where, differs from file to file.
 QString SoundOf(const QString& addressKey)
 {
-    static const QRegularExpression number("\\d+"), filler("\\bNO(?=\\s*\\d)");
-    return Soundex(QString(addressKey).remove(filler)) + number.match(addressKey).captured();
+    static const QRegularExpression number("\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"),
+        common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE)\\b)"), name("[A-Z]{2,}");
+    const QString names = QString(addressKey).remove(common).remove(initials);    // M G ROAD is MG ROAD
+    const QRegularExpressionMatch first = name.match(names);
+    return Soundex(first.hasMatch() ? first.captured() : names) + number.match(addressKey).captured();
 }
 
 // A line may be too short for its last word, of which the other address has more.
@@ -29,6 +34,17 @@ bool EndsInAWordOf(const Address& other, const QString& line)
     const QString letters = OnlyLetters(line.toUpper()), all = OnlyLetters(other.Lines());
     const qsizetype at = all.indexOf(letters);
     return at >= 0 && at + letters.size() < all.size() && all[at + letters.size()].isLetter();
+}
+
+// S/O RAM PRASAD tells who lives there, and his wife's line has another name. Without a number the rest may be a whole village.
+Address HouseOf(const Address& address)
+{
+    static const QRegularExpression relative("(?<!\\w)([DHSW]/O|C/O(?=[^\\d,]*$))(?!\\w)[^\\d,]*", QRegularExpression::CaseInsensitiveOption),
+        digit("\\d");
+    if (!address.Lines().contains("/O")) return address;
+    Address house = address;
+    for (QString* line : {&house.Add1, &house.Add2, &house.Add3}) line->remove(relative);
+    return house.Lines().contains(digit) ? house : address;
 }
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
@@ -45,11 +61,35 @@ bool MayBeOneHouse(const Address& a, const Address& b)
             }
         return signs;
     };
-    const QSet<QString> its = signsOf(a, b), others = signsOf(b, a);
+    const Address house = HouseOf(a), other = HouseOf(b);
+    const QSet<QString> its = signsOf(house, other), others = signsOf(other, house);
     return its.contains(others) || others.contains(its);
 }
 
-QString LinesOf(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
+QString AllLines(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
+QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
+
+// Many who are no family share these last names, or the initial behind a name.
+bool IsSurname(const QString& word)
+{
+    static const QRegularExpression shared("^(\\w?|SINGH|KAUR|KUMAR|KUMARI|DEVI|LAL|RAM|PRASAD|ALI|BANO|BEGUM|BIBI|KHATUN|KHATOON|BAI)$");
+    return !word.contains(shared);
+}
+
+// Names that tell it without a salutation.
+bool IsWomans(const QString& name)
+{
+    static const QRegularExpression sign("\\w (KAUR|DEVI|KUMARI|BEGUM|BIBI|KHATUN|KHATOON|BAI|BEN)\\b|\\w{3}(?<!\\bREU)(BAI|BEN)\\b",
+                                         QRegularExpression::CaseInsensitiveOption);
+    return name.contains(sign);
+}
+
+// JAY and JAYA, ANSH and ANSHI are a boy and a girl.
+bool AreOfTwins(const QString& name, const QString& other)
+{
+    const QString one = BareName(name).section(' ', 0, 0), two = BareName(other).section(' ', 0, 0);
+    return std::ranges::any_of(QStringList{"A", "I"}, [&](const QString& end) { return one + end == two || two + end == one; });
+}
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
 // Some lines have the middle name, others its first letter or nothing.
@@ -147,12 +187,12 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 void Matcher::CleanRecord(TPolicyRecord& r)
 {
     if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
-    r.sex = "M";
-    if (const Keywords::Rule* salutation = keywords.CleanName(r.holder)) {
-        r.holderSalutation = salutation->keyword.trimmed();
-        r.sex = salutation->value == "F" ? "F" : "M";
-    }
-    if (const Keywords::Rule* salutation = keywords.CleanName(r.proposer)) r.proposerSalutation = salutation->keyword.trimmed();
+    const Keywords::Salutation salutation = keywords.CleanName(r.holder);
+    static const QRegularExpression wifeOf("\\b[DW]/O\\b", QRegularExpression::CaseInsensitiveOption);
+    const bool isWoman = r.plan.forWomenOnly || IsWomans(r.holder) || (r.holder + ' ' + r.address.Add1).contains(wifeOf);
+    r.sex = !salutation.sex.isEmpty() ? salutation.sex : isWoman ? "F" : "M";
+    r.holderSalutation = salutation.written;
+    r.proposerSalutation = keywords.CleanName(r.proposer).written;
     if (r.plan.forWomenOnly && r.sex == "M") {
         r.sex = "F";
         r.holderSalutation.clear();
@@ -181,6 +221,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 {
     if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
         CleanRecord(now);
+        storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
         for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -216,7 +257,12 @@ void Matcher::Finish()
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
-        const int second = find(record, book.members[policy.holder].family);
+        const int family = book.members[policy.holder].family;
+        int second = find(record, family);
+        if (second == none && record.plan.JointLife) {
+            const QString told = keywords.SexOf(record.proposerSalutation), other = book.members[policy.holder].Sex == "F" ? "M" : "F";
+            second = AddMember({{}, family, record.proposer, record.proposerSalutation, {}, told.isEmpty() ? other : told, {}, {}, record.address});
+        }
         if (policy.proposer == none) policy.proposer = second;
         if (record.plan.JointLife) policy.jointHolder = second;
     }
@@ -252,7 +298,8 @@ int Matcher::FindOrAddAgency(const TPolicyRecord& record)
 QString Matcher::AddressKey(const Address& address) const
 {
     const auto clean = [this](const QString& line) { return keywords.RemoveUnwantedCharacters(line); };
-    return (clean(address.Add1) + clean(address.Add2) + clean(address.Add3)).toUpper();
+    const Address house = HouseOf(address);
+    return (clean(house.Add1) + ' ' + clean(house.Add2) + ' ' + clean(house.Add3)).simplified().toUpper();
 }
 
 int Matcher::AddFamily(WorkFamily family)
@@ -284,13 +331,17 @@ int Matcher::FamilyIn(Home home)
     return familyByKey[-home];
 }
 
-// An address without a number may be that of a whole village, where only people of one surname are a family.
+// An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Only people of one surname
+// are a family then. In Kerala houses have names, and a wife has that of her husband behind her own.
 bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
 {
+    static const QRegularExpression house("\\d|^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
+        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
+    if (!MayBeOneTown(AddressOf(home), record.address)) return false;
+    if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
     const auto surname = [](const QString& name) { return BareName(name).section(' ', -1); };
-    const QString family = surname(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name), lines = LinesOf(record.address);
-    return MayBeOneTown(AddressOf(home), record.address) && (std::ranges::any_of(lines, [](QChar c) { return c.isDigit(); }) ||
-                                                             family == surname(record.holder) || family == surname(record.proposer));
+    const QString family = surname(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
+    return IsSurname(family) && (family == surname(record.holder) || family == surname(record.proposer));
 }
 
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
@@ -389,7 +440,7 @@ int Matcher::AddMember(WorkMember member)
 {
     const int row = int(book.members.size());
     if (!member.stored) {
-        member.PrintName = PrintNameOf(member.Salutation, member.Name);
+        member.PrintName = PrintNameOf(member.Salutation, WithoutNumber(member.Name));
         member.Name = FreeName(member.Name, [this](const QString& name) { return memberNames.contains(name); });
     }
     memberNames << member.Name.toUpper();
@@ -417,14 +468,14 @@ Matcher::Person Matcher::Born(QDate known, QDate assumed)
     return about.isValid() ? Person{known, about.addYears(-2), about.addYears(2)} : Person{};
 }
 
-Matcher::Person Matcher::HolderOf(const TPolicyRecord& r)
+Matcher::Person Matcher::HolderOf(const TPolicyRecord& r) const
 {
     Person holder = Born(r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
     if (r.proposer != r.holder && !r.plan.JointLife) {
         holder.parent = r.proposer;
         if (!holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     }
-    if (!r.holderSalutation.isEmpty()) holder.sex = r.sex;
+    holder.sex = keywords.SexOf(r.holderSalutation);
     return holder;
 }
 
@@ -434,9 +485,14 @@ bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assume
     if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
     const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
     const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
-    if (!isOfAge || person.sex.isEmpty() || member.Salutation.isEmpty()) return isOfAge;
-    const QString told = keywords.SexOf(member.Salutation);    // Earlier imports gave children the sex of their proposers.
-    return person.sex == (told.isEmpty() ? member.Sex : told);
+    return isOfAge && !IsOfOtherSex(person, member);
+}
+
+// Only salutations tell it: earlier imports gave children the sex of their proposers.
+bool Matcher::IsOfOtherSex(const Person& person, const WorkMember& member) const
+{
+    const QString told = keywords.SexOf(member.Salutation);
+    return !person.sex.isEmpty() && !told.isEmpty() && person.sex != told;
 }
 
 // Namesakes with two different birth dates are two members. If a birth date is unknown, so are those of two towns, ages or sexes. One in the family
@@ -482,7 +538,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     enum Likeness { Other, Fits, Same };
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
-        if (!MayBe(person, member, assumed)) return Other;
+        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || AreOfTwins(member.Name, name)))) return Other;
         if (hasBirthDate && (hasSameEnds || SoundsAlike(member.Name, name))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
         return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
@@ -505,6 +561,28 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     return fitting != 1 ? none : fromBook ? AddStored(*fromBook, FamilyIn(home)) : row;
 }
 
+// Without a birth date his address tells him from his namesakes.
+QString Matcher::PersonIn(const TPolicyRecord& r)
+{
+    return r.DOB.isValid() ? BareName(r.holder) + '\n' + r.DOB.toString(Qt::ISODate) : NameAt(r.holder, r.address);
+}
+
+// Whose name or birth date the user has put right, or who has married: the source has him as before, also in a policy that is stored.
+int Matcher::HolderOfStored(const TPolicyRecord& r)
+{
+    const auto [key, name] = storedHolders.value(PersonIn(r));
+    if (!key) return none;
+    const auto isHe = [&](const WorkMember& member, QDate assumed) {
+        return member.stored == key && (r.DOB.isValid() || MayBe(HolderOf(r), member, assumed));
+    };
+    for (int row = 0; row < std::ssize(book.members); ++row)
+        if (isHe(book.members[row], book.members[row].AssumedBirthDate)) return row;
+    for (const StoredMember& stored : storedMembers.value(BareName(name)))
+        if (isHe(stored.member, stored.assumedBirthDate) && storedFamilies.contains(stored.family))
+            return AddStored(stored, FamilyIn(-stored.family));
+    return none;
+}
+
 int Matcher::FindOrAddMember(const TPolicyRecord& r)
 {
     if (const int known = memberByCode.value((r.familyCode + '\n' + r.personCode).toUpper(), none); known != none) return known;
@@ -516,6 +594,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
         AssumeBirthDate(named, r);
         return named;
     }
+    if (const int holder = HolderOfStored(r); holder != none) return holder;
     const int family = FindOrAddFamily(r);
     if (const int same = SamePersonIn(family, r.holder, HolderOf(r)); same != none) return same;
     const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});

@@ -55,6 +55,8 @@ private:
     void NameFamilyAfterEldest(int member);
 
     int FindOrAddMember(const TPolicyRecord& record);
+    static QString PersonIn(const TPolicyRecord& record);
+    int HolderOfStored(const TPolicyRecord& record);
     void AssumeBirthDate(int member, const TPolicyRecord& record);
     enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
     // What a source says of somebody beside his name and address. A birth date that isn't known lies between two others.
@@ -64,7 +66,8 @@ private:
     };
     static Person Born(QDate known, QDate assumed);
     bool MayBe(const Person& person, const WorkMember& member, QDate assumed) const;
-    static Person HolderOf(const TPolicyRecord& record);
+    bool IsOfOtherSex(const Person& person, const WorkMember& member) const;
+    Person HolderOf(const TPolicyRecord& record) const;
     int MemberNamed(const QString& name, const Person& person, const Address& address, const std::function<int()>& familyOfProspect,
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
@@ -88,7 +91,8 @@ private:
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
     QHash<QString, std::vector<Home>> homesByLines, homesBySound;
-    QHash<QString, Home> homeOfHolder;    // of stored policies, by the names and addresses that the source has for them
+    QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
+    QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
     QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.

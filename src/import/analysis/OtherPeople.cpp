@@ -1,5 +1,6 @@
 #include "import/analysis/Likeness.h"
 #include "import/analysis/Matcher.h"
+#include "import/analysis/Salutations.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -12,6 +13,16 @@ QString PlainName(QString name)
 {
     return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' ' && c != '\''; }).simplified())
         .left(nameLength);
+}
+
+// His salutation may stand in a column of its own, before his name or in both places.
+Keywords::Salutation TakeName(const Keywords& keywords, const SourceRows& source, const QStringList& row, const char* field, QString& name)
+{
+    name = source.Text(row, field);
+    const Keywords::Salutation before = keywords.CleanName(name);
+    name = PlainName(name);
+    const QString own = source.Text(row, "Desig");
+    return {ShortSalutation(own.isEmpty() ? before.written : own), keywords.SexOf(own) + before.sex};
 }
 
 // Tells namesakes apart. The name must keep its length, by which it is found again in the database.
@@ -43,7 +54,8 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
         const QString numbers = text(field);
         return numbers.size() > Schema::Get().Find("Address")->Find(field)->length ? numbers.section(separator, 0, 0).trimmed() : numbers;
     };
-    QString name = PlainName(text("HeadName"));
+    QString name;
+    const QString salutation = TakeName(keywords, source, row, "HeadName", name).written;
     if (name.isEmpty()) name = "Unknown Family";
     const Address address = Tidy({.Add1 = text("Add1"), .Add2 = text("Add2"), .Add3 = text("Add3"), .Zip = KnownPin(text("PinCode"))});
     // The stored family of this name is another one if it lives in another town.
@@ -56,8 +68,7 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
     }
     int family = named.empty() ? none : FamilyIn(named.front());
     if (family == none)
-        family =
-            AddFamily({{}, name, ShortSalutation(text("Desig")), {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
+        family = AddFamily({{}, name, salutation, {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -66,7 +77,8 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     const auto text = [&](const char* field) { return source.Text(row, field); };
     const int family = familyByCode.value(text("FamilyCode").toUpper(), none);
     if (family == none) throw DatabaseError{"Family Name could not be found"};
-    QString name = PlainName(text("HolderName"));
+    QString name;
+    const Keywords::Salutation salutation = TakeName(keywords, source, row, "HolderName", name);
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 && typed <= Today() ? typed : QDate();
     const auto find = [&](Among among) {
@@ -84,9 +96,9 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
         member = AddMember({{},
                             family,
                             name,
-                            ShortSalutation(text("Desig")),
+                            salutation.written,
                             {},
-                            text("Sex").startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
+                            (text("Sex") + salutation.sex).startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
                             born,
                             {},
                             book.families[family].address,

@@ -17,8 +17,8 @@ QString StripToAlphanumeric(const QString& text) { return Keep(text, LetterOrDig
 
 QString WithoutNumber(const QString& name)
 {
-    static const QRegularExpression number("\\s*\\(\\d+\\)$");
-    return name.endsWith(')') ? QString(name).remove(number) : name;
+    static const QRegularExpression number("\\s*(\\(\\d+\\)|\\[[^\\[]+\\])$");
+    return name.endsWith(')') || name.endsWith(']') ? QString(name).remove(number) : name;
 }
 
 QString ProperCase(const QString& text)

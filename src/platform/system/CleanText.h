@@ -10,7 +10,8 @@ QString ProperCase(const QString& text);    // Each Word With A Capital
 QString CopyBefore(const QString& text, const QString& part);
 QString CopyAfter(const QString& text, const QString& part);
 
-// "Anil Rao" of "Anil Rao(2)". The number tells namesakes apart in lists; no client should read it.
+// "Anil Rao" of "Anil Rao(2)" and of "Anil Rao[7]", as an import names him by the code of another program. The number tells namesakes apart in lists;
+// no client should read it.
 QString WithoutNumber(const QString& name);
 
 bool IsMobileNumber(const QString& text);

@@ -15,7 +15,7 @@ BOTH_ENGINES(FamilyRecord);
 TEST_P(FamilyRecord, ThePrintedNameFollows)
 {
     module.FormRefresh();
-    family()["Name"] = "Revev";
+    family()["Name"] = "Revev(2)";
     EXPECT_EQ(family().Text("PrintName") + '/' + family().Text("ContactPerson"), "Revev/Revev");
     family()["Salutation"] = "Shri";
     EXPECT_EQ(family().Text("PrintName"), "Shri Revev");

@@ -1,6 +1,7 @@
 #include "import/Import.h"
 #include "import/analysis/Keywords.h"
 #include "import/analysis/Likeness.h"
+#include "import/analysis/Salutations.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/DataFile.h"
@@ -123,6 +124,26 @@ TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
     EXPECT_EQ(Tree(Read({girl})), "9 Sai Krupa/Anil Rao*");
 }
 
+// As they stand in lists from all parts of the country.
+TEST_F(Matching, NamesTellWhoIsAWoman)
+{
+    const std::tuple<const char*, const char*, QString> cases[] = {{"DR. (MRS.) MEENA JOSHI", "", "Meena Joshi|Dr. Meena Joshi|F"},
+                                                                   {"DR ANIL JOSHI", "", "Anil Joshi|Dr Anil Joshi|M"},
+                                                                   {"TMT K MEENAKSHI", "", "K Meenakshi|Tmt K Meenakshi|F"},
+                                                                   {"SAU. ASHA MORE", "", "Asha More|Sau. Asha More|F"},
+                                                                   {"PATEL SAVITABEN R", "", "Patel Savitaben R|Patel Savitaben R|F"},
+                                                                   {"MANJIT KAUR", "", "Manjit Kaur|Manjit Kaur|F"},
+                                                                   {"KUMARI P", "", "Kumari P|Kumari P|F"},
+                                                                   {"DEVI LAL", "", "Devi Lal|Devi Lal|M"},
+                                                                   {"PRIYANKA SHARMA", "D/O SURESH SHARMA", "Priyanka Sharma|Priyanka Sharma|F"}};
+    for (const auto& [name, line, expected] : cases) {
+        const WorkMember she = Read({{.holder = name, .add1 = line}}).members[0];
+        EXPECT_EQ(she.Name + '|' + she.PrintName + '|' + she.Sex, expected);
+    }
+    for (const QString& listed : RowsOf(*db, "select CheckFor from CheckImportData where Type = 'S'"))
+        EXPECT_NE(ShortSalutation(listed), "") << qPrintable(listed);
+}
+
 TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
 {
     Store(1, "12 Sai Krupa", {{"BirthDate", older}, {"Salutation", "Dr."}});
@@ -144,7 +165,9 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"},
         {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|THANE WEST||"},
         {{"OPP NAGPUR SPORTS CLUB", "GADCHIROLI", ""}, "OPP NAGPUR SPORTS CLUB|||"},
-        {{"A/P PUNE, TAL KHED", "", ""}, "A/P , TAL KHED|||Pune"}};
+        {{"A/P PUNE, TAL KHED", "", ""}, "A/P , TAL KHED|||Pune"},
+        {{"14 PALI HILL", "BANDRA WEST", "BOMBAY-50"}, "14 PALI HILL|BANDRA WEST||Mumbai"},
+        {{"E-7/45 ARERA COLONY", "BHOPAL (M.P.)", "411 037"}, "E-7/45 ARERA COLONY|||Bhopal"}};
     for (const auto& [lines, expected] : cases) {
         Address a{.Add1 = lines[0], .Add2 = lines[1], .Add3 = lines[2], .Zip = "411037"};
         keywords.ExtractCityDistrictState(a);
@@ -162,7 +185,28 @@ TEST_F(Matching, GroupsPeople)
          "Anil Rao/Anil Rao, Anil Rao/Anil Rao, Anil Rao/Anil Rao"},
         {{{.holder = "ANIL"}, {.holder = "ANIL", .add1 = "OTHER TOWN", .birth = older}}, "Anil/Anil, Anil(1)/Anil(1)"},
         {{{.holder = "SUNIL RAO", .birth = {}}, {.holder = "SONAL RAO", .birth = {}}}, "Sunil Rao/Sunil Rao, Sunil Rao/Sonal Rao"},
-        {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}}, "Anil/Raju, Anil/Anil"}};
+        {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}}, "Anil/Raju, Anil/Anil"},
+        {{{.holder = "ANIL RAO", .add1 = "S/O RAM RAO", .add2 = "H NO 45 KATRA"},
+          {.holder = "SMT USHA RAO", .add1 = "W/O ANIL RAO", .add2 = "H.NO.45, KATRA", .birth = {1985, 1, 1}}},
+         "Anil Rao/Anil Rao, Anil Rao/Usha Rao"},
+        {{{.holder = "ANIL SHAH", .add1 = "12 UMIYA SOC."}, {.holder = "USHA SHAH", .add1 = "12 UMIYA SOCIETY", .birth = older}},
+         "Usha Shah/Anil Shah, Usha Shah/Usha Shah"},
+        {{{.holder = "ANIL MORE", .add1 = "14/2 GANESH NAGAR", .add2 = "NR. SBI, DHAYARI"},
+          {.holder = "USHA MORE", .add1 = "S NO 14/2, GANESH NGR, DHAYARI", .birth = older}},
+         "Usha More/Anil More, Usha More/Usha More"},
+        {{{.holder = "ANIL MORE", .add1 = "C/O BHARAT FORGE LTD", .add2 = "PLOT 12"},
+          {.holder = "VIJAY KALE", .add1 = "C/O BHARAT FORGE LTD", .add2 = "PLOT 12", .birth = older}},
+         "Anil More/Anil More, Vijay Kale/Vijay Kale"},
+        {{{.holder = "RAMESHBHAI PATEL"}, {.holder = "RAMESH PATEL"}}, "Rameshbhai Patel/Rameshbhai Patel, Rameshbhai Patel/Rameshbhai Patel"},
+        {{{.holder = "ANIL SINGH", .add1 = "VPO DHILWAN"}, {.holder = "VIJAY SINGH", .add1 = "VPO DHILWAN", .birth = older}},
+         "Anil Singh/Anil Singh, Vijay Singh/Vijay Singh"},
+        {{{.holder = "THOMAS MATHEW", .add1 = "PUTHEN HOUSE"}, {.holder = "ANNAMMA THOMAS", .add1 = "PUTHEN HOUSE", .birth = {1985, 1, 1}}},
+         "Thomas Mathew/Thomas Mathew, Thomas Mathew/Annamma Thomas"},
+        {{{.holder = "ANIL SHAH PR", .add1 = "MASTER JAY SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "KUM JAYA SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "ANSH SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "ANSHI SHAH", .birth = child}},
+         "Anil Shah/Jay Shah, Anil Shah/Jaya Shah, Anil Shah/Ansh Shah, Anil Shah/Anshi Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
 
@@ -283,6 +327,36 @@ TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
     check("in one file");
 }
 
+// The insurer's files go on as before.
+TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
+{
+    const char* corrections[] = {"Name = 'Anil Vijay Rao'", "Name = 'Usha Joshi'", "BirthDate = '1981-05-17'"};
+    for (const bool hasBirthDate : {true, false})
+        for (const char* corrected : corrections) {
+            if (!hasBirthDate && corrected == corrections[2]) continue;
+            TestDatabase own{Engine::BuiltIn};
+            DataLine line{.policyNo = "1", .holder = "ANIL RAO"}, next = line;
+            next.policyNo = "2";
+            if (!hasBirthDate) line.birth = next.birth = QDate();
+            SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+            own->Run(QString("update Member set ") + corrected);
+            own->Run("update Address set Add1 = '7 Lake View', City = 'Nashik', Zip = '422001'");
+            SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn()));
+            EXPECT_EQ(own->Int("select count(*) from Member") * 10 + own->Int("select count(*) from Family"), 11) << corrected << hasBirthDate;
+        }
+}
+
+TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
+{
+    for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
+        TestDatabase own{Engine::BuiltIn};
+        SaveImport(Read({{.holder = names, .plan = 89, .term = 15}}));
+        EXPECT_EQ(RowsOf(*own, "select h.PrintName, j.PrintName, j.Sex from PolicyProposal join Member h on h.MemberInternalNo = HolderInternalNo "
+                               "join Member j on j.MemberInternalNo = JointHolderInternalNo and j.FamilyInternalNo = h.FamilyInternalNo"),
+                  QStringList("Shri Anil Shah|Smt Meena Shah|F"));
+    }
+}
+
 TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
 {
     const DataLine of{.policyNo = "1", .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child};
@@ -329,6 +403,20 @@ TEST_F(Matching, NamesakesInAnotherProgramStayTwo)
     for (const WorkFamily& family : book.families) names << family.Name;
     for (const WorkMember& member : book.members) names << member.Name;
     EXPECT_EQ(names.join(", "), "Anil Rao, Anil Rao[8], Anil Rao, Anil Rao[7], Anil Rao[8]");
+    SaveImport(book);
+    EXPECT_EQ(RowsOf(*db, "select PrintName from Member union select PrintName || ContactPerson from Family"),
+              (QStringList{"Anil Rao", "Anil RaoAnil Rao"}))
+        << "no client reads the code";
+}
+
+TEST_F(Matching, AnotherProgramMayHaveTheTitleInTwoPlaces)
+{
+    const WorkBook book =
+        Analyse(OtherBook{{{"FamilyCode", "HeadName", "Desig", "Add1"}, {{"7", "SMT. LATA RAO", "Smt", "12 M G ROAD"}}},
+                          {{"FamilyCode", "PersCode", "HolderName", "Desig"}, {{"7", "1", "SMT. LATA RAO", "Smt"}, {"7", "2", "DR ANIL RAO", ""}}},
+                          {}});
+    EXPECT_EQ(book.families[0].Salutation + book.families[0].Name, "SmtLata Rao");
+    EXPECT_EQ(book.members[0].PrintName + book.members[0].Sex + book.members[1].PrintName, "Smt Lata RaoFDr Anil Rao");
 }
 
 // The agent has entered them by hand, under their plain names.

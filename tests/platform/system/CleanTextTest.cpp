@@ -13,6 +13,7 @@ TEST(CleanText, KeepsOnlyWhatIsWanted)
         {StripToAlphanumeric, "96-F / Nashik", "96FNashik"},
         {WithoutNumber, "Anil Rao(12)", "Anil Rao"},
         {WithoutNumber, "Anil (Raju)", "Anil (Raju)"},
+        {WithoutNumber, "Anil Rao[7]", "Anil Rao"},
         {ProperCase, "raMESH  pATIL-more", "Ramesh  Patil-more"},
         // clang-format on
     };
