@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
@@ -32,10 +33,11 @@ Money PriceOfAnnuity(PlanLine pension, Money annuity)
     return paid < annuity ? RoundAmount(Money::MulDiv(pension.NCO, annuity, paid)) : pension.NCO;
 }
 
+// What it pays in a year, in whatever mode.
 Money AnnuityOf(const Proposal& proposal, int plan)
 {
     const PlanLine* pension = FindLine(proposal, plan);
-    return pension ? pension->Annuity : Money();
+    return pension ? GetAnnualisedAmount(pension->AnnuityMode, pension->Annuity) : Money();
 }
 
 // An endowment policy matures a year before the income is to begin, and buys an immediate annuity.
@@ -182,7 +184,7 @@ private:
         const PlanLine endowment = ForPremiumWithTax(Endowment(wish), wish.PremiumBudget);
         return endowment.SumAssured > least[0].SumAssured ? WithAnnuity(wish, endowment) : least;
     }
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
 };
 
 // A pension policy, and an endowment policy of the same term. Their sums assured together are 200/11 of the pension.
@@ -281,7 +283,7 @@ private:
             .To(wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
 };
 
 }
