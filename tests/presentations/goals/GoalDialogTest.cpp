@@ -292,6 +292,21 @@ TEST_P(GoalDialogs, ALifeThatIsNoLongerInUseKeepsItsName)
     screens.Open("Combination", module->Key());
 }
 
+TEST_P(GoalDialogs, APlanThatWasWithdrawnSinceKeepsItsName)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(7, 30, "Amount", 2'00'000);
+    module->FormSave();
+    db->Run("update InsurancePlan set ExpiryDate = '2024-01-31' where PlanInternalNo in (814, 815)");
+    InNextWindow([] {
+        EXPECT_EQ(TopWindow()->findChild<QLineEdit*>("PlanInternalNo")->text(), "814   New Endowment Plan");
+        Click("&Cancel");
+    });
+    screens.Open("Combination", module->Key());
+    module->FormRefresh();
+    EXPECT_EQ(module->Offered(module->Set().Current(), "PlanInternalNo")->front().first, "816   New Bima Bachat");
+}
+
 // Of a prospect the agent often knows no more than the age at first.
 TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
 {

@@ -81,12 +81,8 @@ public:
 
     Fields Inputs() const override
     {
-        QStringList keys;
-        for (const int plan : endowments) keys << QString::number(plan);
-        const QString plans = "select PlanInternalNo, PlanNo || '  ' || PlanName as Name from InsurancePlan where PlanInternalNo in (" +
-                              keys.join(", ") + ") and ExpiryDate is null order by OrderNo";
         return {HolderField(),
-                {"Plan No :", "PlanInternalNo", Pick{"InsurancePlan", "", plans}},
+                {"Plan No :", "PlanInternalNo"},
                 {"Benefit Start Age :", "BenefitStartAge"},
                 {"Premium Paying Term :", "PPT", If{[](Row entry) { return !entry.IsSettled("PPT"); }}},
                 TaxSlabField("Income Tax :"),
@@ -99,6 +95,7 @@ public:
     void Offer(Row entry, const Wish& given) const override
     {
         Wish wish = given;
+        entry.Offer("PlanInternalNo", lines::PlansWhere("ExpiryDate is null and PlanInternalNo in (" + Endowments() + ')', {}, wish.PlanInternalNo));
         if (entry.Woke("PlanInternalNo") && wish.PlanInternalNo) {
             for (const char* column : {"BenefitStartAge", "PPT", "Amount", "Budget"}) entry[column] = QVariant();
             wish.BenefitStartAge = 0;
@@ -125,6 +122,13 @@ public:
 
 private:
     static constexpr int annuityPlan = 189, endowments[]{814, 815, 816, 820, 821, 830};
+
+    static QString Endowments()
+    {
+        QStringList keys;
+        for (const int plan : endowments) keys << QString::number(plan);
+        return keys.join(", ");
+    }
 
     int Term(const Wish& wish) const { return wish.BenefitStartAge - GetHolderAge(wish) - 1; }
 
