@@ -111,6 +111,18 @@ const PlanLine* FindLine(const Proposal& proposal, int plan)
     return found == proposal.end() ? nullptr : &*found;
 }
 
+plans::Years MaturityYears(const Proposal& proposal, int plan, plans::Years usual)
+{
+    if (!FindLine(proposal, plan)) return usual;
+    plans::Years years{INT_MAX, 0};
+    for (const PlanLine& line : proposal) {
+        if (line.PlanInternalNo != plan) continue;
+        years.from = std::min(years.from, line.Term);
+        years.to = std::max(years.to, line.Term + std::max(line.InstallmentPeriod, 1) - 1);
+    }
+    return years;
+}
+
 std::vector<plans::TCashFlow> YearlyFlows(const Proposal& proposal)
 {
     std::vector<plans::TCashFlow> years;

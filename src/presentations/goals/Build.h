@@ -30,6 +30,8 @@ Money PremiumWithTax(const PlanLine& line);    // Of the whole first year, whate
 Money GetPremiumWithTax(const Proposal& proposal);
 Money TotalMaturity(const Proposal& proposal);
 const PlanLine* FindLine(const Proposal& proposal, int plan);    // The first one of that plan, or null.
+// The first and the last year in which the policies of that plan pay what they mature for; `usual` without such a policy.
+plans::Years MaturityYears(const Proposal& proposal, int plan, plans::Years usual);
 // Premiums and benefits of all lines, added up by year.
 std::vector<plans::TCashFlow> YearlyFlows(const Proposal& proposal);
 // The least that a year brings, of those that bring anything; if `net`, after that year's premiums. 0 if no year does.

@@ -40,14 +40,14 @@ Proposal Goal::ForBudget(const Wish& wish) const
 
 Outcome Goal::OutcomeOf(const Wish&, const Proposal& proposal) const { return {GetMinimumYearlyReturn(proposal), GetPremiumWithTax(proposal)}; }
 
-StoredGoal Goal::Keep(const Wish& wish) const
+StoredGoal Goal::Keep(const Wish& wish, const Proposal& proposal) const
 {
     const bool holderIsHead = row.second != GoalRow::Proposer;
     StoredGoal stored;
     stored.members.push_back({wish.holder.key, holderIsHead ? "H" : "C", wish.RequiredRiskCover, wish.IncomeTaxSlab});
     if (row.second != GoalRow::Nobody) stored.members.push_back({wish.second.key, holderIsHead ? "C" : "H"});
     stored.needs.push_back({.MemberInternalNo = wish.holder.key, .ExpectedCost = wish.Amount});
-    KeepNeeds(wish, stored);
+    KeepNeeds(wish, proposal, stored);
     return stored;
 }
 

@@ -78,15 +78,18 @@ public:
     virtual std::vector<Milestone> Milestones() const { return {}; }    // Those of a new combination.
 
     // The inputs that no column of their own keeps are stored in members and needs, and found there again.
-    StoredGoal Keep(const Wish& wish) const;
+    StoredGoal Keep(const Wish& wish, const Proposal& proposal) const;
+    // The needs as the presentation tells them to the client.
+    virtual std::vector<StoredGoal::Need> NeedsOnPaper(const Wish& wish, const Proposal& proposal) const { return Keep(wish, proposal).needs; }
     // Years come from the policies where they can: the needs have ages, and one of the birth dates may have been corrected since.
     virtual void Restore(const StoredGoal&, const Proposal&, Wish&) const {}
 
 protected:
     virtual Proposal ForAmount(const Wish& wish, Money amount) const = 0;    // For 0, the least proposal.
     virtual Proposal ForBudget(const Wish& wish) const;
-    // Completes the one need, which has the life assured and the amount, and whatever else the goal keeps.
-    virtual void KeepNeeds(const Wish& wish, StoredGoal& stored) const = 0;
+    // Completes the one need, which has the life assured and the amount, and whatever else the goal keeps. Ages that the user doesn't enter are
+    // those at which the policies pay.
+    virtual void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const = 0;
 
     // The rules of Validate.
     void CheckDate(const Wish& wish) const;

@@ -77,7 +77,10 @@ void EditPlanDetails(Row entry, Screens& screens)
     Proposal proposal = ReadProposal(entry);
     int life = wish.holder.key;
     if (std::ranges::count(proposal, wish.second.key, &PlanLine::HolderInternalNo) && wish.second.key != life) {
-        const int chosen = screens.Choose({wish.holder.name, wish.second.name});
+        const auto told = [&, alike = wish.holder.name == wish.second.name](const Person& person) {
+            return alike ? person.name + ", " + QString::number(wish.Age(person)) : person.name;
+        };
+        const int chosen = screens.Choose({told(wish.holder), told(wish.second)});
         if (chosen < 0) return;
         if (chosen == 1) life = wish.second.key;
     }

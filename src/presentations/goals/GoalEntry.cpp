@@ -146,6 +146,14 @@ Wish ReadWish(const Goal& goal, Row entry)
     return wish;
 }
 
+Wish ReadAskedWish(const Goal& goal, Row entry)
+{
+    Wish wish = ReadWish(goal, entry);
+    const Money asked = entry.Amount("AskedAmount");
+    wish.Amount = asked > 0 ? asked : goal.AskedFor(ReadProposal(entry), wish.Amount);
+    return wish;
+}
+
 Proposal ReadProposal(Row entry)
 {
     Proposal proposal;
@@ -201,7 +209,7 @@ void SetChangedProposal(const Goal& goal, Row entry, const Proposal& changed)
     const Proposal proposal = goal.FollowChanges(ReadProposal(entry), changed);
     SetProposal(goal, entry, proposal);
     Wish wish = ReadWish(goal, entry);
-    goal.Restore(goal.Keep(wish), proposal, wish);
+    goal.Restore(goal.Keep(wish, proposal), proposal, wish);
     entry.In().Quietly([&] {
         for (const auto& [column, member] : numbers) entry[column] = OrEmpty(wish.*member);
     });
@@ -211,11 +219,8 @@ void StoreEntry(const Goal& goal, Row entry)
 {
     Calculate(goal, entry);
     Refuse(entry.Lines(combinationLines.name).Count() == 0, "Unable to compute Combination");
-    Wish wish = ReadWish(goal, entry);
-    const Money asked = entry.Amount("AskedAmount");    // The field may show what was reached.
-    wish.Amount = asked > 0 ? asked : goal.AskedFor(ReadProposal(entry), wish.Amount);
-    if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(wish.PremiumBudget);
-    WriteStored(entry, goal.Keep(wish), GetCombinationCaption(goal.row.no));
+    if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(entry.Amount("Budget"));
+    WriteStored(entry, goal.Keep(ReadAskedWish(goal, entry), ReadProposal(entry)), GetCombinationCaption(goal.row.no));
 }
 
 }

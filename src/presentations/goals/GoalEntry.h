@@ -9,6 +9,7 @@ std::vector<std::pair<QString, Type>> EntryColumns();
 QStringList InputColumns();    // As rules name them.
 
 Wish ReadWish(const Goal& goal, Row entry);
+Wish ReadAskedWish(const Goal& goal, Row entry);    // With the amount that was asked for, where the field shows what was reached.
 Proposal ReadProposal(Row entry);
 
 // Remembers amount and budget as the user has entered them. In some goals what is reached then takes their place, but a later change of

@@ -292,6 +292,21 @@ TEST_P(GoalDialogs, ALifeThatIsNoLongerInUseKeepsItsName)
     screens.Open("Combination", module->Key());
 }
 
+TEST_P(GoalDialogs, APlanThatWasWithdrawnSinceKeepsItsName)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(7, 30, "Amount", 2'00'000);
+    module->FormSave();
+    db->Run("update InsurancePlan set ExpiryDate = '2024-01-31' where PlanInternalNo in (814, 815)");
+    InNextWindow([] {
+        EXPECT_EQ(TopWindow()->findChild<QLineEdit*>("PlanInternalNo")->text(), "814   New Endowment Plan");
+        Click("&Cancel");
+    });
+    screens.Open("Combination", module->Key());
+    module->FormRefresh();
+    EXPECT_EQ(module->Offered(module->Set().Current(), "PlanInternalNo")->front().first, "816   New Bima Bachat");
+}
+
 // Of a prospect the agent often knows no more than the age at first.
 TEST_P(GoalDialogs, YearsStayAsTheyAreWhenTheHoldersBirthDateIsCorrected)
 {
@@ -331,21 +346,78 @@ TEST_P(GoalDialogs, FollowABirthDateThatIsPutRightWhileTheyAreOpen)
     EXPECT_NE(premium(*module), former);
 }
 
+// Also when a policy has been taken out by hand, or the client's birth date has been corrected since.
 TEST_P(GoalDialogs, ThePresentationNamesTheAgeOfTheLastPayment)
 {
     sample::LoadTariff(*db);
-    for (const int goal : {1, 5, 6, 8, 15}) {
-        const auto module = Entered(goal, 30, "Amount", 5'00'000);
-        module->FormSave();
+    const auto expectLastAge = [](const EntityModule& module, const char* state) {
         std::vector<illustration::Line> lines;
-        for (const PlanLine& line : combinationLines.Load(module->Key().toInt())) lines.push_back({line});
+        for (const PlanLine& line : combinationLines.Load(module.Key().toInt())) lines.push_back({line});
         int last = 0;
         for (const illustration::YearRow& year : illustration::Illustrate(lines, {.MaturityInstallment = true}).Years)
             if (year.LicReturn > 0) last = year.Age;
-        const print::Report report = OpenReport(OptaraPresentation(), {{"record", module->Key()}}).Make();
+        const print::Report report = OpenReport(OptaraPresentation(), {{"record", module.Key()}}).Make();
         const QStringList from = PrintedColumn(report.body, "Required|From Age"), upto = PrintedColumn(report.body, "Required|Upto Age");
-        EXPECT_EQ((upto.isEmpty() ? from : upto).value(0), QString::number(last)) << goal;
+        EXPECT_EQ((upto.isEmpty() ? from : upto).value(0), QString::number(last)) << state;
+    };
+    for (const int goal : {1, 5, 6, 8, 15}) {
+        SCOPED_TRACE(goal);
+        const auto module = Entered(goal, 30, "Amount", 5'00'000);
+        const QVariant holder = module->Set().Current().Value("HolderInternalNo");
+        module->FormSave();
+        expectLastAge(*module, "as it was made");
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(31)}, {"holder", holder}});
+        db->Tell({"Member"});
+        expectLastAge(*module, "with another birth date");
+        if (goal == 6) continue;
+        module->FormShowRecord(module->Key());
+        Proposal fewer = ReadProposal(module->Set().Current());
+        std::erase_if(fewer, [longest = std::ranges::max(fewer, {}, &PlanLine::Term).Term](const PlanLine& line) { return line.Term == longest; });
+        SetChangedProposal(*FindGoal(goal), module->Set().Current(), fewer);
+        module->FormSave();
+        expectLastAge(*module, "without its longest policy");
     }
+}
+
+// Rates and plan details know annuities by the instalment.
+TEST_P(GoalDialogs, AnAnnuityPaidByTheMonthCountsByTheYear)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, plan] : {std::pair{7, 189}, {13, 818}}) {
+        const auto module = Entered(goal, 35, "Amount", 2'00'000);
+        const Row entry = module->Set().Current();
+        Proposal monthly = ReadProposal(entry);
+        PlanLine& pension = *std::ranges::find(monthly, plan, &PlanLine::PlanInternalNo);
+        pension.AnnuityMode = "M";
+        pension = WithSum(pension, pension.SumAssured);
+        SetChangedProposal(*FindGoal(goal), entry, monthly);
+        EXPECT_EQ(entry.Amount("ComputedReturn"), pension.Annuity * 12) << goal;
+        EXPECT_GT(entry.Amount("ComputedReturn"), 1'80'000) << goal;
+    }
+}
+
+TEST_P(GoalDialogs, ThePresentationTellsWhoIsWhoAndWhatFallsDueWhen)
+{
+    sample::LoadTariff(*db);
+    const auto printed = [](const EntityModule& module, const char* column) {
+        return PrintedColumn(OpenReport(OptaraPresentation(), {{"record", module.Key()}}).Make().body, column).join(' ');
+    };
+    for (const auto& [age, relationship] : {std::pair{25, "Head Spouse"}, {10, "Head Child"}}) {
+        const auto bandhan = Entered(18, age, "Amount", 2'00'000);
+        if (bandhan->Set().Current().Int("BenefitStartTerm") == 0) bandhan->Set().Current()["BenefitStartTerm"] = 25;
+        bandhan->FormSave();
+        EXPECT_EQ(printed(*bandhan, "Relationship"), relationship) << "of a proposer aged 30";
+    }
+    const auto schooling = Entered(14, 30, "Amount", 2'00'000);
+    schooling->FormSave();
+    EXPECT_EQ(printed(*schooling, "Required|From Age"), "5 10 15 20 25");
+    EXPECT_TRUE(printed(*schooling, "Amount").startsWith("2,00,250 2,00,250 2,00,250 2,00,250 32,45,020"));
+
+    EXPECT_EQ(printed(*schooling, "Birth Date").count('/'), 4);
+    db->Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null");
+    db->Tell({"Member"});
+    EXPECT_EQ(printed(*schooling, "Birth Date"), "") << "where only the ages are known";
+    EXPECT_EQ(printed(*schooling, "Age"), "30 0");
 }
 
 TEST_P(GoalDialogs, AGoalDoesNotGrowWithEachChange)

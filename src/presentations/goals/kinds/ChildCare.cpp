@@ -122,7 +122,7 @@ private:
 
     Proposal ForBudget(const Wish& wish) const override { return ForAmount(wish, 0); }    // The milestones are all that it goes by.
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.SA = wish.RegularAmount;
         stored.needs.clear();

@@ -63,7 +63,11 @@ private:
             wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.needs[0].RequiredAtAge = GetHolderAge(wish) + corpusTerm; }
+    void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const override
+    {
+        const PlanLine* corpus = FindLine(proposal, corpusPlan);
+        stored.needs[0].RequiredAtAge = GetHolderAge(wish) + (corpus ? corpus->Term : corpusTerm);
+    }
 };
 
 }

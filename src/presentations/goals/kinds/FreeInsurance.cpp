@@ -67,7 +67,11 @@ private:
             .To(wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.needs[0].RequiredAtAge = GetHolderAge(wish) + Term(wish) + 1; }
+    void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const override
+    {
+        const PlanLine* cover = FindLine(proposal, coverPlan);
+        stored.needs[0].RequiredAtAge = GetHolderAge(wish) + (cover ? cover->Term : Term(wish)) + 1;
+    }
 };
 
 }

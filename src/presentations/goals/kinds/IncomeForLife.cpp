@@ -129,7 +129,7 @@ private:
 
     Proposal ForAmount(const Wish& wish, Money amount) const override { return {IncomePolicy(wish, amount, wish.BenefitStartTerm, wish.PPT)}; }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.PayYearly(GetHolderAge(wish) + wish.BenefitStartTerm, 100);
         stored.PremiumPaymentUpto = GetHolderAge(wish) + wish.PPT;
@@ -203,7 +203,7 @@ private:
         return proposal;
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.PremiumPaymentUpto = GetHolderAge(wish) + wish.BenefitStartTerm;
         stored.PayYearly(stored.PremiumPaymentUpto, 100);

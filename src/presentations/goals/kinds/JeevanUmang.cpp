@@ -63,7 +63,7 @@ private:
         return {Policy(wish, AtAge24, amount), Policy(wish, YearLater, amount), Policy(wish, OnTime, amount)};
     }
 
-    void KeepNeeds(const Wish&, StoredGoal& stored) const override { stored.PayYearly(18, 24).IncreaseWithInflation = false; }
+    void KeepNeeds(const Wish&, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(18, 24).IncreaseWithInflation = false; }
 };
 
 }

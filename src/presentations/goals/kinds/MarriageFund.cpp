@@ -82,7 +82,7 @@ private:
         return proposal;
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.SA = wish.RequiredRiskCover;
         stored.needs[0].RequiredAtAge = GetHolderAge(wish) + Term(wish);

@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
@@ -32,10 +33,11 @@ Money PriceOfAnnuity(PlanLine pension, Money annuity)
     return paid < annuity ? RoundAmount(Money::MulDiv(pension.NCO, annuity, paid)) : pension.NCO;
 }
 
+// What it pays in a year, in whatever mode.
 Money AnnuityOf(const Proposal& proposal, int plan)
 {
     const PlanLine* pension = FindLine(proposal, plan);
-    return pension ? pension->Annuity : Money();
+    return pension ? GetAnnualisedAmount(pension->AnnuityMode, pension->Annuity) : Money();
 }
 
 // An endowment policy matures a year before the income is to begin, and buys an immediate annuity.
@@ -79,12 +81,8 @@ public:
 
     Fields Inputs() const override
     {
-        QStringList keys;
-        for (const int plan : endowments) keys << QString::number(plan);
-        const QString plans = "select PlanInternalNo, PlanNo || '  ' || PlanName as Name from InsurancePlan where PlanInternalNo in (" +
-                              keys.join(", ") + ") and ExpiryDate is null order by OrderNo";
         return {HolderField(),
-                {"Plan No :", "PlanInternalNo", Pick{"InsurancePlan", "", plans}},
+                {"Plan No :", "PlanInternalNo"},
                 {"Benefit Start Age :", "BenefitStartAge"},
                 {"Premium Paying Term :", "PPT", If{[](Row entry) { return !entry.IsSettled("PPT"); }}},
                 TaxSlabField("Income Tax :"),
@@ -97,6 +95,7 @@ public:
     void Offer(Row entry, const Wish& given) const override
     {
         Wish wish = given;
+        entry.Offer("PlanInternalNo", lines::PlansWhere("ExpiryDate is null and PlanInternalNo in (" + Endowments() + ')', {}, wish.PlanInternalNo));
         if (entry.Woke("PlanInternalNo") && wish.PlanInternalNo) {
             for (const char* column : {"BenefitStartAge", "PPT", "Amount", "Budget"}) entry[column] = QVariant();
             wish.BenefitStartAge = 0;
@@ -123,6 +122,13 @@ public:
 
 private:
     static constexpr int annuityPlan = 189, endowments[]{814, 815, 816, 820, 821, 830};
+
+    static QString Endowments()
+    {
+        QStringList keys;
+        for (const int plan : endowments) keys << QString::number(plan);
+        return keys.join(", ");
+    }
 
     int Term(const Wish& wish) const { return wish.BenefitStartAge - GetHolderAge(wish) - 1; }
 
@@ -182,7 +188,7 @@ private:
         const PlanLine endowment = ForPremiumWithTax(Endowment(wish), wish.PremiumBudget);
         return endowment.SumAssured > least[0].SumAssured ? WithAnnuity(wish, endowment) : least;
     }
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
 };
 
 // A pension policy, and an endowment policy of the same term. Their sums assured together are 200/11 of the pension.
@@ -281,7 +287,7 @@ private:
             .To(wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }
 };
 
 }

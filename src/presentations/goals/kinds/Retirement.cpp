@@ -70,10 +70,12 @@ public:
         entry.Suggest("BenefitEndAge", lines::Numbers(ends));
     }
 
-    void Restore(const StoredGoal& stored, const Proposal&, Wish& wish) const override
+    void Restore(const StoredGoal& stored, const Proposal& proposal, Wish& wish) const override
     {
-        wish.BenefitStartAge = stored.needs[0].RequiredAtAge;
-        wish.BenefitEndAge = stored.needs[0].UptoAge;
+        const int age = GetHolderAge(wish);
+        const plans::Years paid = MaturityYears(proposal, plan, {stored.needs[0].RequiredAtAge - age, stored.needs[0].UptoAge - age});
+        wish.BenefitStartAge = age + paid.from;
+        wish.BenefitEndAge = age + paid.to;
     }
 
 private:
@@ -116,7 +118,7 @@ private:
             .To(wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.PayYearly(wish.BenefitStartAge, wish.BenefitEndAge).IncreaseWithInflation = wish.InflationRate > 0;
     }
@@ -138,10 +140,11 @@ private:
         return BuildLadder(wish, plan, wanted);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const override
     {
         const int age = GetHolderAge(wish);
-        stored.PayYearly(age + rungs.back().term, age + rungs.front().term + rungs.front().instalments);
+        const plans::Years paid = MaturityYears(proposal, plan, {rungs.back().term, rungs.front().term + rungs.front().instalments - 1});
+        stored.PayYearly(age + paid.from, age + paid.to + 1);
     }
 
     const int plan;

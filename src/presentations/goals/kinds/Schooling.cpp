@@ -58,6 +58,19 @@ public:
                 {"", "", stages}};
     }
 
+    std::vector<StoredGoal::Need> NeedsOnPaper(const Wish& wish, const Proposal& proposal) const override
+    {
+        std::vector<StoredGoal::Need> needs;
+        for (const Milestone& stage : OutcomeOf(wish, proposal).milestones)
+            if (stage.Amount > 0)
+                needs.push_back({.GoalName = stage.EventName,
+                                 .MemberInternalNo = wish.second.key,
+                                 .RequiredAtAge = stage.Age,
+                                 .ExpectedCost = stage.Amount,
+                                 .IncreaseWithInflation = false});
+        return needs;
+    }
+
     void Offer(Row entry, const Wish& wish) const override
     {
         for (size_t i = 0; const Milestone& stage : Milestones()) entry[MilestoneAge(i++)] = stage.Age + wish.Age(wish.second);
@@ -111,7 +124,7 @@ private:
             .To(wish.PremiumBudget);
     }
 
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override
+    void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override
     {
         stored.needs = {{.GoalName = wish.second.name,
                          .MemberInternalNo = wish.second.key,

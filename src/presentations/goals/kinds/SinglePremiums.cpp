@@ -44,7 +44,10 @@ private:
     }
 
     Proposal ForBudget(const Wish& wish) const override { return Spend(wish, wish.PremiumBudget); }
-    void KeepNeeds(const Wish& wish, StoredGoal& stored) const override { stored.needs[0].RequiredAtAge = GetHolderAge(wish) + lastTerm + 1; }
+    void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const override
+    {
+        stored.needs[0].RequiredAtAge = GetHolderAge(wish) + MaturityYears(proposal, plan, {firstTerm, lastTerm}).to + 1;
+    }
 
     const int firstTerm;
 };
