@@ -15,17 +15,38 @@ bool ChangesTerms(Row conversion)
 
 // Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
 // premiums stay near their days and don't keep their numbers: a corrected year would else count as paid, or as open. All skip the same number of
-// instalments, so that they come back when a slip is put right. Those that fell due between the policy's anniversaries, as after a change of mode,
-// stay there.
-QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
+// instalments, so that they come back when a slip is put right.
+QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now)
 {
-    const QString own = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
-    const bool isRegular = std::abs(GetNearestDueDate(own, before, due).daysTo(due)) <= 3;    // A February may have cut its day.
-    const QString mode = isRegular ? own : "M";
     const int months = GetModeMonths(mode);
     if (!months) return due;
     const int skipped = int(std::round(double(before.daysTo(now)) / (months * 365.25 / 12)));
     return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - skipped * months);
+}
+
+// A February may have cut its day.
+bool IsDueIn(const QString& mode, QDate due, QDate commencement) { return std::abs(GetNearestDueDate(mode, commencement, due).daysTo(due)) <= 3; }
+
+// Those that fell due between the policy's anniversaries, as after a change of mode, stay there.
+QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
+{
+    const QString own = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
+    return MovedIn(IsDueIn(own, due, before) ? own : "M", due, before, now);
+}
+
+// The interest on loans falls due on the half-yearly dates of the policy. Another date was typed from the insurer's paper.
+void MoveInterest(Database& db, int policy, QDate before, QDate now)
+{
+    Belongings loans(db, "Loan", owner, {policy}), deposits(db, "InterestPayment", owner, {policy});
+    Keys keys;
+    for (const Row& loan : loans.Rows()) keys.insert(loan.Int("LoanInternalNo"));
+    if (keys.empty()) return;
+    Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
+    for (const auto& [set, column] :
+         {std::pair<RecordSet*, Name>{&loans, "FirstUnpaidLoanInstallmentDate"}, {&deposits, "FirstUnpaidLoanInstallmentDate"}, {&dues, "DueDate"}})
+        for (const Row& row : set->Rows())
+            if (const QDate due = row.Date(column); due.isValid() && IsDueIn("H", due, before)) row[column] = MovedIn("H", due, before, now);
+    Write(db, {&loans, &deposits, &dues});
 }
 }
 
@@ -79,6 +100,7 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
                 move(row, "DueDate");
         }
     Write(db, {&policies, &dues, &conversions, &lines, &recoveries});
+    MoveInterest(db, policy, before, now);
 }
 
 }

@@ -1,3 +1,4 @@
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
@@ -246,6 +247,15 @@ void KeepPayingTerms(std::vector<Part>& parts)
     }
 }
 
+// What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
+Money AnnuityOf(Money sum, Row policy)
+{
+    const Money before = policy.Amount("SumAssured"), stored = policy.Amount("Annuity");
+    if (sum == before || sum <= 0 || before <= 0) return stored;
+    const Money exact = Money::MulDiv(stored, sum, before), paise = RoundAmount(exact * 100) / 100;
+    return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
+}
+
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
@@ -265,6 +275,7 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
         policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : isCollected;
     }
     policy["Mode"] = made.terms.mode;
+    if (policy.Has("Annuity")) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
     policy["Premium"] = made.terms.premium;

@@ -161,3 +161,21 @@ TEST_P(Loans, GoOnAfterTheTermWhereTheCoverDoes)
             << plan << ' ' << granted;
     }
 }
+
+// Interest falls due on the half-yearly dates of the policy: on the first one after the loan, unless the insurer's paper has told another.
+TEST_P(Loans, InterestFallsDueOnTheDatesOfTheRightCommencement)
+{
+    Loan(D("1.10.2022"), 50'000);
+    Repay(D("20.3.2023"), 1);
+    const auto correct = [&](const char* day) {
+        Change("InsuranceTransaction", policy, {{"Date", D(day)}});
+        return Book().join("; ");
+    };
+    const QString before = Book().join("; ");
+    EXPECT_EQ(correct("2.4.2014"), "50000, 1 paid, 22 open from 2.10.2023 of 2300, 2300");
+    EXPECT_EQ(correct("15.3.2013"), "50000, 1 paid, 20 open from 15.9.2023 of 2300, 2300");
+    EXPECT_EQ(correct("28.9.2014"), "50000, 1 paid, 23 open from 28.9.2023 of 2300, 2300");
+    EXPECT_EQ(correct("15.3.2014"), before);
+    Loan(D("20.10.2023"), 60'000, {{"FirstUnpaidLoanInstallmentDate", D("2.4.2024")}});
+    EXPECT_TRUE(correct("2.4.2014").endsWith("60000, 21 open from 2.4.2024 of 2100, 2300")) << Book().join("; ").toStdString();
+}

@@ -81,6 +81,8 @@ void FollowType(Row claim)
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
+void Recheck(Row claim);
+
 void Check(Row claim)
 {
     RequirePolicyAndDate(claim);
@@ -91,6 +93,8 @@ void Check(Row claim)
            "DiedInternalNo");
     if (!IsDeathOfOne(claim)) claim["DiedInternalNo"] = QVariant();
     RefuseBeforePolicy(claim);
+    claim.In().CheckValues(claim);
+    if (claim.IsNew()) Recheck(claim);    // Nobody is asked whether to close a policy that is closed.
     // A slip in the date would close the policy, and nobody would be reminded of its premiums.
     const QDate day = DateOf(claim);
     if (day <= Today() || !IsMoved(claim)) return;

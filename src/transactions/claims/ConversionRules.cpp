@@ -30,6 +30,30 @@ const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTer
 const std::vector<const char*> nominee{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
+// The policy shows the terms that a stored conversion has brought. What that changes are those before it.
+void TakeTermsBefore(Row c, plans::TPolicyDetail& policy)
+{
+    if (c.IsNew()) return;
+    RecordSet history(Db(), "select * from ConversionHistory where ConversionInternalNo = :key and PolicyPropInternalNo = :policy");
+    history.Open({{"key", c.Value("ConversionInternalNo")}, {"policy", c.Value(policyKey)}});
+    const Row before = history.Current();
+    if (!before) return;
+    policy.PlanInternalNo = before.Int("PlanInternalNo");
+    policy.Term = before.Int("Term");
+    policy.PremiumPayingTerm = before.Int("PremiumPayingTerm");
+    policy.Mode = before.Text("Mode");
+    policy.SumAssured = before.Amount("SumAssured");
+    policy.AccidentAmount = before.Amount("AccidentAmount");
+}
+
+TdmPolicy PolicyBefore(Row c)
+{
+    TdmPolicy policy(c.Int(policyKey));
+    TakeTermsBefore(c, policy);
+    policy.plan = plans::FindPlan(policy.PlanInternalNo);
+    return policy;
+}
+
 bool IsPaidAtOnce(const TdmPolicy& policy) { return policy.Mode == "P" && policy.Dues.empty(); }
 
 // The first unpaid premium or, where the new mode is a longer one, the next on which a premium of that falls due.
@@ -105,7 +129,7 @@ void ShowAges(Row c)
 // Terms and modes are those of the new plan, else of the policy's. A single choice is taken only where the user has changed what it follows from.
 void OfferTerms(Row c)
 {
-    const TdmPolicy policy(c.Int(policyKey));
+    const TdmPolicy policy = PolicyBefore(c);
     const plans::TDMPlan* plan = c.Has("PlanInternalNo") ? plans::FindPlan(c.Int("PlanInternalNo")) : policy.plan;
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
     const bool isForOthers = c.Woke(policyKey) || c.Woke("Lives");
@@ -138,6 +162,7 @@ std::optional<lines::PlanLine> Converted(Row c)
     const std::vector<lines::PlanLine> stored = lines::policyLine.Load(c.Int(policyKey));
     if (stored.empty() || !stored[0].Plan()) return {};
     lines::PlanLine line = stored[0];
+    TakeTermsBefore(c, line);
     if (c.Has("PlanInternalNo")) line.PlanInternalNo = c.Int("PlanInternalNo");
     if (c.Has("Term")) line.Term = c.Int("Term");
     if (c.Has("PremiumPayingTerm")) line.PremiumPayingTerm = c.Int("PremiumPayingTerm");
@@ -175,7 +200,7 @@ bool IsOfFormerMode(Row c, const TdmPolicy& policy)
 void FollowTerms(Row c)
 {
     const auto line = ChangesPrice(c) ? Converted(c) : std::nullopt;
-    const TdmPolicy policy(c.Int(policyKey));
+    const TdmPolicy policy = PolicyBefore(c);
     const Money before = policy.AccidentAmount;
     FillIn(c, "AccidentAmount", line && line->AccidentAmount < before ? QVariant::fromValue(line->AccidentAmount) : QVariant());
     if (IsOfFormerMode(c, policy)) c["Premium"] = QVariant();
@@ -208,7 +233,7 @@ bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 // New terms begin between the last premium paid and the first unpaid one. A longer mode may begin later, up to its own next due.
 void CheckDate(Row c)
 {
-    const TdmPolicy policy(c.Int(policyKey));
+    const TdmPolicy policy = PolicyBefore(c);
     if (IsPaidAtOnce(policy) && !c.Has("Mode")) return;
     const QString notAnniversary = "Conversion date must be policy anniversary date";
     const bool isAnniversary = IsConversionAnniversary(c, policy);
@@ -259,7 +284,7 @@ void Check(Row c)
     RequirePolicyAndDate(c);
     RefuseBeforePolicy(c);
     RefuseNegative(c, {"Term", "PremiumPayingTerm", "SumAssured", "AccidentAmount", "Premium", "AgeOfNominee"});
-    const TdmPolicy policy(c.Int(policyKey));
+    const TdmPolicy policy = PolicyBefore(c);
     for (const char* years : {"Term", "PremiumPayingTerm"})
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
     Refuse(c.Changed("SumAssured") && !c.Value("SumAssured").isNull() && c.Amount("SumAssured") == 0,
@@ -289,8 +314,8 @@ void Recheck(Row c)
     }
     // New terms begin with the next premium, and a nominee named since then doesn't contradict them.
     const bool isOfNominee = std::ranges::any_of(nominee, [&](const char* column) { return c.Has(column) || c.Changed(column); });
-    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), DateOf(c), isOfNominee ? "1 = 1" : bringsTerms),
-           later + "edited");
+    const QDate upTo = c.IsNew() ? DateOf(c).addDays(-1) : DateOf(c);    // The date proposed may be that of a stored one.
+    Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), upTo, isOfNominee ? "1 = 1" : bringsTerms), later + "edited");
     if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)));
 }
 

@@ -135,9 +135,9 @@ void CalcCommission(Row line)
     if (isDated) {
         line["PremiumAmount"] = BasePremium(line, policy.row, terms);
         line["UnratedPlan"] = UnratedPlan(terms, line.Int("PolicyInYear"));
-        line["CommissionAmount"] = line["ActualCommission"] = rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount");
+        line["CommissionAmount"] = line["ActualCommission"] = InPaise(rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount"));
     }
-    line["Bonus"] = line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate);
+    line["Bonus"] = InPaise(line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate));
 }
 
 // ---- Premiums that are not deposited yet

@@ -64,11 +64,11 @@ void FillPendingCommission(Row receipt)
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
         const ledger::Terms& terms = held.constFind(due.Int(document::policyKey))->On(due.Date("DueDate"));
         const auto* rate = plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, PolicyYearOf(due.Date("DOC"), due.Date("DueDate")));
-        const Money earned = rate ? Percent(due.Amount("PremiumAmount"), rate->Percentage) : Money();
+        const Money earned = rate ? InPaise(Percent(due.Amount("PremiumAmount"), rate->Percentage)) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
                         PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned), QVariant::fromValue(rate ? earned * rate->BonusRate : Money()),
+                        QVariant::fromValue(earned), QVariant::fromValue(rate ? InPaise(earned * rate->BonusRate) : Money()),
                         rate ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");

@@ -160,6 +160,12 @@ void AddUp(Row d)
     d["NetAmount"] = net;
 }
 
+// More than are left would pay others as soon as an earlier deposit goes.
+void CheckLeft(Row d, int left)
+{
+    Refuse(left && d.Int("NoOfInstallment") > left, "Maximum no of installments is " + QString::number(left), "NoOfInstallment");
+}
+
 // No dialog shows whose premiums they are while those of many policies are recorded as paid.
 void AskOfFutureDues(Row d)
 {
@@ -212,6 +218,7 @@ void Check(Row d)
     // The day may have been typed after the number, or put back since.
     const bool isEarlier = d.IsNew() || DateOf(d) < d.In("InsuranceTransaction").Before("Date").toDate();
     if (isEarlier && !IsTopUp(d)) CheckAdvance(d, PolicyBefore(d), d.Int("NoOfInstallment"), DateOf(d));
+    if (!IsTopUp(d) && (d.Changed("NoOfInstallment") || d.Changed(policyKey))) CheckLeft(d, int(PolicyBefore(d).Dues.size()));
     if (d.IsNew()) AskOfFutureDues(d);
 }
 

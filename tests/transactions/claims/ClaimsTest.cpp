@@ -458,6 +458,37 @@ TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
     }
 }
 
+// The policy shows its terms by then. What they changed are those before it.
+TEST_P(Claims, AStoredConversionIsPutRightAsIfItWereEnteredAtOnce)
+{
+    const struct {
+        Values slip, right;
+    } cases[]{
+        {{{"SumAssured", 1'00'000}, {"Mode", "H"}}, {{"Mode", QVariant()}}},
+        {{{"SumAssured", 1'00'000}}, {{"SumAssured", 50'000}}},
+        {{{"SumAssured", 50'000}, {"Mode", "Q"}}, {{"SumAssured", QVariant()}}},
+        {{{"Term", 15}, {"PremiumPayingTerm", 15}, {"Mode", "Q"}}, {{"Term", QVariant()}, {"PremiumPayingTerm", QVariant()}}},
+    };
+    for (const auto& [slip, right] : cases) {
+        QStringList terms;
+        for (const bool isSaved : {true, false}) {
+            const int policy = AddPolicy();
+            EntityModule conversion(*db, Conversion());
+            Begin(conversion, {{policyKey, policy}});
+            Fill(conversion, slip);
+            if (isSaved) {
+                EXPECT_EQ(Save(conversion), "");
+                conversion.FormShowRecord(conversion.Key());
+            }
+            Fill(conversion, right);
+            EXPECT_EQ(Save(conversion), "");
+            terms << Stored("select Term, PremiumPayiTerm, Mode, SumAssured, AccidentAmount, Premium from PolicyProposal");
+            ledger::spdPolicyProposal(*db, policy);
+        }
+        EXPECT_EQ(terms[0], terms[1]);
+    }
+}
+
 TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
 {
     db->Transaction([&] {

@@ -227,7 +227,7 @@ TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
         EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
 }
 
-TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndItsRemovalGivesItBack)
+TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAndItsRemovalGivesThemBack)
 {
     const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
     for (const auto& [life, relation, sum] : {std::tuple(int(client), "P", 2'00'000), {int(wife), "S", 1'00'000}})
@@ -237,9 +237,17 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndItsRemovalGi
              {"HolderInternalNo", life},
              {"Relationship", relation},
              {"SumAssured", sum}});
+    db->Run("update PolicyProposal set Annuity = 63044");
+    const auto annuity = [&] { return Stored("select Annuity from PolicyProposal").join(' '); };
     const auto sums = [&] { return Stored("select SumAssured from PolicyProposalHolder order by HolderInternalNo"); };
     const int conversion = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 3'00'000}, {"Premium", 14'000}});
     EXPECT_EQ(sums(), QStringList({"300000", "100000"}));
+    EXPECT_EQ(annuity(), "94566");
     EXPECT_EQ(Delete(Conversion(), conversion), "");
     EXPECT_EQ(sums(), QStringList({"200000", "100000"}));
+    EXPECT_EQ(annuity(), "63044");
+    const int toThird = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 70'011}, {"Premium", 4'000}});
+    EXPECT_EQ(annuity().left(8), "22068.86");
+    EXPECT_EQ(Delete(Conversion(), toThird), "");
+    EXPECT_EQ(annuity(), "63044") << "no paisa is lost on the way";
 }

@@ -336,7 +336,9 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     EXPECT_EQ(answers.said, QStringList());
 
     // Some plans take any number.
-    Begin(deposit, AddUnitLinkedPolicy());
+    const int linked = AddUnitLinkedPolicy();
+    Begin(deposit, linked);
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 60; }), "Maximum no of installments is " + QString::number(TdmPolicy(linked).Dues.size()));
     EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 6; }), "");
     EXPECT_EQ(answers.said, QStringList("Deposits are being made for future due date(s)  starting from 26/12/2027. Continue?"));
 
@@ -470,4 +472,15 @@ TEST_P(Deposits, FollowWhatTheInsurerTells)
     EXPECT_EQ(GetFirstUnpaidDueDate(noNews), QDate(2024, 12, 26));
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 2);
     EXPECT_EQ(answers.said, QStringList());
+}
+
+TEST_P(Deposits, GoBeforeThePolicyBeginsAfterTheirPremiums)
+{
+    const int key = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit()), policy(*db, Policy());
+    Begin(deposit, key);
+    deposit.FormSave();
+    policy.FormShowRecord(key);
+    policy.Set("InsuranceTransaction").Current()["Date"] = GetFirstUnpaidDueDate(key).addYears(1);
+    EXPECT_EQ(RefusalOf([&] { policy.FormSave(); }), "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first");
 }
