@@ -87,6 +87,7 @@ BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args)
 {
     const QString status = Timeline(args, plan.traits).status;
     if (status != "L" && status != "R") return args;    // Also on an extended claim.
+    args.HasLoyaltyAddition &= status == "R";
     args = WithAccidentCover(plan, args, status == "R" ? PaidShare(args, args.AccidentAmount) : Money());
     for (TRider& rider : args.Riders)
         if (rider.RiderInternalNo == termRider || rider.RiderInternalNo == newTermRider) rider = {.RiderPremium = rider.RiderPremium};
