@@ -4,6 +4,7 @@
 #include "illustration/Steps.h"
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -169,6 +170,8 @@ void AddNotes(const LineRow& line, Illustration& result)
     if (line.LoyaltyAddition > 0)
         for (const char* withoutIt : {"IDS_25", "IDS_26"}) notes.removeAll(Tr(withoutIt));
     notes << lines::NoCharges(plan);
+    if (PaysAnnuity(line) && plans::GoesOnToSpouse(line.AnnuityOptionInternalNo))
+        notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;

@@ -16,6 +16,13 @@ QDate DeathClaimedOn(Row policy)
                          deathClaims,
                      {{"policy", policy.Value("PolicyPropInternalNo")}});
 }
+
+// Of a couple. What their policy had left was paid with the second claim.
+bool HaveBothDied(Row policy)
+{
+    return Db().Int("select count(distinct DiedInternalNo) from Maturity where PolicyPropInternalNo = :policy and MaturityType in " + deathClaims,
+                    {{"policy", policy.Value("PolicyPropInternalNo")}}) > 1;
+}
 }
 
 // The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
@@ -30,7 +37,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
     const QDate died = DayOfDeath(policy);
-    if (!died.isValid()) return {};
+    if (!died.isValid() || HaveBothDied(policy)) return {};
     Worth then(policy, died);
     then.ExpectLoyalty(policy);
     const RateWatch rates;

@@ -605,7 +605,7 @@ TEST_P(WhatAPolicyIsWorth, IsStillPaidToTheHeirsOfAFewPlans)
     const Sale& endowment = *std::ranges::find_if(sales, [](const Sale& sale) {
         return !sale.plan->traits.unitLinked && sale.wish.Mode == "Y" && sale.wish.Term == sale.wish.PremiumPayingTerm;
     });
-    for (const int plan : {833, 807, 168, 90, 194, 814}) {
+    for (const int plan : {833, 807, 168, 90, 89, 194, 814}) {
         SCOPED_TRACE(plan);
         const int policy = Enter(States()[0], endowment)->key;
         db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :key", {{"plan", plan}, {"key", policy}});

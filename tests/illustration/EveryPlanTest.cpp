@@ -101,6 +101,15 @@ TEST_F(EveryPlan, NamesTheLoyaltyRateOnlyIfItCounts)
         }
 }
 
+TEST_F(EveryPlan, SaysThatAPensionGoesOnForTheSpouse)
+{
+    Line line{*sample::LineOf(*plans::FindPlan(189), start)};
+    for (const auto& [option, notes] : {std::pair(141, 0), {148, 1}}) {
+        line.AnnuityOptionInternalNo = option;
+        EXPECT_EQ(Illustrate({line}, {}).PlanNotes.filter("spouse").size(), notes) << option;
+    }
+}
+
 // The tariff of a new database has no mortality rates.
 TEST_F(EveryPlan, ThatIsAFundHasASurrenderValueWithoutThem)
 {

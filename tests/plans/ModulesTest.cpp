@@ -2,6 +2,7 @@
 #include "fixtures/Products.h"
 #include "plans/PlanTest.h"
 #include "plans/RateWatch.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include <map>
@@ -226,6 +227,7 @@ TEST_F(ModulesTest, HeirsGetWhatTheAnnuityOptionIsCalled)
         for (int age = 30; age <= 85; ++age)
             for (const auto& [option, name] : plan->FillAnnuityOptionList(age)) names[option] = name;
         for (const auto& [option, name] : names) {
+            EXPECT_EQ(GoesOnToSpouse(option), name.contains("spouse") || name.contains("both lives")) << option << ' ' << qPrintable(name);
             const int years = Answer(plan->traits.guaranteedYears, {.annuityOption = option});
             EXPECT_EQ(years, sure.match(name).captured(1).toInt()) << plan->traits.planNo << ' ' << qPrintable(name);
             const bool isImmediate = plan->traits.vesting.form == Vesting::Start;

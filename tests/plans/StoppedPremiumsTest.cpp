@@ -188,6 +188,23 @@ TEST_F(StoppedPremiums, EndWithTheTerm)
     EXPECT_GT(coveredLater, 10);
 }
 
+// Nor do the heirs of a lapsed policy get a loyalty addition for years that nobody paid.
+TEST_F(StoppedPremiums, EarnNoLoyaltyAdditionAfterALapse)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    int lapsed = 0;
+    for (const TDMPlan* plan : sample::EveryPlan())
+        for (const BenefitArgs& sold : Trials(*plan)) {
+            BenefitArgs then = Life::After(sold, 12, 12 * sold.Term - 6);
+            if (Timeline(then, plan->traits).status != "L") continue;
+            const Money cover = CalcCoverInAll(*plan, then);
+            then.HasLoyaltyAddition = true;
+            EXPECT_EQ(CalcCoverInAll(*plan, then), cover) << "plan " << plan->traits.planNo << ", " << sold;
+            ++lapsed;
+        }
+    EXPECT_GT(lapsed, 100);
+}
+
 // Who has paid for five years is covered in full for a year. In its second half that is called an extended claim.
 TEST_F(StoppedPremiums, AnExtendedClaimIsPaidInFull)
 {

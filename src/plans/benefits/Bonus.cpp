@@ -208,7 +208,8 @@ Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
     if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return {};
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
-    if ((t.status == "L" || t.status == "R") && plan.CalcPaidUpValue(bare) == 0 && CalcCoverInAll(plan, bare) == 0) return {};
+    // Before a lapsed pension vests, death gives back its premiums alone.
+    if ((t.status == "L" || t.status == "R") && plan.CalcPaidUpValue(bare) == 0 && (plan.IsAnnuity() || CalcCoverInAll(plan, bare) == 0)) return {};
     return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 

@@ -9,7 +9,7 @@ struct PlanTraits;
 // so the price of what has gone stays, as that of a rider.
 BenefitArgs WithAccidentCover(const TDMPlan& plan, const BenefitArgs& args, Money amount);
 // The policy with the covers that it has beside its sum assured on the as-on date. Term riders end with the premiums; of its accident cover a
-// reduced policy keeps the share that was paid for, and a lapsed one nothing.
+// reduced policy keeps the share that was paid for, and a lapsed one nothing, nor a loyalty addition.
 BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args);
 // What the heirs get in all when the holder dies on the as-on date. Nearly all plans pay it at once, as their claim; a few pay later.
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args);

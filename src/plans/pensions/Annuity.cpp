@@ -42,6 +42,8 @@ Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args)
     return byTariff > 0 ? byTariff : RisenTo(plan, args, args.Annuity);    // Without a rate it is what was typed.
 }
 
+bool GoesOnToSpouse(int annuityOption) { return Among({11, 17, 23, 38, 97, 113, 129, 130, 138, 139, 147, 148, 156, 157, 159}, annuityOption); }
+
 int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.MaturityAge ? policy.MaturityAge : GetVestingAge(policy); }
 
 QDate TDMPlan::AddModeMonths(const QString& annuityMode, QDate date)

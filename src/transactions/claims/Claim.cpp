@@ -125,12 +125,13 @@ bool IsOwedAfterMaturity(Row claim, const TdmPolicy& policy)
     return left.value_or(1) > 0;    // What can't be worked out may be owed.
 }
 
-// After a death a few plans go on paying survival benefits, or the maturity.
-bool IsOwedToHeirs(Row claim, const TdmPolicy& policy)
+// After a death a few plans go on paying survival benefits, or the maturity. Those of a couple pay that at once when the other one dies, too.
+bool IsOwedToHeirs(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
-    if (!IsOfType(claim, "MA") && !IsOfType(claim, "SB")) return false;
+    const bool isOtherOne = IsDeathOfOne(claim) && !others.Find({{"DiedInternalNo", claim.Value("DiedInternalNo")}});
+    if (!IsOfType(claim, "MA") && !IsOfType(claim, "SB") && !isOtherOne) return false;
     const std::vector<HeirsPayment> left = PaidToHeirs(policy.PolicyPropInternalNo);
-    return IsOfType(claim, "SB") ? !left.empty() : std::ranges::count(left, policy.GetMaturityDate(), &HeirsPayment::date) > 0;
+    return !IsOfType(claim, "MA") ? !left.empty() : std::ranges::count(left, policy.GetMaturityDate(), &HeirsPayment::date) > 0;
 }
 
 // Whoever dies after the last of his policies was paid out is noted by a claim of nothing. The earlier claim goes on telling how the policy ended.
@@ -151,7 +152,7 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
     const auto closing = std::ranges::find_if_not(byDate, LeavesPolicyRunning);
     if (LeavesPolicyRunning(claim) && closing != byDate.end() && DateOf(claim) <= closing->Date("Date")) return;
     const QString status = policy.GetCurrentStatus();
-    if (status == "C" ? isOwed && IsOwedToHeirs(claim, policy) : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy))) return;
+    if (status == "C" ? isOwed && IsOwedToHeirs(claim, policy, others) : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy))) return;
     if (!OnlyNotesDeath(claim, others)) return RefuseClosed(policy);
     Refuse(claim.Amount("Amount") != 0, "This policy was paid out before. To note the death, please enter the amount 0", "Amount");
 }
@@ -167,8 +168,9 @@ bool FollowsClosingClaim(Row claim, RecordSet& others)
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)
 {
-    RecordSet others(Db(), "select MaturityType, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-                           "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
+    RecordSet others(
+        Db(), "select MaturityType, DiedInternalNo, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+              "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
     others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
     if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim) || FollowsClosingClaim(claim, others)) CheckStatus(claim, policy, others);

@@ -128,6 +128,29 @@ TEST_P(Claims, OfACoupleSayWhoDied)
     }
 }
 
+// Plan 89 pays its sum for the first who dies, and what is left at maturity or when the other one dies.
+TEST_P(Claims, OfACoupleAreTakenForEachOfThem)
+{
+    const auto policyOfBoth = [&] {
+        const int policy = AddPolicy({2008, 3, 15}, {2024, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
+                {{"wife", wife}, {"policy", policy}});
+        return policy;
+    };
+    const auto refused = [&](int policy, const char* type, int died, QDate day) {
+        Values claim = ClaimOf(policy, type, day);
+        if (died) claim.emplace_back("DiedInternalNo", died);
+        return Refused(Claim(), claim);
+    };
+    const int both = policyOfBoth(), one = policyOfBoth();
+    const char* claimed = "This Policy is already claimed under Normal Death";
+    for (const int policy : {both, one}) EXPECT_EQ(refused(policy, "DT", wife, {2024, 3, 1}), "");
+    EXPECT_EQ(refused(both, "DT", wife, {2025, 6, 1}), claimed);
+    EXPECT_EQ(refused(both, "DT", client, {2025, 6, 1}), "");
+    EXPECT_EQ(refused(both, "MA", 0, {}), claimed);
+    EXPECT_EQ(refused(one, "MA", 0, {}), "");
+}
+
 TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
 {
     const int policy = AddPolicy();
@@ -299,12 +322,17 @@ TEST_P(Claims, AnIncomeIsTakenAfterTheMaturityThatItFollows)
     }
 }
 
-// Plans 807 and 833 pay every year after a death, 168 its survival benefits and 90 the maturity alone.
+// Plans 807 and 833 pay every year after a death, 168 its survival benefits, and 90 and 89 the maturity alone.
 TEST_P(Claims, WhatAPlanPaysTheHeirsIsTakenAfterTheDeath)
 {
     const char *claimed = "This Policy is already claimed under Normal Death", *hasNone = "This Policy is not eligible for survival benefit";
-    for (const auto& [plan, afterBenefit, afterMaturity] :
-         {std::tuple{833, "", ""}, {807, "", ""}, {168, "", ""}, {90, hasNone, ""}, {814, hasNone, claimed}, {75, claimed, claimed}}) {
+    for (const auto& [plan, afterBenefit, afterMaturity] : {std::tuple{833, "", ""},
+                                                            {807, "", ""},
+                                                            {168, "", ""},
+                                                            {90, hasNone, ""},
+                                                            {89, hasNone, ""},
+                                                            {814, hasNone, claimed},
+                                                            {75, claimed, claimed}}) {
         const int policy = AddPolicy({2008, 3, 15}, {2024, 3, 15});
         db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
         Add(Claim(), ClaimOf(policy, "DT", {2024, 3, 1}));
