@@ -94,7 +94,7 @@ Report Letters(Row settings)
     query.Between(plans::MaturityDate())
         .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
                deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
-    LeaveOutTheDead(query, byFamily);
+    LeaveOutTheDead(query, byFamily, plans::MaturityDate());
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};

@@ -1,4 +1,5 @@
 #include "core/People.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -22,8 +23,11 @@ struct Letters {
     Block LetterOn(const std::vector<DueRow>& dues) const;
     Block List(const std::vector<DueRow>& dues) const;
     QString Opening() const;
-    Blocks Closing() const;
+    Blocks Closing(const std::vector<DueRow>& dues) const;
 };
+
+// As in messages: the bank goes on paying until the premiums have stopped.
+bool IsPaidByBank(const DueRow& due) { return (due.Bit("ECS") || due.Text("Mode") == "E") && !HasStoppedPaying(due.Text("PolicyStatus")); }
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
@@ -39,7 +43,7 @@ Block Letters::LetterOn(const std::vector<DueRow>& dues) const
                              .to = dues[0].Text(toFamily ? "FamilyAddressee" : "HolderName"),
                              .address = AddressLines(dues[0], "Family").mid(0, two ? 2 : 4),
                              .opening = Opening(),
-                             .body = {List(dues), {.blocks = Closing(), .space = 4}},
+                             .body = {List(dues), {.blocks = Closing(dues), .space = 4}},
                              .regards = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely",
                              .ownPage = !two});
 }
@@ -75,14 +79,21 @@ QString Letters::Opening() const
            " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
-Blocks Letters::Closing() const
+// Nobody is asked to pay what his bank pays.
+Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
+    const bool byCheque = !std::ranges::all_of(dues, IsPaidByBank), byBank = std::ranges::any_of(dues, IsPaidByBank);
+    Blocks closing{
+        {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+                     .arg(toFamily ? "along with this reminder" : "alongwith this Intimation"),
+         .hidden = !byCheque}};
     if (toFamily && !two)
-        return {{.text = "Please issue the cheque in favour of"},
-                {.text = "L.I.C. of India", .role = Role::Strong},
-                {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
-    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
-                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
+        closing = {{.text = "Please issue the cheque in favour of", .hidden = !byCheque},
+                   {.text = "L.I.C. of India", .role = Role::Strong, .hidden = !byCheque},
+                   {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately.", .hidden = !byCheque}};
+    closing.push_back(
+        {.text = "Premiums that are paid by ECS will be taken from your bank account. Please send no cheque for them.", .hidden = !byBank});
+    return closing;
 }
 
 Report Make(Row settings)
