@@ -345,6 +345,8 @@ TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
     const print::Report letters = Print(MaturityIntimation(), "1.9.2024", "1.9.2024");
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Line(letters.body[0], "Maturity Amount"), "7,500.00");
+    for (const print::Report& paper : {letters, Print(MaturityRegister(), "1.9.2024", "1.9.2024")})
+        EXPECT_TRUE(Says(paper.body, "The amount of policy 1 is one instalment of the pension")) << qPrintable(paper.name);
 }
 
 // Its sum stands in the tariff, which a new book doesn't have.
