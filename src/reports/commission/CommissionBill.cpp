@@ -108,7 +108,7 @@ Report Make(Row settings)
                                        {"Payment Date", Of("PaidOn")},
                                        Amount("Comm Recieved", "CommissionAmount"),
                                        Amount("Bonus Recieved", "Bonus")},
-                                      {agencies, bands}, "Grand Total");
+                                      {agencies, bands, group::Namesakes()}, "Grand Total");
     return ListReport(QString("Commission Bill (%1-%2-%3)").arg(settings.Text("month")).arg(settings.Int("year")).arg(settings.Int("no")), Portrait,
                       {list});
 }
