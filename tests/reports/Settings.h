@@ -24,7 +24,9 @@ inline const print::Sheet& ListIn(const print::Block& block)
 inline QStringList Printed(const print::Block& block, const QString& caption)
 {
     const print::Sheet& list = ListIn(block);
-    const QVariantList totals = list.grandTotal.isEmpty() && !list.groups.empty() ? list.groups.back().totals : list.totals;
+    const auto last = std::find_if(list.groups.rbegin(), list.groups.rend(),
+                                   [&](const auto& group) { return list.levels[size_t(group.level)].foot != print::Foot::Never; });
+    const QVariantList totals = list.grandTotal.isEmpty() && last != list.groups.rend() ? last->totals : list.totals;
     QStringList texts;
     for (size_t c = 0; c < list.columns.size(); ++c) {
         const print::Sheet::Column& column = list.columns[c];

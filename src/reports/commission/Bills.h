@@ -5,9 +5,6 @@
 // What the reports on commission share.
 namespace reports {
 
-// The bonus that bills earn on the commission that is entitled to it, whatever the tariff says.
-inline constexpr Money bonusFactor = 0.4;
-
 // The field `band`: a Band, or allBands.
 inline constexpr int allBands = -1;
 Field TypeOfCommission();

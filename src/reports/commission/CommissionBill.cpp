@@ -20,8 +20,8 @@ QString Sql()
            PaymentDay("due") +
            R"() from PremiumDue as due where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PaidOn, )" +
            SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction, " +
-           SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") +
-           " as CommEntBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, (select due.PremiumAmount from PremiumDue as due "
+           SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionDetail", "Bonus") +
+           " as TotBonus, m.CommissionInternalNo, billed.AgencyName as BilledAgency, (select due.PremiumAmount from PremiumDue as due "
            "where due.PolicyPropInternalNo = d.PolicyPropInternalNo and due.DueDate = d.DueDate) as PremiumAmount" +
            RareColumns() + ", " + PolicyColumns() +
            R"( from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
@@ -36,7 +36,7 @@ Blocks Settlement(std::span<const Row> lines)
     Money ofBand[3];
     for (const Row& line : lines) ofBand[BandOfLine(line)] += line.Amount("CommissionAmount");
     const Row bill = lines.back();
-    const Money total = ofBand[FirstYear] + ofBand[SecondOrThirdYear] + ofBand[SubsequentYear], bonus = bill.Amount("CommEntBonus") * bonusFactor;
+    const Money total = ofBand[FirstYear] + ofBand[SecondOrThirdYear] + ofBand[SubsequentYear], bonus = bill.Amount("TotBonus");
     Money sum = total + bonus + bill.Amount("Other") - bill.Amount("TotDeduction") - bill.Amount("TotRecovery") - bill.Amount("TDS") -
                 bill.Amount("Surcharge");
     const Block earned{.fields = {{"First Year ", ofBand[FirstYear]},
@@ -108,7 +108,7 @@ Report Make(Row settings)
                                        {"Payment Date", Of("PaidOn")},
                                        Amount("Comm Recieved", "CommissionAmount"),
                                        Amount("Bonus Recieved", "Bonus")},
-                                      {agencies, bands}, "Grand Total");
+                                      {agencies, bands, group::Namesakes()}, "Grand Total");
     return ListReport(QString("Commission Bill (%1-%2-%3)").arg(settings.Text("month")).arg(settings.Int("year")).arg(settings.Int("no")), Portrait,
                       {list});
 }

@@ -119,7 +119,8 @@ Block List(const QString& order, const std::vector<Expected>& lines)
         groups.push_back({.key = Of("FamilyInternalNo")});    // Two families of one name are named each.
         groups.push_back(group::HolderInFamily());
     }
-    if (order == "F" || order == "T") groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}};
+    if (order == "F" || order == "T")
+        groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}, group::Namesakes()};
     return MakeTable<Expected>(lines, columns, groups, "Total Expected Commission");
 }
 

@@ -13,12 +13,10 @@ QString Sql()
     return "select m.AgencyInternalNo, g.AgencyName, m.Month, m.Year, m.BillNo, m.TDS, m.Surcharge, m.Other, m.NetAmount, m.ChequeAmount, " +
            SumOfBill("CommissionDetail", "CommissionAmount", months + " < 12") + " as SumComm1, " +
            SumOfBill("CommissionDetail", "CommissionAmount", months + " >= 12") + " as SumComm2, " +
-           SumOfBill("CommissionDetail", "ActualCommission", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionRecovery", "Amount") +
-           " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") + " as TotDeduction" + RareColumns() +
-           " from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
+           SumOfBill("CommissionDetail", "CommissionAmount", "x.Bonus <> 0") + " as CommEntBonus, " + SumOfBill("CommissionDetail", "Bonus") +
+           " as Bonus, " + SumOfBill("CommissionRecovery", "Amount") + " as TotRecovery, " + SumOfBill("CommissionDeduction", "Amount") +
+           " as TotDeduction" + RareColumns() + " from Commission as m join Agency as g on g.AgencyInternalNo = m.AgencyInternalNo {where}";
 }
-
-Money BonusEarned(Row bill) { return bill.Amount("CommEntBonus") * bonusFactor; }
 
 Report Make(Row settings)
 {
@@ -37,8 +35,8 @@ Report Make(Row settings)
         stored("First Year", "SumComm1"),
         stored("Subsequent Year", "SumComm2"),
         stored("Commission Entitled To Bonus", "CommEntBonus"),
-        {"Bonus", BonusEarned, paiseOrBlank, Add::EachRow},
-        {"Total", [](Row bill) { return bill.Amount("SumComm1") + bill.Amount("SumComm2") + BonusEarned(bill); }, paise, Add::EachRow},
+        Amount("Bonus", "Bonus", paiseOrBlank),
+        {"Total", [](Row bill) { return bill.Amount("SumComm1") + bill.Amount("SumComm2") + bill.Amount("Bonus"); }, paise, Add::EachRow},
         stored("Less Recovery", "TotRecovery"),
         stored("Less Deduction", "TotDeduction"),
         stored("Less T.D.S.", "TDS"),

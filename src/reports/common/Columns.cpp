@@ -108,6 +108,7 @@ Group<Row> Family(Row settings, const QString& total)
 }
 
 Group<Row> HolderInFamily() { return {.key = Of("HolderInternalNo"), .keep = true}; }
+Group<Row> Namesakes() { return {.key = Of("HolderInternalNo"), .foot = Foot::Never}; }
 
 Group<Row> Holder(Row settings, bool headline)
 {

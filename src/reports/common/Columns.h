@@ -31,6 +31,8 @@ Begin StartOf(Row settings);
 // The family under its name and address, and its holders within it.
 Group<Row> Family(Row settings, const QString& total = " Family Total");
 Group<Row> HolderInFamily();
+// Only tells two holders of one name apart: each is named, and so is what else stands once beside his name.
+Group<Row> Namesakes();
 // A holder under his name and address; without a headline, AddressedHolder names him.
 Group<Row> Holder(Row settings, bool headline = true);
 Group<Row> Area(Row settings, bool headline = true);

@@ -13,11 +13,15 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
             .report = make};
 }
 
-// Who has no family gets the letter himself.
-void LeaveOutTheDead(Query& query, bool toFamily)
+// Who has no family gets the letter himself. A policy whose own claim is recorded has what it still pays the heirs.
+void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
 {
     if (!toFamily) return void(query.OfTheLiving());
     query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and p.HolderInternalNo not in " + peopleWhoDied + ')');
+    query.Where("(p.PolicyStatus = 'C' or p.HolderInternalNo not in " + peopleWhoDied +
+                " or not exists (select 1 from PolicyProposal as own join Maturity as x on x.PolicyPropInternalNo = own.PolicyPropInternalNo "
+                "join InsuranceTransaction as death on death.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
+                deathClaims + " and coalesce(x.DiedInternalNo, own.HolderInternalNo) = p.HolderInternalNo and death.Date < " + day + "))");
 }
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)

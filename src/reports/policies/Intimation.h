@@ -7,8 +7,9 @@ namespace reports {
 // The settings: an order (F by family, H by holder), the dates, the agencies, and a tree of whom or what to choose from.
 Entity IntimationSettings(const QString& name, const QString& dates, const Field& tree, const std::function<Report(Row)>& make);
 
-// No letter goes to one who has died: what he was owed, his family hears of, if somebody of it lives.
-void LeaveOutTheDead(Query& query, bool toFamily);
+// No letter goes to one who has died: what he was owed, his family hears of, if somebody of it lives. What would have fallen due since, on `day`, is
+// nobody's: the family claims the death on that policy, too.
+void LeaveOutTheDead(Query& query, bool toFamily, const QString& day);
 // Who has died owes no premium and no loan.
 void ForgetDebts(Row policy, const std::vector<const char*>& columns);
 // A row with the amount that is paid on a day after the holder's death.

@@ -1,5 +1,6 @@
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "reports/policies/Intimation.h"
@@ -16,7 +17,20 @@ using namespace column;
 struct MaturityRow : Row {
     Figure amount, bonus, finalBonus;
     Figure lessLoan;
+    bool isPension;    // The amount is one instalment of it.
 };
+
+// Else a client takes it for all that his premiums have come to.
+Blocks NotePensions(Blocks list, const std::vector<MaturityRow>& rows)
+{
+    QStringList numbers;
+    for (const MaturityRow& row : rows)
+        if (row.isPension) numbers << row.Text("PolicyNo");
+    if (numbers.isEmpty()) return list;
+    const QString text = "The amount of policy " + numbers.join(", ") + " is one instalment of the pension that begins.";
+    list.push_back({.name = "Pensions", .text = text, .role = Role::Note, .space = 2});
+    return list;
+}
 
 // A single premium that a conversion made of the rest falls due on a day of its own.
 const QString lastPremiumDate = R"(case when p.Mode = 'P' then
@@ -33,7 +47,9 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
     ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
-    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
+    const bool isPension = worth.plan && worth.plan->IsAnnuity() && !plans::VestsInCash(*worth.plan, worth.args) &&
+                           end == worth.plan->GetVestingDate(worth.args) && amount && *amount > 0;
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(), isPension};
 }
 
 // Principal is what was repaid after the date of the running loan.
@@ -72,7 +88,7 @@ Report Register(Row settings)
          Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
         {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
     return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
-                      NoteMissingRates(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}),
+                      NotePensions(NoteMissingRates(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}), rows),
                       "* Vested Bonus & Final Additional Bonus use current rates for future calculations");
 }
 
@@ -94,7 +110,7 @@ Report Letters(Row settings)
     query.Between(plans::MaturityDate())
         .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
                deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
-    LeaveOutTheDead(query, byFamily);
+    LeaveOutTheDead(query, byFamily, plans::MaturityDate());
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
@@ -104,10 +120,11 @@ Report Letters(Row settings)
                                    Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
                                    {byFamily ? "Bal. Loan" : "Balance Loan", balance, paiseOrBlank, Add::EachRow},
                                    Figures("Amount Receivable", &MaturityRow::lessLoan, paiseOrBlank)});
-    return Intimations(
-        byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily, [&](const std::vector<MaturityRow>& own) {
-            return NoteMissingRates(MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : ""), own, {&MaturityRow::amount});
-        });
+    return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
+                       [&](const std::vector<MaturityRow>& own) {
+                           const Block list = MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : "");
+                           return NotePensions(NoteMissingRates(list, own, {&MaturityRow::amount}), own);
+                       });
 }
 
 }

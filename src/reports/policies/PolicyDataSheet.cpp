@@ -96,28 +96,34 @@ History Claims()
              Plain("Bank", "BankName")}};
 }
 
-// The sheet reckons every loan at 9.5 %, in years of 360 days. The first instalment runs to the policy's next half-yearly date.
+// A loan has its instalments from the insurer's papers. Where nobody entered them, the sheet reckons it at 9.5 %, in years of 360 days. The first one
+// runs to the policy's next half-yearly date.
 History Loans()
 {
     const auto first = [](Row loan) {
+        if (loan.Amount("FirstInstallment") > 0) return loan.Amount("FirstInstallment");
         const QDate doc = loan.Date("DOC"), taken = loan.Date("Date");
         int months = GetMonthsBetween(false, doc, taken) / 6 * 6;
         while (doc.addMonths(months) <= taken) months += 6;    // None falls due on the day of the loan.
         return RoundAmount(Money::MulDiv(loan.Amount("Amount") * taken.daysTo(doc.addMonths(months)), 9.5, 36'000));
     };
-    return {"Loan Taken",
-            R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, (select min(DueDate) from LoanInterestDue as d
+    const auto later = [](Row loan) {
+        return loan.Amount("RemainingInstallment") > 0 ? loan.Amount("RemainingInstallment") : RoundAmount(Percent(loan.Amount("Amount"), 4.75));
+    };
+    return {
+        "Loan Taken",
+        R"(select n.PolicyPropInternalNo, nt.Date, t.Date as DOC, n.Amount, n.FirstInstallment, n.RemainingInstallment, (select min(DueDate) from LoanInterestDue as d
                     where d.LoanInternalNo = n.LoanInternalNo and d.InterestPaymentInternalNo is null and )" +
-                ledger::OwesInterest("nt.Date") + R"() as FUP from Loan as n
+            ledger::OwesInterest("nt.Date") + R"() as FUP from Loan as n
                 join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo
                 join PolicyProposal as p on p.PolicyPropInternalNo = n.PolicyPropInternalNo
                 join InsuranceTransaction as t on t.TransactionInternalNo = n.PolicyPropInternalNo
                 where n.PolicyPropInternalNo in (:policies) and n.InterestPaymentInternalNo is null order by nt.Date)",
-            {Plain("Loan Date", "Date"),
-             Plain("Loan Amount", "Amount"),
-             Plain("1st Unpaid Loan Inst.", "FUP"),
-             {"1st Installment", first},
-             {"Remaining Installment", [](Row loan) { return RoundAmount(Percent(loan.Amount("Amount"), 4.75)); }}}};
+        {Plain("Loan Date", "Date"),
+         Plain("Loan Amount", "Amount"),
+         Plain("1st Unpaid Loan Inst.", "FUP"),
+         {"1st Installment", first, paise},
+         {"Remaining Installment", later, paise}}};
 }
 
 History LoanPayments()

@@ -212,6 +212,7 @@ Money FormPolicy::LoanTaken() const
 Letter FormPolicy::LetterTo(const QString& title, const QString& opening, Blocks body) const
 {
     const int holder = worth.args.HolderInternalNo;
+    Refuse(KeysIn(Db(), peopleWhoDied).contains(holder), "The client has died", "record");
     return {.title = title, .to = GetMemberDisplayName(holder), .address = AddressOf(holder), .opening = opening, .body = std::move(body)};
 }
 

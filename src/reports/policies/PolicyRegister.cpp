@@ -96,7 +96,7 @@ Order OrderFor(Row settings)
         return {"Family Wise Policy Register" + period,
                 OrderOf("F"),
                 With({SerialNo(), holder.Once(), birthDate.Once(), policyNo}),
-                {group::Family(settings, "Family Total"), group::HolderInFamily()}};
+                {group::Family(settings, "Family Total"), group::HolderInFamily(), group::Namesakes()}};
     if (order == "C")
         return {"Commencement Date wise Policy Register" + period,
                 OrderOf({}, "t.Date"),

@@ -95,7 +95,7 @@ Report Letters(Row settings)
         policyNo, Begun(), plan, mode, OfPolicy(sumAssured), FallsDue(), number, Figures("S.B. Amount", &BenefitRow::amount, paiseOrBlank)};
     byFamily ? columns.insert(columns.begin(), holder) : columns.insert(columns.end(), branch);
     Query query(settings);
-    LeaveOutTheDead(query, byFamily);
+    LeaveOutTheDead(query, byFamily, benefitDate);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
                            return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,

@@ -90,7 +90,7 @@ Report Calendar::QuickLook(const Paper& paper, const std::vector<CalendarEntry>&
     columns.push_back({"Total", &MonthsLine::total, rupees, Add::EachRow});
     columns.insert(columns.end(), more.begin(), more.end());
 
-    const Block list = MakeTable<MonthsLine>(lines, columns, {Owner(paper, Foot::Always, group::StartOf(settings))});
+    const Block list = MakeTable<MonthsLine>(lines, columns, {Owner(paper, Foot::Always, group::StartOf(settings)), group::Namesakes()});
     Report report = ListReport(Title(paper), Landscape, {list}, paper.note);
     report.firstHeader.front().hidden = !settings.Bit("letterhead");
     HeadEveryPage(report);

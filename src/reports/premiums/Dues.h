@@ -50,7 +50,7 @@ template<class Line> std::vector<Group<Line>> DueGroups(Row settings, bool areaH
     const QString order = settings.Text("order");
     if (order == "F") return {group::Family(settings), group::HolderInFamily()};
     if (order == "H") return {group::Holder(settings, false)};
-    if (order == "A") return {group::Area(settings, areaHeadline), {.key = Of("HolderInternalNo"), .foot = Foot::Never}};
+    if (order == "A") return {group::Area(settings, areaHeadline), group::Namesakes()};
     if (order == "D") return {{.key = Of("DueDate"), .keep = true, .rule = true}};
     return {};
 }

@@ -26,6 +26,13 @@ struct Letters {
     Blocks Closing(const std::vector<DueRow>& dues) const;
 };
 
+// The bank goes on paying until the premiums have stopped. What is cut from a salary isn't its affair.
+bool IsPaidByBank(const DueRow& due)
+{
+    const QString mode = due.Text("Mode");
+    return (mode == "E" || (mode != "S" && due.Bit("ECS"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
+}
+
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
     const auto letter = [this](const std::vector<DueRow>& own) { return LetterOn(own); };
@@ -80,22 +87,18 @@ QString Letters::Opening() const
 Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
     QStringList byBank;
-    bool asksForCheques = false;
-    for (const DueRow& due : dues) {
-        const QString mode = due.Text("Mode");
-        const bool isByBank = (due.Bit("ECS") || mode == "E") && mode != "S" && !HasStoppedPaying(due.Text("PolicyStatus"));
-        if (isByBank) byBank << due.Text("PolicyNo");
-        asksForCheques |= !isByBank;
-    }
+    for (const DueRow& due : dues)
+        if (IsPaidByBank(due)) byBank << due.Text("PolicyNo");
     byBank.removeDuplicates();
     Blocks closing;
     if (!byBank.isEmpty())
         closing.push_back({.text = "Your bank pays by ECS for " + byBank.join(", ") + ". Kindly keep enough balance and send no cheque for it."});
-    if (asksForCheques && toFamily && !two)
+    if (std::ranges::all_of(dues, IsPaidByBank)) return closing;
+    if (toFamily && !two)
         closing.insert(closing.end(), {{.text = "Please issue the cheque in favour of"},
                                        {.text = "L.I.C. of India", .role = Role::Strong},
                                        {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}});
-    else if (asksForCheques)
+    else
         closing.push_back(
             {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
                          .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")});

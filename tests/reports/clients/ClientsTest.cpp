@@ -51,7 +51,8 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
     EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "E mail").first(), "bela@example.com") << "her own, not that of her family";
     EXPECT_THAT(Printed(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list[0], "E-mail"), testing::Contains("bela@example.com"));
     Claim(policy, "AD", "1.5.2024");
-    EXPECT_EQ(Column(list({{"order", "D"}}), "Name"), "Bela");
+    Claim(Add("2", "Y", "1.1.2020", 10, 1'000, "1.1.2025", {{"HolderInternalNo", 3}}), "DT", "1.5.2024");
+    EXPECT_EQ(Column(list({{"order", "D"}, {"types", "C,P"}}), "Name"), "Bela") << "the others have died";
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"to", D("11.6.2025")}}); }), "Difference Must Be Less Than One Year");
 }
 

@@ -168,14 +168,14 @@ TEST_P(CommissionReports, TheRegisterTakesABillsNumberForItsDay)
     const int policy = Add("1", "Y", "1.2.2023", 10, 1'000, "1.2.2025");
     Bill("FEB", 2024, 40);
     const int bill =
-        Bill("FEB", 2024, 30, {{"NetAmount", 399}, {"ChequeAmount", 389}, {"TDS", 5}, {"Other", 2}, {"Pension", 20}, {"CollectionCentre", 7}});
+        Bill("FEB", 2024, 30, {{"NetAmount", 395}, {"ChequeAmount", 385}, {"TDS", 5}, {"Other", 2}, {"Pension", 20}, {"CollectionCentre", 7}});
     Bill("MAR", 2024, 1);
     Billed(bill, policy, "1.2.2023", 240, 250, 96);
     Billed(bill, policy, "1.2.2024", 75, 75);
     const print::Report report = Print(CommissionRegister(), "1.2.2024", "29.2.2024");
     EXPECT_EQ(Column(report, "Bill No"), "FEB-2024-30 FEB-2024-40");
     EXPECT_THAT(Printed(report.body[0], "First Year"), ElementsAre("240.00", "", "240.00"));
-    EXPECT_EQ(Total(report, "Total"), 240 + 75 + 100);
+    EXPECT_EQ(Total(report, "Total"), 240 + 75 + 96);
     EXPECT_EQ(Total(report, "Balance"), 10);
     EXPECT_EQ(Total(report, "Total") - Total(report, "Less T.D.S.") + Total(report, "Add/Less Others") - Total(report, "Less Pension") +
                   Total(report, "Add Comm. On Payment Coll"),

@@ -1,6 +1,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "fixtures/Tariff.h"
 #include "plans/Tariff.h"
+#include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
@@ -39,6 +40,19 @@ TEST_P(PolicyLists, TheRegisterMarksTaxAndAddsUpAYear)
 
     db->Run("update PlanServiceTax set Tax = 0");
     EXPECT_FALSE(Says(Print(PolicyRegister()).footer, "G.S.T"));
+}
+
+TEST_P(PolicyLists, TwoOfOneNameInAFamilyAreNamedEach)
+{
+    Change("Member", 2, {{"Name", "Asha"}, {"PrintName", "Asha"}});
+    for (const int holder : {1, 2}) Add(holder == 1 ? "1" : "2", "Y", "10.1.2020", 10, 1'000, "10.1.2025", {{"HolderInternalNo", holder}});
+    for (const auto& [list, chosen] : {std::pair<Entity, Values>{PolicyRegister(), {}},
+                                       {PremiumCalendar(), {}},
+                                       {CommissionCalendar(), {{"order", "F"}}},
+                                       {CommissionCalendar(), {{"order", "T"}}}}) {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Print(list, chosen)));
+        EXPECT_EQ(std::ranges::count(pages.pages.at(0).items, "Asha", &print::Item::text), 2) << qPrintable(list.name);
+    }
 }
 
 // The insurer holds the fund of a policy whose premiums stop in the first five years. A death isn't that.
@@ -238,6 +252,16 @@ TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)
     EXPECT_EQ(Column(Print(SurvivalBenefitRegister(), "1.1.2020", "31.12.2029", {{"order", "D"}}), "S.B. No"), "2 2 3");
 }
 
+// The claims on his other policies may not be entered yet.
+TEST_P(PolicyLists, OfOneWhoDiedTheFamilyHearsOnlyWhatFellDueBefore)
+{
+    Claim(Add("1", "Y", "1.3.2010", 20, 1'000, "1.3.2024"), "DT", "1.4.2023");
+    Add("2", "Y", "1.3.2013", 20, 6'000, "1.3.2025", {{"PlanInternalNo", 75}});
+    Add("3", "Y", "1.3.2013", 20, 6'000, "1.3.2025", {{"HolderInternalNo", 2}});
+    EXPECT_EQ(Line(Print(SurvivalBenefitIntimation(), "1.1.2023", "31.12.2040").body.at(0), "S.B. Date"), "01/03/2023");
+    EXPECT_EQ(Line(Print(MaturityIntimation(), "1.1.2023", "31.12.2040").body.at(0), "Policy No"), "3");
+}
+
 // Plan 90 pays its maturity after a death, too.
 TEST_P(PolicyLists, AMaturityIsAnnouncedToTheHeirsButNoDebt)
 {
@@ -321,6 +345,8 @@ TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
     const print::Report letters = Print(MaturityIntimation(), "1.9.2024", "1.9.2024");
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Line(letters.body[0], "Maturity Amount"), "7,500.00");
+    for (const print::Report& paper : {letters, Print(MaturityRegister(), "1.9.2024", "1.9.2024")})
+        EXPECT_TRUE(Says(paper.body, "The amount of policy 1 is one instalment of the pension")) << qPrintable(paper.name);
 }
 
 // Its sum stands in the tariff, which a new book doesn't have.
@@ -340,7 +366,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2023");
     Deposit(policy, D("5.2.2023"), 1, {{"ChequeNo", 4}});
     Convert(policy, D("1.2.2024"), {{"SumAssured", 50'000.5}, {"Nominee", "Bela"}});
-    Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 475);
+    Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 480);
     db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate < '2024-08-01'");
     Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
     const auto column = [](const print::Report& report, const char* caption) {
@@ -358,8 +384,10 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");
     db->Run("update PolicyProposal set PolicyStatus = 'S' where PolicyPropInternalNo = :policy", {{"policy", policy}});
     EXPECT_EQ(column(Print(PolicyDataSheet()), "1st Unpaid Loan Inst."), "") << "the surrender has settled the loan";
-    EXPECT_EQ(column(sheets, "1st Installment"), "401.00") << "152 days to 1 February";
-    EXPECT_EQ(column(sheets, "Remaining Installment"), "475.00");
+    EXPECT_EQ(column(sheets, "1st Installment") + ' ' + column(sheets, "Remaining Installment"), "400.00 480.00") << "as the insurer's paper has it";
+    db->Run("update Loan set FirstInstallment = 0, RemainingInstallment = 0");
+    const print::Report reckoned = Print(PolicyDataSheet());
+    EXPECT_EQ(column(reckoned, "1st Installment") + ' ' + column(reckoned, "Remaining Installment"), "401.00 475.00") << "152 days to 1 February";
     EXPECT_FALSE(Says(sheets.body[1], "Loan Taken"));
     EXPECT_EQ(column(Print(PolicyDataSheet(), {{"commission", false}}), "Bill Month"), "");
     EXPECT_TRUE(Print(PolicyDataSheet(), {{"policies", ""}}).body.empty());

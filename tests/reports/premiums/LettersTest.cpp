@@ -107,6 +107,31 @@ TEST_P(Letters, ToFamiliesAndHolders)
     }
 }
 
+TEST_P(Letters, NobodyIsAskedForAChequeWhoseBankPays)
+{
+    const auto asked = [] {
+        QStringList ways;
+        for (const char* order : {"F", "H"})
+            for (const bool two : {false, true}) {
+                QString text;
+                const Values chosen{{"agencies", "1"},           {"members", "1"}, {"from", QDate(2026, 6, 1)},
+                                    {"to", QDate(2026, 12, 31)}, {"order", order}, {"two", two}};
+                const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(reports::PremiumReminder(), chosen)));
+                for (const print::Item& item : pages.pages.at(0).items) text += item.text + ' ';
+                ways << (text.contains("inform us") ? "cheque " : "") + QString(text.contains("Your bank pays") ? "bank" : "");
+            }
+        ways.removeDuplicates();
+        return ways.join(", ").trimmed();
+    };
+    EXPECT_EQ(asked(), "cheque");
+    db->Run("update PolicyProposal set ECS = 1 where PolicyNo = '101'");
+    EXPECT_EQ(asked(), "cheque bank");
+    db->Run("update PolicyProposal set ECS = 1");
+    EXPECT_EQ(asked(), "bank");
+    db->Run("update PolicyProposal set PolicyStatus = 'L'");
+    EXPECT_EQ(asked(), "cheque") << "the bank pays no longer";
+}
+
 TEST_P(Letters, AllFourKindsAskTheSameAmount)
 {
     // Both periods leave out a premium of policy 102 that is owed all the same, or reach past today.
@@ -131,21 +156,6 @@ TEST_P(Letters, AllFourKindsAskTheSameAmount)
         ASSERT_EQ(asked.size(), 1u);
         EXPECT_EQ(asked.begin()->at(2), "225") << "the tax on both premiums";
     }
-}
-
-// Else the premium is paid twice. What has lapsed, the bank pays no longer.
-TEST_P(Letters, AskNobodyForAChequeWhosePremiumHisBankPays)
-{
-    const auto asks = [&](const char* change) {
-        db->Run(QString("update PolicyProposal set ") + change);
-        const print::Block letter = reports::MemberReminder(1).body.at(0);
-        return QString(Says(letter, "send your Cheque(s)") ? "cheque" : "") + (Says(letter, "bank pays by ECS for 101, 102.") ? " bank" : "") +
-               (Says(letter, "bank pays by ECS for 102.") ? " bank for one" : "");
-    };
-    EXPECT_EQ(asks("ECS = 0"), "cheque");
-    EXPECT_EQ(asks("ECS = 1"), " bank");
-    EXPECT_EQ(asks("ECS = case PolicyNo when '102' then 1 else 0 end"), "cheque bank for one");
-    EXPECT_EQ(asks("ECS = 1, PolicyStatus = 'L'"), "cheque");
 }
 
 TEST_P(Letters, WhomReportsCanBeMailedTo)
