@@ -166,6 +166,12 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
             EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
             EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "");
         }
+    for (int budget = 15'000; budget < 16'000; budget += 50) {
+        Start();
+        const Row pension = Type(818, 10, 3'00'000);
+        pension["Premium"] = Money(budget);
+        EXPECT_LE(pension.Amount("AccidentAmount"), pension.Amount("SumAssured")) << budget;
+    }
     Start();
     const Row line = Type(814, 20, 2'00'000);
     TickRider(line, termRider, 1'00'000);
