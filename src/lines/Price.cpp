@@ -355,6 +355,7 @@ Money MaturityOf(const PlanLine& line)
     args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;
     args.SumAssured = plans::SumLeft(plan, args);
+    if (plan.traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan.GetBonusRateAfterPPT(args);
     return plan.CalcMaturityValue(args);
 }
 

@@ -522,6 +522,23 @@ TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)
     EXPECT_NEAR(line.Amount("Premium").ToDouble(), premium.ToDouble(), 500);
 }
 
+TEST_P(Quotations, WithoutABonusRateAfterThePayingTermTheDeclaredOneCounts)
+{
+    LoadRates();
+    const Row line = Type(845, 65, 0);
+    line["PremiumPayiTerm"] = 20;
+    line["SumAssured"] = Money(3'00'000);
+    const Money declared = line.Amount("MaturityAmount");
+    for (const int rate : {5, 0}) {
+        desk.user = [&](EntityModule& options) {
+            options.Set().Current()["BonusRateAfterPPT"] = rate;
+            return true;
+        };
+        EditOptions(quotationLines, line, desk);
+        EXPECT_EQ(line.Amount("MaturityAmount") < declared, rate > 0) << "as its presentation says";
+    }
+}
+
 TEST_P(Quotations, EachHealthLineHasItsOwnLives)
 {
     LoadRates();
