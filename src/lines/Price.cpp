@@ -161,14 +161,17 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
         const Money step = plan.Row().MultipleOf;
         if (given != Given::Sum && step > 0) args.NCO = args.SumAssured = plans::ToNearest(args.NCO, step);
         if (!HasRate(plan, args)) return false;
-        args.AccidentAmount = std::min(args.AccidentAmount, args.SumAssured);
-        args.Premium = plan.CalcPremiumWithWorking(args);
+        const auto priceSum = [&] {
+            args.AccidentAmount = std::min(args.AccidentAmount, args.SumAssured);
+            args.Premium = plan.CalcPremiumWithWorking(args);
+        };
+        priceSum();
         // An offer stays within what the client wants to pay. The premium of a proposal stands on its paper.
         const auto isTooDear = [&] { return given == Given::Premium && line.IsQuoted && args.Premium + line.ExtraPremium > line.Premium; };
         for (plans::Rounds rounds; isTooDear() && rounds.Go(args.Premium);) {
             args.NCO = args.SumAssured = args.NCO - std::max(step, Money(1));
             if (args.NCO <= 0) return false;
-            args.Premium = plan.CalcPremiumWithWorking(args);
+            priceSum();
         }
         line.AccidentAmount = args.AccidentAmount;
         line.Premium = args.Premium + line.ExtraPremium;
@@ -352,6 +355,7 @@ Money MaturityOf(const PlanLine& line)
     args.FUP = line.DOC.addYears(plans::PaidYears(plan, line));
     args.AsOnDate = end;
     args.SumAssured = plans::SumLeft(plan, args);
+    if (plan.traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan.GetBonusRateAfterPPT(args);
     return plan.CalcMaturityValue(args);
 }
 

@@ -166,6 +166,12 @@ TEST_P(Quotations, TheSumForAPremiumNeverCostsMoreAndIsTheLargest)
             EXPECT_EQ(line.Amount("Premium"), Priced(quotationLines.Read(line)).Premium);
             EXPECT_EQ(RefusalOf([&] { Lines().Post(line); }), "");
         }
+    for (int budget = 15'000; budget < 16'000; budget += 50) {
+        Start();
+        const Row pension = Type(818, 10, 3'00'000);
+        pension["Premium"] = Money(budget);
+        EXPECT_LE(pension.Amount("AccidentAmount"), pension.Amount("SumAssured")) << budget;
+    }
     Start();
     const Row line = Type(814, 20, 2'00'000);
     TickRider(line, termRider, 1'00'000);
@@ -514,6 +520,23 @@ TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)
     EXPECT_GT(premium, 54'000);
     line["Term"] = 19;
     EXPECT_NEAR(line.Amount("Premium").ToDouble(), premium.ToDouble(), 500);
+}
+
+TEST_P(Quotations, WithoutABonusRateAfterThePayingTermTheDeclaredOneCounts)
+{
+    LoadRates();
+    const Row line = Type(845, 65, 0);
+    line["PremiumPayiTerm"] = 20;
+    line["SumAssured"] = Money(3'00'000);
+    const Money declared = line.Amount("MaturityAmount");
+    for (const int rate : {5, 0}) {
+        desk.user = [&](EntityModule& options) {
+            options.Set().Current()["BonusRateAfterPPT"] = rate;
+            return true;
+        };
+        EditOptions(quotationLines, line, desk);
+        EXPECT_EQ(line.Amount("MaturityAmount") < declared, rate > 0) << "as its presentation says";
+    }
 }
 
 TEST_P(Quotations, EachHealthLineHasItsOwnLives)
