@@ -53,6 +53,26 @@ TEST_P(Composing, EveryShippedListGivesRecipients)
         EXPECT_EQ(client.Text("Cellular"), GetMemberMobileNo(client.Int("MemberInternalNo"))) << client.Text("Name").toStdString();
 }
 
+TEST_P(Composing, NobodyIsWrittenToAtTheNumberThatAClientHadAsAProspect)
+{
+    const auto numbers = [&](int client) {
+        QStringList all;
+        for (const int list : {1, 2, 3}) {
+            Open(Compose())["list"] = list;
+            for (const Row& row : module->Set("Recipients").Rows())
+                if (row.Int("MemberInternalNo") == client) all << row.Text("Cellular");
+        }
+        return all;
+    };
+    const int client = db.Int("select min(MemberInternalNo) from Client where MemberInternalNo in (select HolderInternalNo from PolicyProposal "
+                              "where PolicyStatus = 'I')");
+    const QStringList own = numbers(client);
+    EXPECT_EQ(own.size(), 2);
+    Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}, {"Cellular", "9800000009"}});
+    EXPECT_EQ(numbers(client), own);
+    db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo = :client", {{"client", client}});
+}
+
 TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
 {
     Open(EmailSMSMember());
