@@ -90,7 +90,8 @@ Blocks Letters::Closing(const std::vector<DueRow>& dues) const
     byBank.removeDuplicates();
     Blocks closing;
     if (!byBank.isEmpty())
-        closing.push_back({.text = "Your bank pays by ECS for " + byBank.join(", ") + ". Kindly keep enough balance and send no cheque for it."});
+        closing.push_back(
+            {.text = "Your bank pays the premiums of " + byBank.join(", ") + " by ECS. Kindly keep enough balance, and send no cheque for them."});
     if (asksForCheques && toFamily && !two)
         closing.insert(closing.end(), {{.text = "Please issue the cheque in favour of"},
                                        {.text = "L.I.C. of India", .role = Role::Strong},

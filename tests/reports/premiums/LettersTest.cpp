@@ -139,8 +139,9 @@ TEST_P(Letters, AskNobodyForAChequeWhosePremiumHisBankPays)
     const auto asks = [&](const char* change) {
         db->Run(QString("update PolicyProposal set ") + change);
         const print::Block letter = reports::MemberReminder(1).body.at(0);
-        return QString(Says(letter, "send your Cheque(s)") ? "cheque" : "") + (Says(letter, "bank pays by ECS for 101, 102.") ? " bank" : "") +
-               (Says(letter, "bank pays by ECS for 102.") ? " bank for one" : "");
+        return QString(Says(letter, "send your Cheque(s)") ? "cheque" : "") +
+               (Says(letter, "bank pays the premiums of 101, 102 by ECS.") ? " bank" : "") +
+               (Says(letter, "bank pays the premiums of 102 by ECS.") ? " bank for one" : "");
     };
     EXPECT_EQ(asks("ECS = 0"), "cheque");
     EXPECT_EQ(asks("ECS = 1"), " bank");
