@@ -1,5 +1,4 @@
 #include "core/People.h"
-#include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -23,7 +22,7 @@ struct Letters {
     Block LetterOn(const std::vector<DueRow>& dues) const;
     Block List(const std::vector<DueRow>& dues) const;
     QString Opening() const;
-    Blocks Closing(const std::vector<DueRow>& dues) const;
+    Blocks Closing() const;
 };
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
@@ -40,7 +39,7 @@ Block Letters::LetterOn(const std::vector<DueRow>& dues) const
                              .to = dues[0].Text(toFamily ? "FamilyAddressee" : "HolderName"),
                              .address = AddressLines(dues[0], "Family").mid(0, two ? 2 : 4),
                              .opening = Opening(),
-                             .body = {List(dues), {.blocks = Closing(dues), .space = 4}},
+                             .body = {List(dues), {.blocks = Closing(), .space = 4}},
                              .regards = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely",
                              .ownPage = !two});
 }
@@ -76,31 +75,14 @@ QString Letters::Opening() const
            " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
-// Whose bank pays would pay twice with a cheque.
-Blocks Letters::Closing(const std::vector<DueRow>& dues) const
+Blocks Letters::Closing() const
 {
-    QStringList byBank;
-    bool asksForCheques = false;
-    for (const DueRow& due : dues) {
-        const QString mode = due.Text("Mode");
-        const bool isByBank = (due.Bit("ECS") || mode == "E") && mode != "S" && !HasStoppedPaying(due.Text("PolicyStatus"));
-        if (isByBank) byBank << due.Text("PolicyNo");
-        asksForCheques |= !isByBank;
-    }
-    byBank.removeDuplicates();
-    Blocks closing;
-    if (!byBank.isEmpty())
-        closing.push_back(
-            {.text = "Your bank pays the premiums of " + byBank.join(", ") + " by ECS. Kindly keep enough balance, and send no cheque for them."});
-    if (asksForCheques && toFamily && !two)
-        closing.insert(closing.end(), {{.text = "Please issue the cheque in favour of"},
-                                       {.text = "L.I.C. of India", .role = Role::Strong},
-                                       {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}});
-    else if (asksForCheques)
-        closing.push_back(
-            {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
-                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")});
-    return closing;
+    if (toFamily && !two)
+        return {{.text = "Please issue the cheque in favour of"},
+                {.text = "L.I.C. of India", .role = Role::Strong},
+                {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
+    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
 }
 
 Report Make(Row settings)

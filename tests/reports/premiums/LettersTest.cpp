@@ -133,22 +133,6 @@ TEST_P(Letters, AllFourKindsAskTheSameAmount)
     }
 }
 
-// Else the premium is paid twice. What has lapsed, the bank pays no longer.
-TEST_P(Letters, AskNobodyForAChequeWhosePremiumHisBankPays)
-{
-    const auto asks = [&](const char* change) {
-        db->Run(QString("update PolicyProposal set ") + change);
-        const print::Block letter = reports::MemberReminder(1).body.at(0);
-        return QString(Says(letter, "send your Cheque(s)") ? "cheque" : "") +
-               (Says(letter, "bank pays the premiums of 101, 102 by ECS.") ? " bank" : "") +
-               (Says(letter, "bank pays the premiums of 102 by ECS.") ? " bank for one" : "");
-    };
-    EXPECT_EQ(asks("ECS = 0"), "cheque");
-    EXPECT_EQ(asks("ECS = 1"), " bank");
-    EXPECT_EQ(asks("ECS = case PolicyNo when '102' then 1 else 0 end"), "cheque bank for one");
-    EXPECT_EQ(asks("ECS = 1, PolicyStatus = 'L'"), "cheque");
-}
-
 TEST_P(Letters, WhomReportsCanBeMailedTo)
 {
     db->Run("update Address set Email = 'bela@example.com' where AddressInternalNo = 13");
