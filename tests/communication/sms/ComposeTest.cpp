@@ -287,6 +287,25 @@ TEST_P(Composing, WhosePremiumHisBankPaysIsToldSoWithoutASummaryToo)
     db.Run("delete from SMS where SMSInternalNo = 960");
 }
 
+// Their premiums come from the salary. Once these have stopped, the client pays himself.
+TEST_P(Composing, WhosePremiumHisEmployerPaysIsNotTicked)
+{
+    const auto paidBySalary = [&](const char* status) {
+        return db.Value("select PolicyNo from PolicyProposal where Mode = 'S' and PolicyStatus = :status", {{"status", status}}).toString();
+    };
+    const QString paying = paidBySalary("I");
+    ASSERT_FALSE(paying.isEmpty());
+    const auto ticked = [&] {
+        const Row form = Open(Compose({QVariantMap{{"HolderName", "Asha"}, {"MobileNo", "9800000001"}, {"PolicyNo", paying}, {"DueDate", day}},
+                                       QVariantMap{{"HolderName", "Bela"}, {"MobileNo", "9800000002"}, {"PolicyNo", "2"}, {"DueDate", day}}}));
+        return form.Text("count") + (form.Bit("all") ? " all" : "");
+    };
+    EXPECT_EQ(ticked(), "1 Person(s) selected");
+    db.Run("update PolicyProposal set PolicyStatus = 'L' where PolicyNo = :policy", {{"policy", paying}});
+    EXPECT_EQ(ticked(), "2 Person(s) selected all");
+    db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyNo = :policy", {{"policy", paying}});
+}
+
 TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)
 {
     const auto thank = [&](int interest) {
