@@ -1,4 +1,5 @@
 #include "core/People.h"
+#include "core/PolicyStatus.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -22,8 +23,15 @@ struct Letters {
     Block LetterOn(const std::vector<DueRow>& dues) const;
     Block List(const std::vector<DueRow>& dues) const;
     QString Opening() const;
-    Blocks Closing() const;
+    Blocks Closing(const std::vector<DueRow>& dues) const;
 };
+
+// The bank goes on paying until the premiums have stopped. What is cut from a salary isn't its affair.
+bool IsPaidByBank(const DueRow& due)
+{
+    const QString mode = due.Text("Mode");
+    return (mode == "E" || (mode != "S" && due.Bit("ECS"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
+}
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
@@ -39,7 +47,7 @@ Block Letters::LetterOn(const std::vector<DueRow>& dues) const
                              .to = dues[0].Text(toFamily ? "FamilyAddressee" : "HolderName"),
                              .address = AddressLines(dues[0], "Family").mid(0, two ? 2 : 4),
                              .opening = Opening(),
-                             .body = {List(dues), {.blocks = Closing(), .space = 4}},
+                             .body = {List(dues), {.blocks = Closing(dues), .space = 4}},
                              .regards = two && toFamily ? "Thanking you," : "Thanking you,\nSincerely",
                              .ownPage = !two});
 }
@@ -75,14 +83,26 @@ QString Letters::Opening() const
            " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
-Blocks Letters::Closing() const
+// Whose bank pays would pay twice with a cheque.
+Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
+    QStringList byBank;
+    for (const DueRow& due : dues)
+        if (IsPaidByBank(due)) byBank << due.Text("PolicyNo");
+    byBank.removeDuplicates();
+    Blocks closing;
+    if (!byBank.isEmpty())
+        closing.push_back({.text = "Your bank pays by ECS for " + byBank.join(", ") + ". Kindly keep enough balance and send no cheque for it."});
+    if (std::ranges::all_of(dues, IsPaidByBank)) return closing;
     if (toFamily && !two)
-        return {{.text = "Please issue the cheque in favour of"},
-                {.text = "L.I.C. of India", .role = Role::Strong},
-                {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}};
-    return {{.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
-                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")}};
+        closing.insert(closing.end(), {{.text = "Please issue the cheque in favour of"},
+                                       {.text = "L.I.C. of India", .role = Role::Strong},
+                                       {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}});
+    else
+        closing.push_back(
+            {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")});
+    return closing;
 }
 
 Report Make(Row settings)

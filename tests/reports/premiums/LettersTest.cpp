@@ -107,6 +107,31 @@ TEST_P(Letters, ToFamiliesAndHolders)
     }
 }
 
+TEST_P(Letters, NobodyIsAskedForAChequeWhoseBankPays)
+{
+    const auto asked = [] {
+        QStringList ways;
+        for (const char* order : {"F", "H"})
+            for (const bool two : {false, true}) {
+                QString text;
+                const Values chosen{{"agencies", "1"},           {"members", "1"}, {"from", QDate(2026, 6, 1)},
+                                    {"to", QDate(2026, 12, 31)}, {"order", order}, {"two", two}};
+                const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(reports::PremiumReminder(), chosen)));
+                for (const print::Item& item : pages.pages.at(0).items) text += item.text + ' ';
+                ways << (text.contains("inform us") ? "cheque " : "") + QString(text.contains("Your bank pays") ? "bank" : "");
+            }
+        ways.removeDuplicates();
+        return ways.join(", ").trimmed();
+    };
+    EXPECT_EQ(asked(), "cheque");
+    db->Run("update PolicyProposal set ECS = 1 where PolicyNo = '101'");
+    EXPECT_EQ(asked(), "cheque bank");
+    db->Run("update PolicyProposal set ECS = 1");
+    EXPECT_EQ(asked(), "bank");
+    db->Run("update PolicyProposal set PolicyStatus = 'L'");
+    EXPECT_EQ(asked(), "cheque") << "the bank pays no longer";
+}
+
 TEST_P(Letters, AllFourKindsAskTheSameAmount)
 {
     // Both periods leave out a premium of policy 102 that is owed all the same, or reach past today.
