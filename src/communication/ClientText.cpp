@@ -22,7 +22,9 @@ QString InWords(const QString& field, const QVariant& value)
     if (code == "P") return Tr("Single");                         // "Rs.300000 One" says nothing to a client.
     const bool byEcs = code.size() == 2 && code.endsWith('E');    // as the register of policies has it: "HE"
     const QString mode = GetModeName(byEcs ? code.left(1) : code, byEcs);
-    return mode.isEmpty() ? Tr(code) : mode;    // Some lists have the words already, and some mean by it how a deposit was paid.
+    if (!mode.isEmpty()) return mode;
+    // Some lists have the words already, that of the presentations in a spelling of its own. Some mean by it how a deposit was paid.
+    return Tr(code == "Quaterly" ? "Quarterly" : code == "Halfly" ? "Half Yearly" : code);
 }
 }
 

@@ -21,16 +21,19 @@ const QString addressColumns =
     "Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State, Letter.Zip, Letter.Phone1, Letter.Phone2, Letter.Fax";
 const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif(m.PrintName, ''), m.Name) as PrintName, ";
 
-const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
+// A policy on which nothing is owed any more has no next premium.
+QString Policies()
+{
+    return "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
         a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
         p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
-        )" + nextPremium +
-                         " as Premium, case when" + plans::OwesPremiums(FirstUnpaid()) + "then " + FirstUnpaid() +
-                         R"( end as DueDate,
+        )" +
+           nextPremium + " as Premium, case when" + plans::OwesPremiums(FirstUnpaid()) + "then " + FirstUnpaid() +
+           R"( end as DueDate,
         p.PremiumPayiTerm, p.AccidentAmount, j.Name as JointHolderName, p.PolicyStatus, y.Name as AnnuityOptionName, p.AnnuityMode, p.Annuity,
         p.TaxBenefitTo, p.CompletionDate, p.EmployeeCode, p.PaysheetCode,
-        )" + MobileOfMember() +
-                         " as Cellular, " + EmailOfMember() + R"( as Email
+        )" +
+           MobileOfMember() + " as Cellular, " + EmailOfMember() + R"( as Email
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
@@ -40,7 +43,8 @@ const QString policies = "select p.PolicyPropInternalNo as Id, " + names + addre
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
     left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo
     left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
-                         JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
+           JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
+}
 
 const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", c.IncomeTaxNo, c.AadharNo, " + MobileOfMember() +
                        " as Cellular, " + EmailOfMember() + " as Email from Member m" + JoinAddresses() +
@@ -136,7 +140,7 @@ Template Template::Stored(int key)
 
 std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const QVariantList& keys)
 {
-    auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? policies : people);
+    auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? Policies() : people);
     data->Open(letter.isPolicyLetter ? Values{{"keys", keys}, {"today", Today()}} : Values{{"keys", keys}});
     return data;
 }

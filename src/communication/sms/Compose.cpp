@@ -5,6 +5,7 @@
 #include "core/MemberAddresses.h"
 #include "core/Modes.h"
 #include "core/People.h"
+#include "core/PolicyStatus.h"
 #include "core/SmsRequest.h"
 #include "platform/system/Ask.h"
 #include "platform/system/TextFile.h"
@@ -106,14 +107,22 @@ void ShowDues(Row form, const QVariantList& dues)
 {
     if (form.Has("count")) return;    // They are there already.
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
+    QSet<QString> paidByEmployer;    // The user may tick them all the same.
+    for (QSqlQuery found = Db().Run("select PolicyNo, PolicyStatus from PolicyProposal where Mode = 'S'"); found.next();)
+        if (!HasStoppedPaying(found.value(1).toString())) paidByEmployer << found.value(0).toString();
     std::vector<QVariantList> rows;
+    bool areAll = true;
     for (int number = 1; const QVariant& due : dues) {
         const NamedValues row(due.toMap());
-        if (!dead.contains(row.Int("MemberInternalNo")))
-            rows.push_back({row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});
+        const bool isAsked = !paidByEmployer.contains(row.Text("PolicyNo"));
+        if (!dead.contains(row.Int("MemberInternalNo"))) {
+            rows.push_back({isAsked, row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});
+            areAll &= isAsked;
+        }
         ++number;
     }
-    form.Lines(grid).Append({"Name", "PolicyNo", "Cellular", "MemberInternalNo", "due"}, rows);
+    form.Lines(grid).Append({"Select", "Name", "PolicyNo", "Cellular", "MemberInternalNo", "due"}, rows);
+    form["all"] = areAll;
 }
 
 // The ticked lines that have a number, with all that a message may say of them.

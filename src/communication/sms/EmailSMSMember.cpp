@@ -1,4 +1,5 @@
 #include "communication/sms/SmsScreens.h"
+#include "core/MemberAddresses.h"
 #include "core/People.h"
 #include "ledger/Deletes.h"
 #include "platform/data/CheckedSql.h"
@@ -88,6 +89,22 @@ void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamil
     });
 }
 
+// Older books keep the record that a client had as a prospect. The number there may be another's by now.
+void LeaveOutFormerNumbers(Database& db, std::vector<NamedValues>& rows)
+{
+    QHash<int, QString> former;
+    QSqlQuery found = db.Run("select m.MemberInternalNo, p.Cellular, " + MobileOfMember() +
+                             " from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo" + JoinAddresses() +
+                             "where c.MemberInternalNo is not null");
+    while (found.next())
+        if (const QString own = found.value(2).toString(); !own.isEmpty() && own != found.value(1).toString())
+            former[found.value(0).toInt()] = found.value(1).toString();
+    std::erase_if(rows, [&](const NamedValues& row) {
+        const auto number = former.constFind(row.Int("MemberInternalNo"));
+        return number != former.constEnd() && row.Text("Cellular") == *number;
+    });
+}
+
 // The families by the keys of such a list: two people, or two families, may bear one name.
 QHash<int, QString> FamiliesOf(Database& db, bool areFamilies)
 {
@@ -109,6 +126,7 @@ void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
         Refuse(!found.columns.contains(column, Qt::CaseInsensitive), "The query must give name, cellular, email and memberInternalNo");
     const bool areFamilies = list.Text("Name") == allFamilies;
     LeaveOutTheDead(grid.Base(), found.rows, areFamilies);
+    if (!areFamilies) LeaveOutFormerNumbers(grid.Base(), found.rows);
     const QHash<int, QString> families = FamiliesOf(grid.Base(), areFamilies);
     std::vector<QVariantList> rows;
     for (const NamedValues& row : found.rows)

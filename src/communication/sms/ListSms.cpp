@@ -169,7 +169,8 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
     const QString text = GetSMSTemplateById(templateKey).Message;
     // A loan can be repaid on a day on which no interest is due.
     if (text.contains("{InterestAmount}", Qt::CaseInsensitive))
-        leftOut << LeaveOut(chosen, "no interest was paid", [](const NamedValues& row) { return row.Amount("InterestAmount") == 0; });
+        leftOut << LeaveOut(chosen, "no interest was paid",
+                            [](const NamedValues& row) { return row.Knows("InterestAmount") && row.Amount("InterestAmount") == 0; });
     // The texts of deposits give thanks for the premium, unless they tell of the cheque itself.
     if (!text.contains("{BounceDate}", Qt::CaseInsensitive))
         leftOut << LeaveOut(chosen, "the cheque came back", [](const NamedValues& row) { return row.Date("BounceDate").isValid(); });

@@ -53,6 +53,26 @@ TEST_P(Composing, EveryShippedListGivesRecipients)
         EXPECT_EQ(client.Text("Cellular"), GetMemberMobileNo(client.Int("MemberInternalNo"))) << client.Text("Name").toStdString();
 }
 
+TEST_P(Composing, NobodyIsWrittenToAtTheNumberThatAClientHadAsAProspect)
+{
+    const auto numbers = [&](int client) {
+        QStringList all;
+        for (const int list : {1, 2, 3}) {
+            Open(Compose())["list"] = list;
+            for (const Row& row : module->Set("Recipients").Rows())
+                if (row.Int("MemberInternalNo") == client) all << row.Text("Cellular");
+        }
+        return all;
+    };
+    const int client = db.Int("select min(MemberInternalNo) from Client where MemberInternalNo in (select HolderInternalNo from PolicyProposal "
+                              "where PolicyStatus = 'I')");
+    const QStringList own = numbers(client);
+    EXPECT_EQ(own.size(), 2);
+    Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}, {"Cellular", "9800000009"}});
+    EXPECT_EQ(numbers(client), own);
+    db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo = :client", {{"client", client}});
+}
+
 TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
 {
     Open(EmailSMSMember());
@@ -265,6 +285,25 @@ TEST_P(Composing, WhosePremiumHisBankPaysIsToldSoWithoutASummaryToo)
     }
     db.Run("update SMS set Message = :text where SMSInternalNo = 230", {{"text", summary}});
     db.Run("delete from SMS where SMSInternalNo = 960");
+}
+
+// Their premiums come from the salary. Once these have stopped, the client pays himself.
+TEST_P(Composing, WhosePremiumHisEmployerPaysIsNotTicked)
+{
+    const auto paidBySalary = [&](const char* status) {
+        return db.Value("select PolicyNo from PolicyProposal where Mode = 'S' and PolicyStatus = :status", {{"status", status}}).toString();
+    };
+    const QString paying = paidBySalary("I");
+    ASSERT_FALSE(paying.isEmpty());
+    const auto ticked = [&] {
+        const Row form = Open(Compose({QVariantMap{{"HolderName", "Asha"}, {"MobileNo", "9800000001"}, {"PolicyNo", paying}, {"DueDate", day}},
+                                       QVariantMap{{"HolderName", "Bela"}, {"MobileNo", "9800000002"}, {"PolicyNo", "2"}, {"DueDate", day}}}));
+        return form.Text("count") + (form.Bit("all") ? " all" : "");
+    };
+    EXPECT_EQ(ticked(), "1 Person(s) selected");
+    db.Run("update PolicyProposal set PolicyStatus = 'L' where PolicyNo = :policy", {{"policy", paying}});
+    EXPECT_EQ(ticked(), "2 Person(s) selected all");
+    db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyNo = :policy", {{"policy", paying}});
 }
 
 TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)
