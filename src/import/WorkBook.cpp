@@ -213,6 +213,15 @@ void WorkBook::MoveMember(int row, int family)
     if (!std::ranges::count(members, left, &WorkMember::family)) families[left].Checked = false;
 }
 
+void WorkBook::ChangeSalutation(int row, const QString& salutation)
+{
+    WorkMember& member = members[row];
+    WorkFamily& family = families[member.family];
+    if (!family.stored && Same(family.Name, member.Name) && family.Salutation == member.Salutation) family.Salutation = salutation;
+    member.Salutation = salutation;
+    member.PrintName = PrintNameOf(salutation, WithoutNumber(member.Name));
+}
+
 void WorkBook::ChangeHolder(int row, int member)
 {
     WorkPolicy& policy = policies[row];
@@ -221,6 +230,7 @@ void WorkBook::ChangeHolder(int row, int member)
             "This Policy Cannot be Transfered Because : \nDate of Birth of the Policy Holder\ndoes not match the Date of Birth Of the "
             "Selected Member"};
     if (policy.proposer == policy.holder) policy.proposer = member;
+    if (policy.jointHolder == member) policy.jointHolder = policy.holder;
     policy.holder = member;
     policy.record.holder = members[member].Name;
     SetChecked(Policy, row, policy.Checked);

@@ -126,6 +126,7 @@ struct WorkBook {
     int CreateFamilyForMember(int member);
     int TakeOtherFamily(int other);    // into the tree
     void MoveMember(int member, int family);
+    void ChangeSalutation(int member, const QString& salutation);    // and what is printed with it
     void ChangeHolder(int policy, int member);
     void ChangeProposer(int policy, int member);
 };

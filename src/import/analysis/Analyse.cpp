@@ -22,6 +22,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
+    QStringList names;
     std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
     const auto take = [&](const TPolicyRecord& record) {
         if (record.DOC <= options.commencedAfter) return;
@@ -45,6 +46,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             added.push_back(record);
         }
         seen << record.policyNo;
+        names << record.holder;
     };
     Progress progress(verifying, std::ssize(source.rows));
     for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
@@ -54,6 +56,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
         }
     }
+    matcher.LearnOrderOf(names);
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) { return !change.ChangesAnything(); }));

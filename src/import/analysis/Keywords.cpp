@@ -228,7 +228,7 @@ bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const QS
 bool Keywords::TakeMarker(QString& name) const
 {
     if (Of('P').empty()) return false;
-    if (RemoveFirst(name, " PR ", " ") || RemoveFirst(name, " P ", " ")) return true;
+    if (RemoveFirst(name, " PR ", " ") || RemoveFirst(name, " P ", " ") || CutEnd(name, " PR")) return true;
     const Rule* marker = FirstIn(name, 'P');
     return marker && RemoveFirst(name, marker->keyword);
 }

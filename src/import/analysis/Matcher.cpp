@@ -206,6 +206,17 @@ void Matcher::CleanRecord(TPolicyRecord& r)
     for (QString* salutation : {&r.holderSalutation, &r.proposerSalutation}) *salutation = ShortSalutation(*salutation);
 }
 
+void Matcher::LearnOrderOf(const QStringList& names)
+{
+    constexpr int fewNames = 20;    // tell nothing
+    QSet<QString> first, last;
+    for (const QString& name : names) {
+        const QString bare = BareName(name), one = bare.section(' ', 0, 0), other = bare.section(' ', -1);
+        if (std::min(one.size(), other.size()) > 2) first << one, last << other;
+    }
+    surnameFirst = names.size() > fewNames && 3 * first.size() < 2 * last.size();
+}
+
 void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
     CleanRecord(record);
@@ -339,9 +350,12 @@ bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
     if (!MayBeOneTown(AddressOf(home), record.address)) return false;
     if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
-    const auto surname = [](const QString& name) { return BareName(name).section(' ', -1); };
-    const QString family = surname(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
-    return IsSurname(family) && (family == surname(record.holder) || family == surname(record.proposer));
+    const QString family = BareName(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
+    return std::ranges::any_of(QStringList{record.holder, record.proposer}, [&](const QString& name) {
+        const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
+        // The user may have turned the names of his book round.
+        return IsSurname(surname) && (surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0)));
+    });
 }
 
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const

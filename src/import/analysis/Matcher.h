@@ -16,6 +16,8 @@ public:
     // A development officer's file lists the clients of many agents, so an address makes no family.
     Matcher(WorkBook& book, bool developmentOfficer);
 
+    // Some files begin names with the surname. Those are fewer than first names.
+    void LearnOrderOf(const QStringList& names);
     void AddImportedPolicy(TPolicyRecord record);
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamily(const SourceRows& source, const QStringList& row);
@@ -80,6 +82,7 @@ private:
     const bool developmentOfficer;
     const Keywords keywords = Keywords::Load();
     int blankNames = 0;
+    bool surnameFirst = false;
 
     // All texts in these keys are in capitals. Members are kept under their names without a final "(2)".
     QHash<int, WorkFamily> storedFamilies;

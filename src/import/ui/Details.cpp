@@ -150,8 +150,12 @@ void Details::ChangeMember(Row fields, const QString& field)
     Refuse(field == "Sex" && !fields.Has(field), "Sex must have a value", field);
     CheckLengths(fields, {"Member", "Address"});
     WorkMember& member = book.members[row];
+    if (field == "Salutation") {
+        book.ChangeSalutation(row, fields.Text(field));
+        fields["PrintName"] = member.PrintName;
+        return;
+    }
     member.Sex = fields.Text("Sex");
-    member.Salutation = fields.Text("Salutation");
     member.PrintName = fields.Text("PrintName");
     TakeAddress(fields, member.address);
 }

@@ -70,6 +70,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"ANIL (PR) RAJU.-", "SHANTI NIWAS", "RAJU|ANIL|SHANTI NIWAS"},
                                                                    {"RAJU", "RD RAO (PR)", "RAJU|RD RAO|"},
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
+                                                                   {"RAJU", "ANIL RAO PR", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
@@ -327,6 +328,21 @@ TEST_F(Matching, EachHouseholdIsOneFamilyInOneFileAndInTwo)
     check("in one file");
 }
 
+// Where houses have no numbers, the surname tells the families of a village.
+TEST_F(Matching, SurnamesMayStandFirst)
+{
+    for (const bool first : {true, false}) {
+        std::vector<DataLine> lines;
+        for (int i = 0; i < 30; ++i) {
+            const QString surname = i % 2 ? "PATIL" : "MORE", own = QString("NAME") + QChar('A' + i);
+            lines.push_back(
+                {.holder = (first ? surname + ' ' + own + " RAM" : own + " RAM " + surname), .add1 = "AT POST KALE", .birth = QDate(1960 + i, 1, 1)});
+            if (first) lines.back().holder += QChar('A' + i / 2);
+        }
+        EXPECT_EQ(Read(lines).families.size(), 2u) << first;
+    }
+}
+
 // The insurer's files go on as before.
 TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
 {
@@ -350,7 +366,13 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
 {
     for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
         TestDatabase own{Engine::BuiltIn};
-        SaveImport(Read({{.holder = names, .plan = 89, .term = 15}}));
+        WorkBook book = Read({{.holder = names, .birth = {}, .plan = 89, .term = 15}});
+        const auto couple = [&] { return QString::number(book.policies[0].holder) + QString::number(book.policies[0].jointHolder); };
+        book.ChangeHolder(0, 1);
+        EXPECT_EQ(couple(), "10");
+        book.ChangeHolder(0, 0);
+        EXPECT_EQ(couple(), "01");
+        SaveImport(book);
         EXPECT_EQ(RowsOf(*own, "select h.PrintName, j.PrintName, j.Sex from PolicyProposal join Member h on h.MemberInternalNo = HolderInternalNo "
                                "join Member j on j.MemberInternalNo = JointHolderInternalNo and j.FamilyInternalNo = h.FamilyInternalNo"),
                   QStringList("Shri Anil Shah|Smt Meena Shah|F"));
@@ -597,6 +619,8 @@ TEST_F(Matching, TheUserCorrectsTheTree)
     EXPECT_TRUE(RefusalOf([&] { book.ChangeHolder(0, 2); }).startsWith("This Policy Cannot be Transfered"));
     EXPECT_TRUE(RefusalOf([&] { book.CreateFamilyForMember(1); }).startsWith("A New Family for this member name cannot be made"));
     book.CreateFamilyForMember(0);
+    book.ChangeSalutation(0, "Kum.");
+    EXPECT_EQ(book.members[0].PrintName + book.families.back().Salutation, "Kum. RajuKum.");
     book.MoveMember(2, 0);
     EXPECT_EQ(Tree(book), "Raju/Raju, Anil/Anil, Anil/Baba");
     SaveImport(book);
