@@ -69,6 +69,16 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         plans::CompleteFund(*line.plan, args, line.AnnualReturn);
         return;
     }
+    // The year in which a policy on record stands shows what its fund is worth today.
+    const bool isRunning = line.IsPrevious && !hasStopped && date <= Today() && Today() < date.addYears(1);
+    if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
+        if (line.Units > 0) {
+            std::tie(args.Units, args.NAV) = std::tie(line.Units, line.NAV);
+            return;
+        }
+        date = Today();
+        args.FUP = std::max(args.FUP, line.FirstUnpaid);
+    }
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.

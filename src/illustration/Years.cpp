@@ -3,6 +3,7 @@
 #include "illustration/Steps.h"
 #include "lines/Riders.h"
 #include "plans/RateWatch.h"
+#include "plans/Timeline.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
@@ -200,7 +201,11 @@ private:
     {
         const Money withdrawal = Planned(line.Withdrawals);
         const bool isPension = PaysAnnuity(line);
-        Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(now)), lumpSums = withdrawal;
+        BenefitArgs due = now;
+        // What was in force on its maturity was paid in full, whatever has become of its last premiums since.
+        const bool hasMatured = line.StoppedOn.isValid() && year == line.Term && row.Date <= Today();
+        if (hasMatured && plans::Timeline(due, plan.traits).IsInForce()) due.FUP = row.Date;
+        Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(due)), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());
         else if (!isPension)
