@@ -4,6 +4,7 @@
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
 #include "illustration/Steps.h"
+#include "ledger/Deletes.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Resource.h"
@@ -589,6 +590,12 @@ TEST_P(WhatAPolicyIsWorth, StandsSoInAPresentationToo)
                       .paidMonths = 1200,
                       .after = [](int policy) { Claim(policy, "MA", TdmPolicy(policy).GetMaturityDate()); },
                       .hasMatured = true});
+    states.push_back({"reduced to a third since its anniversary", "E", 85, {}, [](int policy) { Reduce(policy, 85); }});
+    states.push_back({"to be reduced to a third, its last cheque returned", "Y", 84, {}, [](int policy) {
+                          Pay(policy, 1);
+                          Reduce(policy, 96);
+                          ledger::spdpremiumdeposit(Db(), Db().Int("select max(PremiumDepositInternalNo) from PremiumDeposit"));
+                      }});
     Complaints complaints;
     int compared = 0;
     for (const StateOfPolicy& state : states)
@@ -615,6 +622,9 @@ TEST_P(WhatAPolicyIsWorth, StandsSoInAPresentationToo)
                     if (!stored[0].MaturityClaim() && std::abs((shown[date] - amount).ToDouble()) > 2)
                         complaints.Add("returns", policy, FormatDate(date) + ": " + shown[date].ToText() + " and " + amount.ToText());
                 const Money cover = line.Years.at(size_t(WholeYears(line.DOC, Today()))).NormalRiskCover, right = *details.at(0).riskCover;
+                const Money matures = AskFamily(policy.key)["maturity amount"].toDouble();
+                if (!stored[0].MaturityClaim() && std::abs((line.FullMaturityAmount - matures).ToDouble()) > 2)
+                    complaints.Add("maturity amount", policy, line.FullMaturityAmount.ToText() + " and " + matures.ToText());
                 // A few covers rest on the time that is left, and the year is shown with its premiums.
                 if (std::abs((cover - right).ToDouble()) > right.ToDouble() / 20)
                     complaints.Add("cover", policy, cover.ToText() + " and " + right.ToText());
