@@ -218,8 +218,8 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
 {
     FillYears(line, lastRow, options, result);
     const bool isPaidOut = line.plan->IsAnnuity() && !PaysAnnuity(line);
-    if (StopsEarly(line) || IsSurrendered(line) || isPaidOut || (line.IsPrevious && line.plan->traits.unitLinked))
-        line.FullMaturityAmount = MaturityPaid(line);
+    const bool hasOtherTerms = line.IsPrevious && (line.plan->traits.unitLinked || line.Terms.HaveChanged());
+    if (StopsEarly(line) || IsSurrendered(line) || isPaidOut || hasOtherTerms) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
     AddNotes(line, result);
     if (options.PlanTables) FillPlanTables(line, options, result);

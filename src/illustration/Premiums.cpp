@@ -54,6 +54,7 @@ std::vector<Instalment> OnRecord(const LineRow& line)
     std::vector<Instalment> instalments;
     for (QDate due = line.DOC; due < PremiumsEnd(line);) {
         const ledger::Terms& terms = line.Terms.On(due);
+        if (terms.payingYears && IsAfterLastPremium(terms.payingYears, terms.mode, line.DOC, due)) break;
         const Money premium = terms.PremiumOn(due);
         const int months = WholeMonths(line.DOC, due);
         instalments.push_back({months, premium, premium});

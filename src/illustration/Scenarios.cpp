@@ -119,8 +119,11 @@ void FillDisability(Illustration& result, const Options& options)
         pays |= !schedule.empty();
         int index = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {
-            const Money tax = TaxOn(line, then.premium, 12 * (index - line.FirstRow), options);
-            add(index++, then.payout, then.premium + RoundAmount(tax), then.death, then.secondDeath);
+            const auto year = size_t(index - line.FirstRow);
+            Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
+            // Of a policy on record, some premiums were waived, or paid at once.
+            if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
+            add(index++, then.payout, premium, then.death, then.secondDeath);
         }
         if (schedule.empty())    // Without accident cover, or without premiums for it, all goes on as before.
             for (const LineYear& usual : line.Years)

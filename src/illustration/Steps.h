@@ -10,7 +10,7 @@ inline constexpr Money DeductionLimit = 1'50'000;
 // Valuation.cpp
 // The line on one of its anniversaries, with the premiums of the year that begins paid. A fund is not valued yet, and has that day's premium alone.
 plans::BenefitArgs OnAnniversary(const LineRow& line, int year);
-// What has lapsed since its running year began covers no more than it does today.
+// In its running year a policy covers what it does today, if it has lapsed or was converted since that began.
 void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary);
 QDate PremiumsEnd(const LineRow& line);    // The first day on which none is paid any more.
 int FundYears(const LineRow& line);        // The term of a fund. Without one it covers its holder up to the age of 100.

@@ -41,6 +41,8 @@ bool IsPensionInForce(plans::BenefitArgs policy, QDate unpaid)
     return plan.IsAnnuity() && plans::Timeline(policy, plan.traits).IsInForce();
 }
 
+bool CoversAfterMaturity(const Line& policy) { return !policy.Plan()->IsAnnuity() && policy.Plan()->GetExtendedCoverYears(policy) > 0; }
+
 // Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
 bool HasEnded(const Line& policy, const QString& status)
 {
@@ -62,11 +64,13 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
     RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +
                                  plans::MissingUnits::Columns() + R"(, (select sum(Amount) from Loan
-            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount from PolicyProposal as p
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
+        (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidMaturities
+        from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
             or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
-                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType in )" +
+                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and m.MaturityType in )" +
                                  closingClaims + ")) order by t.Date, p.PolicyNo");
     policies.Open({{"member", member}, {"endedToo", int(endedToo)}});
     QVariantList keys;
@@ -92,8 +96,10 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         if (policy.Plan()->traits.unitLinked) FindFund(policy, unpaid, plans::MissingUnits::Of(found));
         if (HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
-        if (!endedToo && HasEnded(policy, status)) continue;
-        policy.FirstUnpaid = unpaid;
+        const bool isPaidOut = found.Int("PaidMaturities") && !CoversAfterMaturity(policy);
+        if (!endedToo && (isPaidOut || HasEnded(policy, status))) continue;
+        // The premiums that are waived still buy units when they fall due.
+        policy.FirstUnpaid = policy.Waived.last > Today() ? plans::NextDue(policy, Today()) : unpaid;
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);
         stored.push_back(policy);
     }

@@ -20,6 +20,7 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     args.AsOnDate = line.DOC.addYears(year);
     for (auto* flows : {&args.TopUps, &args.Withdrawals}) std::erase_if(*flows, [&](const plans::Flow& flow) { return flow.Date > args.AsOnDate; });
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
+    if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
     const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
     // Whoever pays by the month has paid as much by the year's end as he who pays at its beginning. A fund has only what it was paid by the day.
@@ -31,7 +32,9 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
 void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
 {
     QDate& date = onAnniversary.AsOnDate;
-    if (line.StoppedOn.isValid() && date <= Today() && Today() < date.addYears(1)) date = Today();
+    if (date > Today() || Today() >= date.addYears(1)) return;
+    if (line.Terms.HaveChanged()) ledger::SetTerms(onAnniversary, line.Terms.InForce(Today(), line.Status));
+    if (line.StoppedOn.isValid()) date = Today();
 }
 
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
@@ -68,6 +71,16 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
         plans::CompleteFund(*line.plan, args, line.AnnualReturn);
         return;
+    }
+    // The year in which a policy on record stands shows what its fund is worth today.
+    const bool isRunning = line.IsPrevious && !hasStopped && date <= Today() && Today() < date.addYears(1);
+    if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
+        if (line.Units > 0) {
+            std::tie(args.Units, args.NAV) = std::tie(line.Units, line.NAV);
+            return;
+        }
+        date = Today();
+        args.FUP = std::max(args.FUP, line.FirstUnpaid);
     }
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {

@@ -3,6 +3,7 @@
 #include "illustration/Steps.h"
 #include "lines/Riders.h"
 #include "plans/RateWatch.h"
+#include "plans/Timeline.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
@@ -114,10 +115,10 @@ private:
         AddToReturnCalendar(result, last.Date, held);
     }
 
-    Money AccidentCover() const
+    Money AccidentCover(const BenefitArgs& args) const
     {
-        if (plan.GetAccidentCoverEndAge(now) < row.Age) return {};
-        if (const Money own = std::min(now.SumAssured, now.AccidentAmount); own > 0) return own;
+        if (plan.GetAccidentCoverEndAge(args) < row.Age) return {};
+        if (const Money own = std::min(args.SumAssured, args.AccidentAmount); own > 0) return own;
         for (const plans::TRider& rider : line.Riders)
             if (rider.RiderInternalNo == plans::accidentRider && rider.HolderInternalNo == line.HolderInternalNo && rider.RiderTerm > year)
                 return rider.RiderSumAssured;
@@ -126,20 +127,17 @@ private:
 
     void FillCover()
     {
-        const Money insured = now.AccidentAmount;    // Premiums are paid back for it after the accident cover has ended, too.
-        StandAsToday(line, now);
-        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, WithAccidentCover(plan, now, {}));
-        row.AccidentRiskCover = CalcAccidentCoverInAll(plan, WithAccidentCover(plan, now, AccidentCover()));
-        now.AccidentAmount = 0;
-        row.LumpSumAmount = plan.CalcPlanSpecificValue(now);
-        if (plan.Row().JointLife) {
-            row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(now, plans::JointClaim::PrimaryThenSpouse);
-            row.JointCoverSpouse = plan.CalcClaimValueOnDate(now, plans::JointClaim::Spouse);
-            row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(now, plans::JointClaim::SpouseThenPrimary);
-            row.JointCoverBoth = plan.CalcClaimValueOnDate(now, plans::JointClaim::Both);
-        }
-        now.AccidentAmount = insured;
-        now.AsOnDate = row.Date;
+        BenefitArgs today = now;
+        StandAsToday(line, today);
+        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, WithAccidentCover(plan, today, {}));
+        row.AccidentRiskCover = CalcAccidentCoverInAll(plan, WithAccidentCover(plan, today, AccidentCover(today)));
+        today.AccidentAmount = 0;
+        row.LumpSumAmount = plan.CalcPlanSpecificValue(today);
+        if (!plan.Row().JointLife) return;
+        row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(today, plans::JointClaim::PrimaryThenSpouse);
+        row.JointCoverSpouse = plan.CalcClaimValueOnDate(today, plans::JointClaim::Spouse);
+        row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(today, plans::JointClaim::SpouseThenPrimary);
+        row.JointCoverBoth = plan.CalcClaimValueOnDate(today, plans::JointClaim::Both);
     }
 
     // The top-ups or withdrawals since the last anniversary. A fund that is discontinued takes and pays none.
@@ -200,6 +198,9 @@ private:
     {
         const Money withdrawal = Planned(line.Withdrawals);
         const bool isPension = PaysAnnuity(line);
+        // What was in force on its maturity was paid in full, whatever has become of its last premiums since.
+        const bool hasMatured = line.StoppedOn.isValid() && year == line.Term && row.Date <= Today();
+        if (hasMatured && plans::Timeline(now, plan.traits).IsInForce()) now.FUP = row.Date;
         Money benefit = isPension ? PayAnnuities() : RoundAmount(plan.CalcMaturityValue(now)), lumpSums = withdrawal;
         if (benefit > 0 && year == line.Term && !isPension && options.MaturityInstallment && line.InstallmentPeriod >= 2)
             spread = std::exchange(benefit, Money());

@@ -3,6 +3,8 @@
 #include "figures/PolicyStates.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
+#include "illustration/Steps.h"
+#include "ledger/Deletes.h"
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Resource.h"
@@ -576,6 +578,72 @@ TEST_P(WhatAPolicyIsWorth, IsToldAfterItsTermToo)
         EXPECT_EQ(RefusalOf([&] { Make(reports::SurrenderValueLetter(), {{"record", policy->key}}); }), "") << sale.plan->traits.planNo;
     }
     EXPECT_GT(goOn, 0);
+}
+
+// Who is offered another plan sees beside it what he has already, as it stands in his family's paper.
+TEST_P(WhatAPolicyIsWorth, StandsSoInAPresentationToo)
+{
+    std::vector<StateOfPolicy> states = States();
+    states.push_back({.name = "matured with its last half year unpaid", .mode = "H", .paidMonths = -6, .hasMatured = true});
+    states.push_back({.name = "matured and paid out",
+                      .mode = "Y",
+                      .paidMonths = 1200,
+                      .after = [](int policy) { Claim(policy, "MA", TdmPolicy(policy).GetMaturityDate()); },
+                      .hasMatured = true});
+    states.push_back({"reduced to a third since its anniversary", "E", 85, {}, [](int policy) { Reduce(policy, 85); }});
+    states.push_back({"to be reduced to a third, its last cheque returned", "Y", 84, {}, [](int policy) {
+                          Pay(policy, 1);
+                          Reduce(policy, 96);
+                          ledger::spdpremiumdeposit(Db(), Db().Int("select max(PremiumDepositInternalNo) from PremiumDeposit"));
+                      }});
+    Complaints complaints;
+    int compared = 0;
+    for (const StateOfPolicy& state : states)
+        for (const Sale& sale : sales) {
+            const auto entered = Enter(state, sale);
+            if (!entered) continue;
+            for (const int sinceMaturity : state.hasMatured ? std::vector{0, 46} : std::vector{46}) {
+                const ClockAt then(entered->today.addDays(sinceMaturity - 46));
+                const AskedPolicy policy{entered->key, sale.plan->traits.planNo, state.name, Today()};
+                std::vector<illustration::Line> lines = illustration::StoredPolicies(sale.wish.HolderInternalNo, false);
+                std::erase_if(lines, [&](const auto& line) { return line.Key != policy.key; });
+                if (lines.empty()) continue;
+                const auto stored = family::ReadPolicies({family::Selection::Policy, policy.key});
+                const auto details = family::BuildPolicyDetail(stored);
+                const int soon = WholeYears(lines[0].DOC, Today()) + 2;
+                const illustration::Illustration figures =
+                    illustration::Illustrate(lines, {.EarlyDeathYears = {soon}, .DisabilityPeriod = soon, .EarlyDeath = true, .Disability = true});
+                const illustration::LineRow& line = figures.Lines.at(0);
+                std::map<QDate, Money> paid, shown;
+                for (const family::Return& row : family::BuildReturns(stored, details).rows) paid[row.date] += row.amount.value_or(0);
+                for (const illustration::LineYear& year : line.Years)
+                    if (year.LicReturn > 0) shown[year.Date] = year.LicReturn;
+                for (const auto& [date, amount] : paid)
+                    if (!stored[0].MaturityClaim() && std::abs((shown[date] - amount).ToDouble()) > 2)
+                        complaints.Add("returns", policy, FormatDate(date) + ": " + shown[date].ToText() + " and " + amount.ToText());
+                const Money cover = line.Years.at(size_t(WholeYears(line.DOC, Today()))).NormalRiskCover, right = *details.at(0).riskCover;
+                const Money matures = AskFamily(policy.key)["maturity amount"].toDouble();
+                if (!stored[0].MaturityClaim() && std::abs((line.FullMaturityAmount - matures).ToDouble()) > 2)
+                    complaints.Add("maturity amount", policy, line.FullMaturityAmount.ToText() + " and " + matures.ToText());
+                // A few covers rest on the time that is left, and the year is shown with its premiums.
+                if (std::abs((cover - right).ToDouble()) > right.ToDouble() / 20)
+                    complaints.Add("cover", policy, cover.ToText() + " and " + right.ToText());
+                for (size_t i = 0; i < std::min(figures.Disability.size(), figures.Years.size()); ++i)
+                    if (const Money usual = figures.Years[i].AnnualPremium, asked = figures.Disability[i].AnnualPremium; asked > usual + 2) {
+                        complaints.Add("a disability costs more", policy, asked.ToText() + " for " + usual.ToText());
+                        break;
+                    }
+                Money left, due = size_t(soon) <= line.Years.size() ? line.Years[size_t(soon - 1)].NormalRiskCover : Money();
+                for (const illustration::ScenarioRow& row : figures.EarlyDeath) left += row.Cases[0].Return;
+                for (size_t i = 0; i < std::min(size_t(soon), line.Years.size()); ++i) due += line.Years[i].LicReturn;
+                if (left != 0 && std::abs((left - due).ToDouble()) > due.ToDouble() / 50)
+                    complaints.Add("an early death", policy, left.ToText() + " for " + due.ToText());
+                ++compared;
+            }
+            db->Run("update PolicyProposal set HolderInternalNo = :other where PolicyPropInternalNo = :policy",
+                    {{"other", wife}, {"policy", entered->key}});
+        }
+    EXPECT_GT(compared, 200);
 }
 
 // Plan 149 is sold no more, but covers its holders up to the age of 100. What it lends after the term is asked for by all who ask for interest.

@@ -30,7 +30,7 @@ QStringList CommissionNotes(const Illustration& figures)
 {
     std::set<QString> unrated;
     for (const LineRow& line : figures.Lines)
-        if (!line.Commission.Commission1YearPerc) unrated.insert(line.plan->Row().PlanNo);
+        if (!line.StoppedOn.isValid() && !line.Commission.Commission1YearPerc) unrated.insert(line.plan->Row().PlanNo);
     return unrated.empty() ? QStringList() : QStringList(MissingRates(unrated));
 }
 

@@ -7,6 +7,7 @@
 #include "plans/benefits/CoverInAll.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "reports/common/Query.h"
@@ -254,7 +255,8 @@ std::vector<HolderSummary> BuildPolicySummary(const std::vector<PolicyDetail>& d
                                             "(select 1 from PolicyProposal where HolderInternalNo = m.MemberInternalNo) order by Name",
                                         {{"family", withMembersOf}}))
         if (std::ranges::find(details, member.Int("MemberInternalNo"), &PolicyDetail::holderKey) == details.end())
-            holders.push_back({.holder = member.Text("Name"), .born = member.Date("HolderBorn"), .birthDate = member.Date("BirthDate")});
+            holders.push_back(
+                {.holder = WithoutNumber(member.Text("Name")), .born = member.Date("HolderBorn"), .birthDate = member.Date("BirthDate")});
     std::ranges::stable_sort(holders, {}, &HolderSummary::born);
     return holders;
 }

@@ -108,7 +108,10 @@ void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
         return one.HolderBirthDate == other.HolderBirthDate && one.HolderSex == other.HolderSex && one.IncomeTaxSlab == other.IncomeTaxSlab &&
                one.GoalName == other.GoalName && lines::HaveSameFigures(one, other);
     };
-    if (!std::ranges::equal(source.load(settings).Lines, loaded.stored, isSame)) LoadAnew(source, loaded, settings);
+    Offer offer = source.load(settings);
+    if (!std::ranges::equal(offer.Lines, loaded.stored, isSame)) return LoadAnew(source, loaded, settings);
+    offer.Lines = std::move(loaded.offer.Lines);    // With what the user has changed here.
+    loaded.offer = std::move(offer);
     loaded.isOutdated = false;
 }
 

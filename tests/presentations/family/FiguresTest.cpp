@@ -76,7 +76,7 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
     const std::vector<HolderSummary> holders = BuildPolicySummary(details);
     EXPECT_EQ(holders[0].sumAssured + holders[1].sumAssured, 4'00'000) << "the joint policy counts once";
 
-    AddMember(13, "Asha Patil", {2015, 1, 1});
+    AddMember(13, "Asha Patil (2)", {2015, 1, 1});
     EXPECT_EQ(BuildPolicySummary(details, 1).back().holder, "Asha Patil");
 
     AddMember(14, "Ramesh Patil", {2012, 1, 1});

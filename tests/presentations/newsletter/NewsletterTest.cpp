@@ -74,6 +74,22 @@ TEST_P(Newsletter, FollowsItsQuotationWhileItIsOpen)
     EXPECT_EQ(sum(), "5,00,000");
 }
 
+// The needs may be changed while the plans stay as they are.
+TEST_P(Newsletter, TellsTheNeedsOfTheMoment)
+{
+    QString need = "A house";
+    const auto load = [&](int key) {
+        Offer offer{.Details = [need] { return print::Blocks{{.text = need}}; }};
+        for (const lines::PlanLine& line : quotationLines.Load(key)) offer.Lines.push_back({line});
+        return offer;
+    };
+    OpenReport open(CombinationPresentation("Needs", {"", "record", entity::Start{0}}, load), {{"record", Quote({Endowment()})}});
+    EXPECT_THAT(TextsIn(open.Make().body), testing::Contains("A house"));
+    need = "A boat";
+    Quote({MoneyBack()});
+    EXPECT_THAT(TextsIn(open.Make().body), testing::Contains("A boat"));
+}
+
 TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
 {
     const lines::PlanLine endowment = Endowment(), moneyBack = MoneyBack();
@@ -265,6 +281,10 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
         EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", *held.at(0).maturityAmount)) << row;
     }
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
+    const auto lacking = [&] { return TextsIn(open.Make().body).filter("lacks rates"); };
+    const QStringList before = lacking();
+    open.Set({{"srpCommissionDetail", true}});
+    EXPECT_EQ(lacking(), before) << "it earns no commission, whatever the rates";
     EXPECT_THAT(PrintedColumn(report.body, "DOC"), ElementsAre("26/12/2026")) << "only the new plan can be had in another mode";
 
     db->Run("update PolicyProposal set PlanInternalNo = 830, Term = 16, PremiumPayiTerm = 8 where PolicyStatus = 'L'");
