@@ -81,6 +81,11 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
     }
+    Belongings claims(db, "Maturity", owner, {policy});
+    for (const Row& row : claims.Rows())    // A maturity is claimed as of the day on which it falls due.
+        if (const QDate day = row.Date("Date"); row.Text("MaturityType") == "MA" && day == before.addYears(day.year() - before.year()))
+            db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
+                   {{"day", now.addYears(day.year() - before.year())}, {"key", row.Value("MaturityInternalNo")}});
     // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium. A later
     // one that fell due on the wrong day was billed about then.
     const auto isLater = [&](Row line) {

@@ -88,3 +88,18 @@ TEST_P(Commencement, ABilledPremiumIsNotTakenForTheFirstOneOfASlip)
     BeginsOn(policy, "15.3.2020");
     EXPECT_EQ(Billed(), QStringList("15.3.2023"));
 }
+
+TEST_P(Commencement, AMaturityIsClaimedAsOfTheRightDay)
+{
+    const int policy = Policy("Y", D("15.3.2004"), 20, 5'000, D("15.3.2024"));
+    const int maturity = Enter("Maturity", "CLA", D("15.3.2024"), {{"PolicyPropInternalNo", policy}, {"MaturityType", "MA"}}),
+              benefit = Enter("Maturity", "CLA", D("15.3.2014"), {{"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}});
+    const auto day = [&](int claim) {
+        return Shown(db->Date("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", claim}}));
+    };
+    BeginsOn(policy, "2.4.2003");
+    EXPECT_EQ(day(maturity), "2.4.2023");
+    EXPECT_EQ(day(benefit), "15.3.2014") << "the day of its cheque";
+    BeginsOn(policy, "15.3.2004");
+    EXPECT_EQ(day(maturity), "15.3.2024");
+}

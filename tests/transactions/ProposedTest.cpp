@@ -30,9 +30,9 @@ BOTH_ENGINES(Proposed);
 TEST_P(Proposed, IsTaken)
 {
     if (db.inSave.empty()) ledger::Attach(db);
-    EntityModule deposit(db, PremiumDeposit()), interest(db, InterestPayment()), conversion(db, Conversion());
-    int paid = 0, changed = 0;
-    for (QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('I', 'E', 'R', 'L')"); row.next();) {
+    EntityModule deposit(db, PremiumDeposit()), interest(db, InterestPayment()), conversion(db, Conversion()), loan(db, Loan()), claim(db, Claim());
+    int paid = 0, changed = 0, lent = 0;
+    for (QSqlQuery row = db.Run("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('I', 'E', 'R', 'L', 'F')"); row.next();) {
         const TdmPolicy policy(row.value(0).toInt());
         const int key = policy.PolicyPropInternalNo;
         if (key % 4) continue;
@@ -54,6 +54,29 @@ TEST_P(Proposed, IsTaken)
                       }),
                       "");
         }
+        loan.FormRefresh();
+        loan.Set().Current()["PolicyPropInternalNo"] = key;
+        if (const Row l = loan.Set().Current(); l.Amount("TotalLoan") > l.Amount("PreviousAmount") + l.Amount("Interest")) {
+            EXPECT_EQ(Refused([&] {
+                          l["Amount"] = l.Value("TotalLoan");
+                          loan.FormSave();
+                      }),
+                      "");
+            ++lent;
+        }
+        for (const char* type : {"PD", "SU", "DT", "MA"}) {
+            EXPECT_EQ(Refused([&] {
+                          claim.FormRefresh();
+                          const Row c = claim.Set().Current();
+                          c["PolicyPropInternalNo"] = key;
+                          c["MaturityType"] = type;
+                          if (c.Has("JointHolderInternalNo")) c["DiedInternalNo"] = c.Value("HolderInternalNo");
+                          c["Amount"] = 10'000;
+                          claim.FormSave();
+                      }),
+                      "")
+                << type;
+        }
         for (const char* mode : {"Y", "H", "Q", "M"}) {
             if (policy.Mode == mode || policy.Mode == "P") continue;
             EXPECT_EQ(Refused([&] {
@@ -71,4 +94,5 @@ TEST_P(Proposed, IsTaken)
     }
     EXPECT_GT(paid, 10);
     EXPECT_GT(changed, 100);
+    EXPECT_GT(lent, 10);
 }

@@ -163,7 +163,7 @@ void AddUp(Row d)
 // More than are left would pay others as soon as an earlier deposit goes.
 void CheckLeft(Row d, int left)
 {
-    Refuse(left && d.Int("NoOfInstallment") > left, "Maximum no of installments is " + QString::number(left), "NoOfInstallment");
+    Refuse(left && d.Int("NoOfInstallment") > left, "Maximum Installment pending is " + QString::number(left), "NoOfInstallment");
 }
 
 // No dialog shows whose premiums they are while those of many policies are recorded as paid.

@@ -5,13 +5,16 @@
 #include "core/People.h"
 #include "ledger/Schedule.h"
 #include "lines/Checks.h"
+#include "lines/OfferRules.h"
 #include "lines/Offers.h"
+#include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
+#include "transactions/proposals/ProposalRules.h"
 
 using namespace entity;
 using namespace document;
@@ -128,6 +131,12 @@ void CopyRows(RecordSet& set, const QString& source, const QStringList& columns,
     }
 }
 
+void CopyRiders(Row policy, int proposal)
+{
+    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
+             {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, proposal);
+}
+
 void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
@@ -137,8 +146,8 @@ void TakeProposal(Row policy, Row proposal)
     policy["CancerCoverOption"] = plan && lines::IsCancerCover(*plan) ? QVariant(1) : QVariant();
     TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
-    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
-             {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, key);
+    CopyRiders(policy, key);
+    policy["ProposedPremium"] = proposal.Value("Premium");
     CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, key);
 }
 
@@ -195,6 +204,28 @@ void FollowAge(Row policy)
     if ((policy.Woke(date) || policy.Woke(first)) && PlanOf(policy)) SettleTerms(policy);
 }
 
+// What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
+void FollowPrice(Row policy)
+{
+    const plans::TDMPlan* plan = PlanOf(policy);
+    const StoredProposal proposal(policy.Int(first));
+    if (!policy.IsNew() || !proposal.row || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
+    const auto price = [&](lines::PlanLine line) {
+        line.Premium = 0;
+        return lines::SuggestedPremium(*plan, line);
+    };
+    const int key = proposal.row.Int("ProposalInternalNo");
+    policy["Premium"] = proposal.row.Value("Premium");
+    CopyRiders(policy, key);
+    const bool hasOtherTerm =
+        policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
+    if (!hasOtherTerm &&
+        (DateOf(policy) == proposal.row.Date("BackDating") || price(proposal::planLine.Load(key).at(0)) != proposal.row.Amount("Premium")))
+        return;
+    lines::SuggestRiders(lines::policyLine, policy, true);
+    if (const auto now = price(lines::policyLine.Read(policy))) policy["Premium"] = *now;
+}
+
 // The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
 void FillInPension(Row policy)
 {
@@ -219,6 +250,7 @@ std::vector<Rule> Rules()
             {{first, second}, FollowProposals},
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
+            {{first, date}, FollowPrice},
             {{first, date}, FillInPension},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
@@ -228,6 +260,7 @@ void FollowPeople(Row policy, const QVariantList&)
 {
     if (!policy.IsNew() || !PlanOf(policy)) return;
     SettleTerms(policy);
+    FollowPrice(policy);
     FillInPension(policy);
 }
 
@@ -270,7 +303,8 @@ void Recheck(Row policy)
         const auto differs = [&](const auto& c) {
             const QString there = c.second.isEmpty() ? c.first : c.second;
             const bool isFilledIn = (c.first == "SumAssured" || c.first == "Annuity") && p.row.Amount(there) == 0;
-            return !isFilledIn && !(followsAge && c.first.endsWith("Term")) && policy.Value(c.first) != p.row.Value(there);
+            const QVariant& taken = policy.Value(c.first == "Premium" ? "ProposedPremium" : c.first);
+            return !isFilledIn && !(followsAge && c.first.endsWith("Term")) && taken != p.row.Value(there);
         };
         RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
                        "Another user has changed Proposal No " + number + ". Please check the policy.", field);

@@ -83,22 +83,25 @@ void AskForFund(Row policy)
 
 Entity PolicyConfirmation()
 {
-    return {
-        .name = "PolicyConfirmation",
-        .caption = "Policy Confirmation",
-        .tables = {{.name = "PolicyProposal",
-                    .figures = {{"FirstProposal", Type::Int}, {"SecondProposal", Type::Int}, {"PlanNo", Type::Text}, {"OptionDetail", Type::Text}}},
-                   {"Proposal"},
-                   {"PolicyProposalHolder"},
-                   {"PolicyProposalRider"}},
-        .document = "POL",
-        .newRow = [](Row policy) { policy["FromPolicy"] = false; },
-        .check = confirmation::Check,
-        .recheck = confirmation::Recheck,
-        .rules = confirmation::Rules(),
-        .remove = Delete,
-        .saved = AskForFund,
-        .pages = {{"Main", MainFields()}, RemarkPage()},
-        .list = ConfirmationRegister(),
-        .module = [](Database& db) { return ListeningModule(db, PolicyConfirmation(), confirmation::FollowPeople); }};
+    return {.name = "PolicyConfirmation",
+            .caption = "Policy Confirmation",
+            .tables = {{.name = "PolicyProposal",
+                        .figures = {{"FirstProposal", Type::Int},
+                                    {"SecondProposal", Type::Int},
+                                    {"PlanNo", Type::Text},
+                                    {"OptionDetail", Type::Text},
+                                    {"ProposedPremium", Type::Money}}},
+                       {"Proposal"},
+                       {"PolicyProposalHolder"},
+                       {"PolicyProposalRider"}},
+            .document = "POL",
+            .newRow = [](Row policy) { policy["FromPolicy"] = false; },
+            .check = confirmation::Check,
+            .recheck = confirmation::Recheck,
+            .rules = confirmation::Rules(),
+            .remove = Delete,
+            .saved = AskForFund,
+            .pages = {{"Main", MainFields()}, RemarkPage()},
+            .list = ConfirmationRegister(),
+            .module = [](Database& db) { return ListeningModule(db, PolicyConfirmation(), confirmation::FollowPeople); }};
 }

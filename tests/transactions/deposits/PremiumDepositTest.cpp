@@ -338,7 +338,7 @@ TEST_P(Deposits, AreRefusedInWordsThatHelp)
     // Some plans take any number.
     const int linked = AddUnitLinkedPolicy();
     Begin(deposit, linked);
-    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 60; }), "Maximum no of installments is " + QString::number(TdmPolicy(linked).Dues.size()));
+    EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 60; }), "Maximum Installment pending is " + QString::number(TdmPolicy(linked).Dues.size()));
     EXPECT_EQ(refusal([](Row d) { d["NoOfInstallment"] = 6; }), "");
     EXPECT_EQ(answers.said, QStringList("Deposits are being made for future due date(s)  starting from 26/12/2027. Continue?"));
 

@@ -816,8 +816,38 @@ TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
     EXPECT_EQ(policy.Int("Term"), 17);
     correct(6);
     EXPECT_EQ(policy.Int("Term"), 19);
+    const Money premium = policy.Amount("Premium");
     EXPECT_EQ(Save(*open), "");
     EXPECT_EQ(db->Int("select Term from PolicyProposal"), 19);
+    EntityModule stored(*db, Policy());
+    stored.FormShowRecord(open->Key());
+    EXPECT_EQ(premium, stored.Set().Current().Amount("SuggestedPremium")) << "that of 19 years";
+}
+
+// A year later the life is a year older. What the insurer has asked for otherwise was typed, and stays.
+TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate proposed(2026, 5, 1);
+    for (const int typed : {0, 9'999}) {
+        Begin(proposal, Usual());
+        const Row p = Fill(proposal, {{"BackDating", proposed}, {"Mode", "Y"}});
+        if (typed) p["Premium"] = typed;
+        const Money agreed = p.Amount("Premium");
+        ASSERT_EQ(Save(proposal), "");
+        const Row policy = Begin(confirmation, {{"PolicyNo", QString::number(typed)}, {"FirstProposal", proposal.Key()}});
+        EXPECT_EQ(policy.Amount("Premium"), agreed);
+        Fill(confirmation, {{"Date", proposed.addYears(1)}});
+        EXPECT_EQ(policy.Amount("Premium") > agreed, !typed);
+        Fill(confirmation, {{"Date", proposed}});
+        EXPECT_EQ(policy.Amount("Premium"), agreed);
+        Fill(confirmation, {{"Date", proposed.addMonths(7)}});
+        const Money premium = policy.Amount("Premium");
+        ASSERT_EQ(Save(confirmation), "");
+        EntityModule stored(*db, Policy());
+        stored.FormShowRecord(confirmation.Key());
+        EXPECT_EQ(premium, typed ? Money(typed) : stored.Set().Current().Amount("SuggestedPremium"));
+    }
 }
 
 TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
