@@ -170,7 +170,7 @@ void AddNotes(const LineRow& line, Illustration& result)
     if (line.LoyaltyAddition > 0)
         for (const char* withoutIt : {"IDS_25", "IDS_26"}) notes.removeAll(Tr(withoutIt));
     notes << lines::NoCharges(plan);
-    if (PaysAnnuity(line) && plans::GoesOnToSpouse(line.AnnuityOptionInternalNo))
+    if (PaysAnnuity(line) && plans::ShareOfSpouse(line.AnnuityOptionInternalNo) > 0)
         notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;

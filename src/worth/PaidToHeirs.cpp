@@ -1,8 +1,11 @@
 #include "worth/PaidToHeirs.h"
 #include "core/Amounts.h"
+#include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 
 using namespace plans;
@@ -23,6 +26,36 @@ bool HaveBothDied(Row policy)
     return Db().Int("select count(distinct DiedInternalNo) from Maturity where PolicyPropInternalNo = :policy and MaturityType in " + deathClaims,
                     {{"policy", policy.Value("PolicyPropInternalNo")}}) > 1;
 }
+
+// The birth date of the one whom the death has widowed. None if nobody is known, or if that one has died, too.
+QDate SpouseBorn(int holder, QDate holderBorn)
+{
+    RecordSet widowed(Db(), "select " + BirthDateForAges("m") +
+                                " as BirthDate from Member as m join Member as dead on dead.FamilyInternalNo = m.FamilyInternalNo "
+                                "where dead.MemberInternalNo = :holder and m.MemberInternalNo <> :holder and m.MemberInternalNo in " +
+                                widowedPeople + " and m.MemberInternalNo not in " + peopleWhoDied);
+    widowed.Open({{"holder", holder}});
+    QDate born;    // A daughter-in-law may be a widow as well.
+    for (const Row& row : widowed.Rows())
+        if (const QDate own = row.Date("BirthDate"); !born.isValid() || std::abs(holderBorn.daysTo(own)) < std::abs(holderBorn.daysTo(born)))
+            born = own;
+    return born;
+}
+
+// Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
+std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
+{
+    std::vector<Flow> instalments;
+    const Money share = plan.IsAnnuity() ? ShareOfSpouse(args.AnnuityOptionInternalNo) : Money();
+    const int months = GetModeMonths(args.AnnuityMode);
+    const QDate vesting = plan.GetVestingDate(args);
+    if (share == 0 || !months || args.AsOnDate < vesting || VestsInCash(plan, args)) return instalments;
+    const QDate born = SpouseBorn(args.HolderInternalNo, args.HolderBirthDate);
+    BenefitArgs then = args;
+    for (int n = 1; born.isValid() && (then.AsOnDate = vesting.addMonths(n * months)) < born.addYears(100); ++n)
+        if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, RoundAmount(Percent(InstalmentDue(plan, then), share))});
+    return instalments;
+}
 }
 
 // The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
@@ -42,6 +75,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     then.ExpectLoyalty(policy);
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
+    if (flows.empty()) flows = PaidToSpouse(*plan, then.args);
     if (plan->traits.unitLinked && !flows.empty() && flows[0].Amount > 0) {    // The fund grows until it is paid.
         const Money yearly = ExpectedReturn(*plan, then.args, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
         flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));

@@ -227,7 +227,9 @@ TEST_F(ModulesTest, HeirsGetWhatTheAnnuityOptionIsCalled)
         for (int age = 30; age <= 85; ++age)
             for (const auto& [option, name] : plan->FillAnnuityOptionList(age)) names[option] = name;
         for (const auto& [option, name] : names) {
-            EXPECT_EQ(GoesOnToSpouse(option), name.contains("spouse") || name.contains("both lives")) << option << ' ' << qPrintable(name);
+            const bool goesOn = name.contains("to the spouse") || name.contains("both lives");
+            const int toSpouse = name.contains("half of it to the spouse") ? 50 : goesOn ? 100 : 0;
+            EXPECT_EQ(ShareOfSpouse(option), toSpouse) << option << ' ' << qPrintable(name);
             const int years = Answer(plan->traits.guaranteedYears, {.annuityOption = option});
             EXPECT_EQ(years, sure.match(name).captured(1).toInt()) << plan->traits.planNo << ' ' << qPrintable(name);
             const bool isImmediate = plan->traits.vesting.form == Vesting::Start;

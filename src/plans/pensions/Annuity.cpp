@@ -42,7 +42,10 @@ Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args)
     return byTariff > 0 ? byTariff : RisenTo(plan, args, args.Annuity);    // Without a rate it is what was typed.
 }
 
-bool GoesOnToSpouse(int annuityOption) { return Among({11, 17, 23, 38, 97, 113, 129, 130, 138, 139, 147, 148, 156, 157, 159}, annuityOption); }
+Money ShareOfSpouse(int annuityOption)
+{
+    return Among({38, 97, 113, 129, 138, 147, 156}, annuityOption) ? 50 : Among({11, 17, 23, 130, 139, 148, 157, 159}, annuityOption) ? 100 : 0;
+}
 
 int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.MaturityAge ? policy.MaturityAge : GetVestingAge(policy); }
 

@@ -11,8 +11,8 @@ Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args);
 // The same of an annuity whose first instalment is known: some options rise each year.
 Money RisenTo(const TDMPlan& plan, const BenefitArgs& args, Money first);
 
-// Whether the pension goes on for the spouse when its holder has died. The plans' figures count what he gets himself.
-bool GoesOnToSpouse(int annuityOption);
+// The part of a pension, in percent, that goes on for the spouse when its holder has died. The plans' figures count what he gets himself.
+Money ShareOfSpouse(int annuityOption);
 
 // A pension: premiums build up a purchase price, which buys an annuity at the vesting age. Its traits start from Annuity(n).
 class TdmAnnuityPlan : public TDMPlan {

@@ -475,6 +475,27 @@ TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
     EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
 }
 
+// Half of it, as long as she may live.
+TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
+{
+    const int halfToSpouse = 147, policy = Add({.plan = 189,
+                                                .doc = {2014, 6, 15},
+                                                .term = 0,
+                                                .ppt = 1,
+                                                .mode = "P",
+                                                .status = "C",
+                                                .fup = {},
+                                                .more = {{"Annuity", 1'000}, {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", halfToSpouse}}});
+    AddClaim(policy, "DT", {2026, 6, 20}, 1);
+    EXPECT_EQ(ReturnsOf(policy).size(), 1) << "nobody is known to be his wife";
+    db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    const QStringList told = ReturnsOf(policy);
+    EXPECT_EQ(told.value(1), "15/07/2026 Pension 0 6000");
+    EXPECT_EQ(told.back(), "15/07/2087 Pension 0 3500") << "until she would be 100";
+    AddClaim(Add({.status = "C", .holder = wife}), "DT", {2026, 12, 1}, 1);
+    EXPECT_EQ(ReturnsOf(policy).size(), 1) << "she has died, too";
+}
+
 // One that rises is suggested as it began, and one that a fund buys with the premiums to come.
 TEST_P(Figures, ThePolicyDialogSuggestsThePensionThatTheFamilyIsTold)
 {
