@@ -1,5 +1,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Schedule.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -26,8 +27,13 @@ struct Letters {
     Blocks Closing(const std::vector<DueRow>& dues) const;
 };
 
-// As in messages: the bank goes on paying until the premiums have stopped.
-bool IsPaidByBank(const DueRow& due) { return (due.Bit("ECS") || due.Text("Mode") == "E") && !HasStoppedPaying(due.Text("PolicyStatus")); }
+// The bank and the employer go on paying until the premiums have stopped.
+bool IsCollectedFor(const DueRow& due)
+{
+    return (due.Bit("ECS") || ledger::IsCollected(due.Text("Mode"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
+}
+bool IsPaidByEmployer(const DueRow& due) { return IsCollectedFor(due) && due.Text("Mode") == "S"; }
+bool IsPaidByBank(const DueRow& due) { return IsCollectedFor(due) && !IsPaidByEmployer(due); }
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
@@ -79,10 +85,10 @@ QString Letters::Opening() const
            " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
-// Nobody is asked to pay what his bank pays.
+// Nobody is asked to pay what his bank or employer pays.
 Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
-    const bool byCheque = !std::ranges::all_of(dues, IsPaidByBank), byBank = std::ranges::any_of(dues, IsPaidByBank);
+    const bool byCheque = !std::ranges::all_of(dues, IsCollectedFor);
     Blocks closing{
         {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
                      .arg(toFamily ? "along with this reminder" : "alongwith this Intimation"),
@@ -91,8 +97,10 @@ Blocks Letters::Closing(const std::vector<DueRow>& dues) const
         closing = {{.text = "Please issue the cheque in favour of", .hidden = !byCheque},
                    {.text = "L.I.C. of India", .role = Role::Strong, .hidden = !byCheque},
                    {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately.", .hidden = !byCheque}};
-    closing.push_back(
-        {.text = "Premiums that are paid by ECS will be taken from your bank account. Please send no cheque for them.", .hidden = !byBank});
+    closing.push_back({.text = "Premiums that are paid by ECS will be taken from your bank account. Please send no cheque for them.",
+                       .hidden = std::ranges::none_of(dues, IsPaidByBank)});
+    closing.push_back({.text = "Premiums that are paid by SSS will be taken from your salary. Please send no cheque for them.",
+                       .hidden = std::ranges::none_of(dues, IsPaidByEmployer)});
     return closing;
 }
 
