@@ -19,7 +19,8 @@ const Codes windows{{"Today's", 0}, {"Next 7 days", 7}, {"Next 15 days", 15}, {"
 // died, and the widow has no anniversary any more. A prospect who became a client keeps his record as a prospect; then the client's counts.
 const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
-    f.Name as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate) as Age,
+    f.Name as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate)
+        - case when AddMonths(m.ActualBirthDate, 12 * (YearOf(d.Date) - YearOf(m.ActualBirthDate))) > d.Date then 1 else 0 end as Age,
     Letter.Phone1, Letter.Phone2, )" +
                        MobileOfMember() + R"( as Mobile
 from (

@@ -259,6 +259,7 @@ TEST_P(HomeRows, Wishes)
     born(3, "Yesterday", {1980, 6, 9});
     born(4, "Soon", {2000, 6, 17});
     born(5, "Dead", {1950, 6, 12});
+    db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 1", {{"date", QDate(1990, 12, 1)}});
     AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 5}});
     AddPolicy({2009, 6, 20}, "Y", 25, 1'000, {2020, 6, 20}, {{"PlanInternalNo", 75}});    // paid-up: its benefit is 0
     Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
@@ -271,7 +272,7 @@ TEST_P(HomeRows, Wishes)
     const auto shown = [&](int days) {
         return Rows(*db, WishingList(), {"Date", "MemberName", "Family", "Description", "Age", "Phone1", "Mobile"}, {{"Wishing", days}});
     };
-    EXPECT_EQ(shown(0), (QStringList{"10/6/24 Sunita Patil Wedding Anniversary  phone2 98 1", "10/6/24 Today Patil Birthday 44 phone2 98 1"}));
+    EXPECT_EQ(shown(0), (QStringList{"10/6/24 Sunita Patil Wedding Anniversary 33 phone2 98 1", "10/6/24 Today Patil Birthday 44 phone2 98 1"}));
     EXPECT_EQ(shown(7).mid(2),
               (QStringList{"11/6/24 Prospect Prospective Client Wedding Anniversary  phone4 77", "17/6/24 Soon Patil Birthday 24 phone2 98 1"}));
 
@@ -284,7 +285,7 @@ TEST_P(HomeRows, Wishes)
     const ClockAt yearEnd(QDate(2024, 12, 20));
     db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 4", {{"date", QDate(2000, 1, 5)}});
     db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2015, 1, 5)}});
-    EXPECT_EQ(shown(30), (QStringList{"5/1/25 Soon Patil Birthday 25 phone2 98 1", "5/1/25 Sunita Patil Wedding Anniversary  phone2 98 1"}));
+    EXPECT_EQ(shown(30), (QStringList{"5/1/25 Soon Patil Birthday 25 phone2 98 1", "5/1/25 Sunita Patil Wedding Anniversary 34 phone2 98 1"}));
     db->Run("update Client set WeddingAnniversary = :date where MemberInternalNo = 1", {{"date", QDate(2026, 1, 5)}});
     EXPECT_EQ(shown(30), QStringList("5/1/25 Soon Patil Birthday 25 phone2 98 1")) << "the wedding is still to come";
 }

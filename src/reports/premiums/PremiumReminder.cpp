@@ -1,5 +1,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Schedule.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -26,12 +27,13 @@ struct Letters {
     Blocks Closing(const std::vector<DueRow>& dues) const;
 };
 
-// The bank goes on paying until the premiums have stopped. What is cut from a salary isn't its affair.
-bool IsPaidByBank(const DueRow& due)
+// The bank and the employer go on paying until the premiums have stopped.
+bool IsCollectedFor(const DueRow& due)
 {
-    const QString mode = due.Text("Mode");
-    return (mode == "E" || (mode != "S" && due.Bit("ECS"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
+    return (due.Bit("ECS") || ledger::IsCollected(due.Text("Mode"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
 }
+bool IsPaidByEmployer(const DueRow& due) { return IsCollectedFor(due) && due.Text("Mode") == "S"; }
+bool IsPaidByBank(const DueRow& due) { return IsCollectedFor(due) && !IsPaidByEmployer(due); }
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
@@ -83,25 +85,22 @@ QString Letters::Opening() const
            " that the following premiums of your life insurance policy are due on the below mentioned dates.";
 }
 
-// Whose bank pays would pay twice with a cheque.
+// Nobody is asked to pay what his bank or employer pays.
 Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
-    QStringList byBank;
-    for (const DueRow& due : dues)
-        if (IsPaidByBank(due)) byBank << due.Text("PolicyNo");
-    byBank.removeDuplicates();
-    Blocks closing;
-    if (!byBank.isEmpty())
-        closing.push_back({.text = "Your bank pays by ECS for " + byBank.join(", ") + ". Kindly keep enough balance and send no cheque for it."});
-    if (std::ranges::all_of(dues, IsPaidByBank)) return closing;
+    const bool byCheque = !std::ranges::all_of(dues, IsCollectedFor);
+    Blocks closing{
+        {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
+                     .arg(toFamily ? "along with this reminder" : "alongwith this Intimation"),
+         .hidden = !byCheque}};
     if (toFamily && !two)
-        closing.insert(closing.end(), {{.text = "Please issue the cheque in favour of"},
-                                       {.text = "L.I.C. of India", .role = Role::Strong},
-                                       {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately."}});
-    else
-        closing.push_back(
-            {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
-                         .arg(toFamily ? "along with this reminder" : "alongwith this Intimation")});
+        closing = {{.text = "Please issue the cheque in favour of", .hidden = !byCheque},
+                   {.text = "L.I.C. of India", .role = Role::Strong, .hidden = !byCheque},
+                   {.text = "at the earliest. If you have already deposited the premium(s) kindly inform us immediately.", .hidden = !byCheque}};
+    closing.push_back({.text = "Premiums that are paid by ECS will be taken from your bank account. Please send no cheque for them.",
+                       .hidden = std::ranges::none_of(dues, IsPaidByBank)});
+    closing.push_back({.text = "Premiums that are paid by SSS will be taken from your salary. Please send no cheque for them.",
+                       .hidden = std::ranges::none_of(dues, IsPaidByEmployer)});
     return closing;
 }
 

@@ -114,20 +114,25 @@ TEST_P(Letters, NobodyIsAskedForAChequeWhoseBankPays)
         for (const char* order : {"F", "H"})
             for (const bool two : {false, true}) {
                 QString text;
-                const Values chosen{{"agencies", "1"},           {"members", "1"}, {"from", QDate(2026, 6, 1)},
-                                    {"to", QDate(2026, 12, 31)}, {"order", order}, {"two", two}};
+                const Values chosen{{"agencies", "1"}, {"members", "1"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 12, 31)},
+                                    {"order", order},  {"two", two},     {"modes", "Y,H,Q,M,S"}};
                 const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Make(reports::PremiumReminder(), chosen)));
                 for (const print::Item& item : pages.pages.at(0).items) text += item.text + ' ';
-                ways << (text.contains("inform us") ? "cheque " : "") + QString(text.contains("Your bank pays") ? "bank" : "");
+                QStringList way;
+                for (const auto& [words, who] : {std::pair{"inform us", "cheque"}, {"your bank account", "bank"}, {"your salary", "employer"}})
+                    if (text.contains(words)) way << who;
+                ways << way.join(' ');
             }
         ways.removeDuplicates();
-        return ways.join(", ").trimmed();
+        return ways.join(", ");
     };
     EXPECT_EQ(asked(), "cheque");
     db->Run("update PolicyProposal set ECS = 1 where PolicyNo = '101'");
     EXPECT_EQ(asked(), "cheque bank");
     db->Run("update PolicyProposal set ECS = 1");
     EXPECT_EQ(asked(), "bank");
+    db->Run("update PolicyProposal set Mode = 'S' where PolicyNo = '101'");
+    EXPECT_EQ(asked(), "bank employer");
     db->Run("update PolicyProposal set PolicyStatus = 'L'");
     EXPECT_EQ(asked(), "cheque") << "the bank pays no longer";
 }
