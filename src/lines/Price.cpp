@@ -140,12 +140,13 @@ bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
     return true;
 }
 
-// What one instalment pays for riders, accident cover and extra risk buys no annuity.
-Money PremiumForCover(const TDMPlan& plan, const PlanLine& line)
+// What one instalment pays for riders and accident cover buys no annuity.
+Money PremiumForCover(const TDMPlan& plan, const plans::TPolicyDetail& pension)
 {
-    const Money accidentOfYear = Money::MulDiv(plan.GetDABRate(line, line.Age()), line.AccidentAmount, 1000);
-    Money part = line.ExtraPremium + RoundAmount(accidentOfYear / std::max(GetInstalmentsInYears(line.Mode, 1), 1));
-    for (const plans::TRider& rider : line.Riders) part += rider.RiderPremium;
+    const Money accidentRate = plan.GetDABRate(pension, plan.GetAge(pension.HolderBirthDate, pension.DOC));
+    const Money accidentOfYear = Money::MulDiv(accidentRate, pension.AccidentAmount, 1000);
+    Money part = RoundAmount(accidentOfYear / std::max(GetInstalmentsInYears(pension.Mode, 1), 1));
+    for (const plans::TRider& rider : pension.Riders) part += rider.RiderPremium;
     return part;
 }
 
@@ -156,7 +157,7 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
     if (given == Given::Maturity) args.Annuity = line.MaturityAmount;
     if (hasPrice && (given == Given::Maturity || given == Given::Annuity)) args.Premium = 0;
     if (hasPrice && given == Given::Premium) {
-        args.Premium = std::max(line.Premium - PremiumForCover(plan, line), Money());
+        args.Premium = std::max(line.Premium - line.ExtraPremium, Money());
         args.Annuity = 0;
     }
     const auto takePrice = [&](Money price) {    // with the bonus rate that it has
@@ -278,6 +279,7 @@ void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool su
         pension.NCO = pension.SumAssured;
     } else {
         pension.NCO = 0;
+        if (plan.traits.sumFromMaturity && pension.Premium > 0) pension.Premium = std::max(pension.Premium - PremiumForCover(plan, pension), Money());
         pension.NCO = plan.CalcAnnuityAmount(pension);
     }
     if (!plan.traits.sumFromMaturity) return;
