@@ -64,6 +64,11 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
 // For a query on the policy p and its header t: the day on which it matures, null without a term.
 QString MaturityDate();
 
+// From this day on the premiums that have stopped can't be paid any more: the fund was paid out, or has bought an annuity. None: it goes on.
+QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy);
+// For such a query with :today: whether the fund of a policy whose premiums have stopped has bought an annuity.
+QString HasBoughtAnnuity();
+
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);
 
