@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "illustration/Steps.h"
 #include "plans/PaidYears.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -49,9 +50,10 @@ bool IsSurrendered(const LineRow& line)
 
 bool PaysAnnuity(const LineRow& line)
 {
-    const bool takesCash = line.CashOption && line.plan->Row().CashOption;
-    const bool isPaidUp = line.StoppedOn.isValid() && !line.plan->traits.switches.FVestingByAge;    // A fund that is held buys an annuity later.
-    return line.plan->IsAnnuity() && !isPaidUp && !takesCash;
+    if (!line.plan->IsAnnuity()) return false;
+    if (line.plan->traits.switches.FVestingByAge)
+        return !line.CashOption || !line.plan->Row().CashOption;    // A fund that is held buys an annuity later.
+    return !plans::VestsInCash(*line.plan, OnAnniversary(line, line.Term));
 }
 
 bool StopsEarly(const LineRow& line) { return line.StoppedOn.isValid() || plans::PaidYears(*line.plan, line) < line.PremiumPayingTerm; }

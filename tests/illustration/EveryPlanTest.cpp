@@ -126,6 +126,25 @@ TEST_F(EveryPlan, ThatIsAFundHasASurrenderValueWithoutThem)
     }
 }
 
+// A pension fund is paid out, or buys its annuity all the same.
+TEST_F(EveryPlan, PaysAsMuchWhetherPremiumsWillStopOrHaveStopped)
+{
+    for (const plans::TDMPlan* plan : sample::EveryPlan()) {
+        SCOPED_TRACE(plan->traits.planNo);
+        Line offer{*sample::LineOf(*plan, start)};
+        if (!plan->traits.stopPremium || offer.PremiumPayingTerm <= 7) continue;
+        offer.AnnuityMode = "M";
+        Line record = offer;
+        offer.StopPremiumPayment = 7;
+        const Money returned = Illustrate({offer}, {}).TotalReturn;
+        EXPECT_EQ(returned > 0, plan->traits.planNo != 902) << "that covers hospital bills alone";
+        record.IsPrevious = true;
+        record.StoppedOn = record.FirstUnpaid = record.FUP = start.addYears(7);
+        const ClockAt later{start.addYears(9)};
+        EXPECT_EQ(Illustrate({record}, {}).TotalReturn, returned);
+    }
+}
+
 // Without the rates of a part, a plan pays less by just that part.
 TEST_F(EveryPlan, PaysEachPartOfItsBreakup)
 {
