@@ -61,6 +61,8 @@ struct LockedFund {
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
 // The same by the policy's status: none while its premiums are kept up, nor after a death.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
+// Some pensions stay in force without premiums, while their fund lasts. Of one that has had none for half a year nobody expects any more.
+bool RestsUnpaid(const TPolicyDetail& policy, const QString& status);
 // For a query on the policy p and its header t: the day on which it matures, null without a term.
 QString MaturityDate();
 

@@ -238,6 +238,12 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     return status == "I" || status == "C" ? std::nullopt : FindLockedFund(plan, policy);
 }
 
+bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
+{
+    const bool mayRest = status == "I" && StandingOf(policy.PlanInternalNo).coverMonths == Standing::Always;
+    return mayRest && policy.FUP.isValid() && policy.FUP.addMonths(6) <= Today();
+}
+
 QString MaturityDate()
 {
     static const QString locking = Numbers(PlansWhere(LocksFunds));
