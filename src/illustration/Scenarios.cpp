@@ -18,8 +18,7 @@ BenefitArgs InYear(const LineRow& line, int year)
     BenefitArgs args = OnAnniversary(line, year - 1);
     args.FUP = std::min(line.DOC.addYears(year), PremiumsEnd(line));
     ValueFund(line, args, args.AsOnDate);
-    const bool isPaidOut = line.plan->traits.unitLinked && StopsEarly(line) && !KeepsFund(line);
-    for (int before = 0; isPaidOut && before < year - 1; ++before) {
+    for (int before = 0; line.plan->traits.unitLinked && StopsEarly(line) && before < year - 1; ++before) {
         BenefitArgs then = OnAnniversary(line, before);
         ValueFund(line, then, then.AsOnDate);
         if (!line.plan->IsPastLockIn(then, then.AsOnDate)) continue;

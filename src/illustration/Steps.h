@@ -22,8 +22,6 @@ bool IsSurrendered(const LineRow& line);
 bool PaysAnnuity(const LineRow& line);
 // Its premiums end before the paying term does, so that it pays less.
 bool StopsEarly(const LineRow& line);
-// A policy on record whose premiums have stopped keeps its fund until it matures, unless the insurer pays it out before.
-bool KeepsFund(const LineRow& line);
 // The line on its maturity date, with all premiums paid and its fund valued.
 plans::BenefitArgs AtMaturity(const LineRow& line);
 // Sets Units and NAV to those of a date, with or without the premium that falls due on it. A fund stops growing at the end of the term.

@@ -58,13 +58,6 @@ bool PaysAnnuity(const LineRow& line)
 
 bool StopsEarly(const LineRow& line) { return line.StoppedOn.isValid() || plans::PaidYears(*line.plan, line) < line.PremiumPayingTerm; }
 
-bool KeepsFund(const LineRow& line)
-{
-    plans::TPolicyDetail stopped = line;
-    stopped.FUP = line.StoppedOn;
-    return line.IsPrevious && line.StoppedOn.isValid() && !line.plan->traits.switches.FVestingByAge && !plans::FindLockedFund(*line.plan, stopped);
-}
-
 plans::BenefitArgs AtMaturity(const LineRow& line)
 {
     plans::BenefitArgs args = OnAnniversary(line, line.ShownTerm);
@@ -77,10 +70,8 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
     if (!line.plan->traits.unitLinked) return;
     const bool hasStopped = line.StoppedOn.isValid() && line.StoppedOn <= date;    // It buys no units after that.
     if (line.IsPrevious && line.Units > 0 && hasStopped && date <= Today()) {
-        const bool isNow = Today() < date.addYears(1) && KeepsFund(line);
-        std::tie(args.Units, args.AsOnDate) = std::pair(line.Units, isNow ? Today() : date);
+        std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
         plans::CompleteFund(*line.plan, args, line.AnnualReturn);
-        args.AsOnDate = date;
         return;
     }
     // The year in which a policy on record stands shows what its fund is worth today.

@@ -90,7 +90,7 @@ private:
         if (!isDiscontinued && year <= FundYears(line)) {
             ValueFund(line, now, now.AsOnDate);
             units = now.Units, price = now.NAV;
-            isDiscontinued = plan.IsPastLockIn(now, now.AsOnDate) && !KeepsFund(line);
+            isDiscontinued = plan.IsPastLockIn(now, now.AsOnDate);
         }
         now.Units = units, now.NAV = price;
         if (!isDiscontinued) return true;

@@ -428,7 +428,7 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
 // When premiums stop within the first five years, the insurer holds the fund until these are over.
 TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
 {
-    enum Pays { AfterFiveYears, AtTheEnd, NoMore };
+    enum Pays { AfterFiveYears, AtTheEnd, NothingMore, NoMore };
     struct Case {
         QString name;
         int paidMonths, asked;
@@ -449,7 +449,7 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
          [](int policy) {
              Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
          }},
-        {"stopped after six years", 72, 96, AtTheEnd},
+        {"stopped after six years", 72, 96, NothingMore},
         {"revived", 36, 54, AtTheEnd, [](int policy) { Pay(policy, 2); }},
         {"typed wrong and corrected", 36, 54, AtTheEnd, correct},
         {"paid out", 36, 61, AfterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},

@@ -60,8 +60,6 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
 
     if (rule.frozenGrowth == 0 || !IsPastLockIn(args, args.AsOnDate)) return value;
     for (int year = facts.policyYear; year <= 5 && args.DOC.addYears(year) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
-    // Only a fund that was held is paid out by itself. Who has paid for longer leaves his until he surrenders it or the policy matures.
-    if (PaidTo(args) >= args.DOC.addYears(rule.lockInYears) && !traits.switches.FVestingByAge) return value;
     const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
     return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
 }
