@@ -529,11 +529,10 @@ TEST_P(StoredWorth, OfAFundCountsEachPremiumOnTheTermsOfItsDay)
         }
 }
 
-// Whoever has stopped paying after years keeps his fund, and nobody counts the premiums that he doesn't pay.
+// Whoever has stopped paying after years keeps his fund, and nobody counts the premiums that he doesn't pay. Other plans pay it out then.
 TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
 {
-    for (const int plan : linked) {
-        if (plan == 140 || plan == 805) continue;    // One has no rates here, the other ends sooner.
+    for (const int plan : {172, 180, 181, 193, 194, 801, 806}) {
         const int policy = Fund(plan, "15.6.2015", "15.6.2021");
         const Figure today = Worth::Of(policy, Today()).SurrenderValue(), later = Worth::OnPayday(policy, Today().addYears(1)).SurrenderValue();
         EXPECT_GT(today.value_or(0), 72'000) << "plan " << plan;
