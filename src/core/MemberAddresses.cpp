@@ -1,6 +1,14 @@
 #include "core/MemberAddresses.h"
 #include "platform/data/Database.h"
 
+// An office or a permanent address that was chosen for letters, but never entered, is none.
+static QString IsKnown(const char* address)
+{
+    return QString(
+               "coalesce(%1.Add1, '') || coalesce(%1.Add2, '') || coalesce(%1.Add3, '') || coalesce(%1.City, '') || coalesce(%1.Phone1, '') <> ''")
+        .arg(address);
+}
+
 QString JoinAddresses(const QString& member)
 {
     return QString(R"(
@@ -10,11 +18,12 @@ QString JoinAddresses(const QString& member)
     left join Address as Home on Home.AddressInternalNo = coalesce(f.AddressInternalNo, Prospect.AddressInternalNo)
     left join Address as Office on Office.AddressInternalNo = c.OfficeAddressInternalNo
     left join Address as Permanent on Permanent.AddressInternalNo = c.PermanentAddressInternalNo
-    left join Address as Letter on Letter.AddressInternalNo = case c.CommunicateAt when 'R' then f.AddressInternalNo
-        when 'O' then c.OfficeAddressInternalNo when 'P' then c.PermanentAddressInternalNo
+    left join Address as Letter on Letter.AddressInternalNo = case
+        when c.CommunicateAt = 'O' and %2 then Office.AddressInternalNo
+        when c.CommunicateAt = 'P' and %3 then Permanent.AddressInternalNo
         else coalesce(Prospect.AddressInternalNo, f.AddressInternalNo) end
     )")
-        .arg(member);
+        .arg(member, IsKnown("Office"), IsKnown("Permanent"));
 }
 
 static QString OwnOrHome(const char* column)

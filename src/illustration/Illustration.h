@@ -128,7 +128,8 @@ struct Illustration {
     std::vector<LoanReinvestmentRow> LoanReinvestment;
     std::vector<BreakEvenRow> BreakEven;
     Money ReinvestmentInterest, LoanRecyclingGain, BreakEvenInvestment;
-    Money GetTotalReturn() const { return TotalReturn + ReinvestmentInterest; }
+    Money ReturnsSpent;    // They have bought an annuity.
+    Money GetTotalReturn() const { return TotalReturn - ReturnsSpent + ReinvestmentInterest; }
 
     // The cases are: the years of death; the plan's options; an early and a late stage; a disease in the years 5, 10, 15 and 20; bonus at
     // 4 %, at 8 % and as declared. A group has only the last table.

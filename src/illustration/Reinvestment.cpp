@@ -13,7 +13,7 @@ Money TaxSavedOnReturns(const Illustration& result, size_t year)
         if (year >= payer.Years.size()) continue;
         const YearRow& own = payer.Years[year];
         const Money most = Percent(DeductionLimit, payer.IncomeTaxSlab) - own.TaxSaved;
-        saved += std::max(Money(), std::min(RoundAmount(Percent(own.LicReturn, payer.IncomeTaxSlab)), most));
+        saved += std::max(Money(), std::min(RoundAmount(Percent(own.LicReturn - own.BoughtWithReturns, payer.IncomeTaxSlab)), most));
     }
     return saved;
 }
@@ -22,10 +22,11 @@ Money TaxSavedOnReturns(const Illustration& result, size_t year)
 void ReinvestReturns(Illustration& result, const Options& options)
 {
     for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstNewRow(result)))) {
-        if (year.LicReturn <= 0 || year.Date > result.ReportUpto) continue;
-        ReturnReinvestmentRow row{year.Date, year.LicReturn};
+        const Money inHand = year.LicReturn - year.BoughtWithReturns;
+        if (inHand <= 0 || year.Date > result.ReportUpto) continue;
+        ReturnReinvestmentRow row{year.Date, inHand};
         if (options.ReturnsSec88 && options.IncludeTaxBenefit) row.TaxSaved = TaxSavedOnReturns(result, size_t(year.Year - 1));
-        row.NetValue = Compounded(year.LicReturn, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
+        row.NetValue = Compounded(inHand, options.ReturnReinvestmentRate, year.Date, result.ReportUpto);
         row.InterestEarned = RoundAmount(row.NetValue - row.AmountInvested);
         row.InvestmentGrowth = row.NetValue / row.AmountInvested;
         result.ReinvestmentInterest += row.InterestEarned;

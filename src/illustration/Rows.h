@@ -18,6 +18,7 @@ struct YearRow {
     Money AnnualPremium{};          // What is paid, with tax and top-ups.
     Money ServiceTax{};             // The tax in it.
     Money ActualAnnualPremium{};    // What falls due in the year, without tax: income tax is saved on this.
+    Money BoughtWithReturns{};      // What of it buys an annuity with that year's returns, which are not in hand then.
     Money TaxSaved{}, NetPremium{};
     Money TotalNetPremium{};            // What has been paid by then, less the tax saved.
     Money LicReturn{}, YlyAnnuity{};    // The annuity is part of the return.

@@ -9,6 +9,7 @@ constexpr Money YearRow::*added[] = {&YearRow::NormalRiskCover,
                                      &YearRow::AnnualPremium,
                                      &YearRow::ServiceTax,
                                      &YearRow::ActualAnnualPremium,
+                                     &YearRow::BoughtWithReturns,
                                      &YearRow::LicReturn,
                                      &YearRow::YlyAnnuity,
                                      &YearRow::LumpSumAmount,
@@ -33,6 +34,7 @@ template<class Row> std::vector<Row> SumOf(const Illustration& result, int LineR
             if (!year.GoalName.isEmpty()) row.GoalName += (row.GoalName.isEmpty() ? "" : ", ") + year.GoalName;
         }
     }
+    for (Row& row : rows) row.BoughtWithReturns = std::min(row.BoughtWithReturns, row.LicReturn);
     return rows;
 }
 
@@ -85,6 +87,9 @@ void AddHolders(Illustration& result)
 
 void AddUpYears(Illustration& result, const Options& options)
 {
+    for (LineRow& line : result.Lines)    // An annuity that is offered for a later day
+        if (line.FirstRow > 0 && !line.IsPrevious && line.plan->IsAnnuity() && line.Mode == "P" && !line.Years.empty())
+            line.Years[0].BoughtWithReturns = line.Years[0].AnnualPremium;
     result.Years = SumOf<YearRow>(result);
     AddTaxes(result, options);
     Money total;

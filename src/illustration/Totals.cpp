@@ -52,6 +52,7 @@ void FillTotals(Illustration& result, const Options& options)
         result.TotalPremiumPaid += year.AnnualPremium;
         result.TotalTaxSaved += year.TaxSaved;
         result.TotalReturn += year.LicReturn;
+        result.ReturnsSpent += year.BoughtWithReturns;
     }
     for (const LineRow& line : result.Lines) result.TotalVestingAmount += line.VestingAmount;
     result.YieldWithoutTaxBenefit = Yield(result, false, options);

@@ -267,6 +267,9 @@ PlanLine Priced(const PlanLine& line, Given given)
 
 QString NoRate(const PlanLine& line)
 {
+    if (line.HolderInternalNo && line.HolderSex.isEmpty() && line.Plan() && IsCancerCover(*line.Plan()))
+        return QString("Plan %1 is priced by sex, and that of %2 is not entered in Member record")
+            .arg(line.Plan()->Row().PlanNo, GetMemberName(line.HolderInternalNo));
     for (const plans::THolderDetail& member : line.Members) {
         plans::TPolicyDetail alone = line;
         alone.Members = {member};

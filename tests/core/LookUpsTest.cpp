@@ -83,6 +83,23 @@ TEST_P(LookUps, MobileOfTheOfficeThenTheFamilyThenThePermanentAddress)
     EXPECT_EQ(GetMemberMobileNo(3), "");
 }
 
+TEST_P(LookUps, LettersGoHomeWhereTheChosenAddressIsEmpty)
+{
+    Put(*db, "Client", {{"MemberInternalNo", 1}, {"OfficeAddressInternalNo", 2}, {"PermanentAddressInternalNo", 3}});
+    for (const auto& [key, line] : {std::pair{1, "Home"}, {2, ""}, {3, "Village"}}) Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", line}});
+    const auto letters = [&] {
+        QStringList lines;
+        for (const char* at : {"R", "O", "P"}) {
+            db->Run("update Client set CommunicateAt = :at", {{"at", at}});
+            lines << db->Value("select Letter.Add1 from Member m" + JoinAddresses() + "where m.MemberInternalNo = 1").toString();
+        }
+        return lines.join(' ');
+    };
+    EXPECT_EQ(letters(), "Home Home Village");
+    db->Run("update Address set City = 'Pune', Add1 = 'Office' where AddressInternalNo = 2");
+    EXPECT_EQ(letters(), "Home Office Village");
+}
+
 TEST_P(LookUps, FirstUnpaidDue)
 {
     EXPECT_FALSE(GetFirstUnpaidDueDate(11).isValid());

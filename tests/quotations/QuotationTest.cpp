@@ -364,6 +364,11 @@ TEST_P(Quotations, WithoutARateNoLineIsSavedAtZeroButThePremiumMayBeTyped)
     line["Premium"] = Money(12'200);
     module.FormSave();
     EXPECT_EQ(db->Amount("select Premium from QuotationDetail"), 12'200);
+
+    AddMember(14, "Kiran Patil", {1991, 10, 10}, "");
+    Start(14);
+    Type(905, 20, 10'00'000);
+    EXPECT_TRUE(RefusalOf([&] { module.FormSave(); }).startsWith("Plan 905 is priced by sex, and that of Kiran Patil is not entered"));
 }
 
 TEST_P(Quotations, APremiumThatWasTypedBeforeThePayingTermStaysWithIt)

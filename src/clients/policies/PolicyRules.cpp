@@ -68,7 +68,7 @@ void FollowFund(Row p)
     if (!std::ranges::all_of(units.Rows(), isEmpty)) return;
     const Row first = units.Count() ? units.At(0) : units.Add();
     if (!first.Has("Date")) first["Date"] = p.In("InsuranceTransaction").Value("Date");
-    first["FundInternalNo"] = p.Value("FundInternalNo");
+    if (!p.IsNew() || !first.Has("FundInternalNo")) first["FundInternalNo"] = p.Value("FundInternalNo");
 }
 
 void CompleteUnit(Row unit)

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "lines/Checks.h"
 #include "lines/Offers.h"
+#include "lines/Riders.h"
 #include "lines/options/OptionLines.h"
 #include "plans/MaturityAge.h"
 #include "platform/system/Ask.h"
@@ -184,9 +185,15 @@ void EditPlanOptions(const LineTable& table, Row row, Screens& screens)
     Refuse(!line.Plan(), "Please select plan no", "PlanInternalNo");
     if (!EditPlanOptions(line, screens)) return;
     table.Write(row, line);
-    for (const Row& rider : table.RidersOf(row))    // As long as the policy, whatever its terms become.
-        for (const auto& [column, years] : {std::pair("Term", line.Term), {"PremiumPayingTerm", line.PremiumPayingTerm}})
-            if (rider.Int(column) == years) rider.In().host->NoteTyped(rider, column, {});
+    // As long as the policy, or as the plan has it for this life, whatever both become.
+    const PlanLine now = table.Read(row);
+    for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
+        const plans::TRider& chosen = now.Riders[i++];
+        const plans::TRider usual = MostOfRider(now, chosen.HolderInternalNo, chosen.RiderInternalNo);
+        for (const auto& [column, ofPolicy, ofRider] :
+             {std::tuple("Term", line.Term, usual.RiderTerm), {"PremiumPayingTerm", line.PremiumPayingTerm, usual.RiderPremiumPayingTerm}})
+            if (rider.Int(column) == ofPolicy || rider.Int(column) == ofRider) rider.In().host->NoteTyped(rider, column, {});
+    }
     if (line.Plan()->traits.switches.FNeedsDependantAge) row["HandicapChildAge"] = line.NomineeAge;    // 0 is an age too.
 }
 

@@ -50,9 +50,8 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
         const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };
         premiums.dues.push_back({&detail, due, withTax(policy.PremiumOn(due))});
-        const QString& mode = policy.terms.On(due).mode;
-        if (mode != "P" && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
-            calendar.months[size_t(due.month() + 8) % 12] += withTax(mode == policy.next.mode ? detail.instalment : policy.PremiumOn(due));
+        if (policy.terms.On(due).mode != "P" && (due <= year.EndDate || (args.DOC >= year.StartDate && months < 12)))
+            calendar.months[size_t(due.month() + 8) % 12] += withTax(policy.terms.HaveChanged() ? policy.PremiumOn(due) : detail.instalment);
     }
     if (calendar.Total() != 0) premiums.calendar.push_back(calendar);
 }

@@ -11,8 +11,9 @@ struct PremiumDue {
     Money premium;    // With tax.
 };
 
-// What a policy costs in each month of the present financial year, at the premium that is in force today. A policy begun in this year shows
-// its first twelve months, so those after March stand under the months with which the year began. A single premium has no row.
+// What a policy costs in each month of the present financial year, at the premium that is in force today; after a conversion, at that of the month.
+// A policy begun in this year shows its first twelve months, so those after March stand under the months with which the year began. A single premium
+// has no row.
 struct CalendarRow {
     const PolicyDetail* detail;
     std::array<Money, 12> months{};    // From April on.

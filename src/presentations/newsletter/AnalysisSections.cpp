@@ -33,7 +33,7 @@ void DropEmpty(FigureList& list)
     std::erase_if(list, [](const auto& figure) { return ShownText(figure.second.value, rupees).isEmpty(); });
 }
 
-// The premiums paid into an account that earns interest, less tax on it.
+// The premiums that the client pays himself, paid into an account that earns interest, less tax on it.
 struct Deposit {
     QDate Date{};
     Money opening{}, interest{}, tax{}, deposited{};
@@ -45,7 +45,7 @@ std::vector<Deposit> Deposits(const std::vector<YearRow>& years, Money rate, Mon
     std::vector<Deposit> rows;
     for (const YearRow& year : years) {
         const Money opening = rows.empty() ? Money() : rows.back().Closing(), interest = RoundAmount(Percent(opening, rate));
-        rows.push_back({year.Date, opening, interest, RoundAmount(Percent(interest, slab)), year.AnnualPremium});
+        rows.push_back({year.Date, opening, interest, RoundAmount(Percent(interest, slab)), year.AnnualPremium - year.BoughtWithReturns});
     }
     return rows;
 }

@@ -247,7 +247,9 @@ QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commence
 void CheckFirstInterest(Row document)
 {
     const QDate due = document.Date(firstDue), day = DateOf(document);
-    Refuse(day > due, "Loan Date must be less than FULI Date", firstDue);
+    // With the commencement of the policy a stored one may have moved before the loan.
+    const bool isEntered = document.IsNew() || document.Changed(firstDue) || document.In("InsuranceTransaction").Changed("Date");
+    Refuse(isEntered && day > due, "Loan Date must be less than FULI Date", firstDue);
     Refuse(document.Changed(firstDue) && due > std::max(day, Today()).addYears(1),
            document.In().captionOf(firstDue) + " can't be more than a year ahead", firstDue);
 }

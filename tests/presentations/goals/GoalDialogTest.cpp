@@ -396,6 +396,22 @@ TEST_P(GoalDialogs, AnAnnuityPaidByTheMonthCountsByTheYear)
     }
 }
 
+// It can't be invested as well, nor does the client pay it into another account in place of the pension.
+TEST_P(GoalDialogs, WhatBuysAPensionIsNotInHand)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(7, 30, "Amount", 2'00'000);
+    std::vector<illustration::Line> lines;
+    for (const PlanLine& line : ReadProposal(module->Set().Current())) lines.push_back({line});
+    const illustration::Illustration plain = illustration::Illustrate(lines, {}),
+                                     invested = illustration::Illustrate(lines, {.ReturnReinvestmentRate = 7});
+    Money inHand;
+    for (const illustration::YearRow& year : plain.Years) inHand += year.CashInHand;
+    EXPECT_EQ(plain.GetTotalReturn(), inHand);
+    EXPECT_LT(plain.GetTotalReturn(), plain.TotalReturn);
+    EXPECT_EQ(invested.ReturnReinvestment.front().AmountInvested, module->Set().Current().Amount("ComputedReturn"));
+}
+
 TEST_P(GoalDialogs, ThePresentationTellsWhoIsWhoAndWhatFallsDueWhen)
 {
     sample::LoadTariff(*db);

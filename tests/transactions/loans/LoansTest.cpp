@@ -549,3 +549,20 @@ TEST_P(PolicyLoans, HaveTheSameLateFeeWhenTheNextInstalmentIsPaidAhead)
     BeginInterestPayment(payment, policy);
     EXPECT_EQ(Texts(payment.Set().Current(), {"NoOfInstallment", "InterestAmount", "LateFee"}), "4 7600 476") << "as the home page proposes it";
 }
+
+TEST_P(PolicyLoans, CanBeCorrectedAfterTheCommencementOfTheirPolicyWas)
+{
+    const int key = Lend({2026, 9, 10}, 20'000);
+    const auto firstDue = [&] { return Stored("select FirstUnpaidLoanInstallmentDate from Loan").join(' '); };
+    EXPECT_EQ(firstDue(), "15/09/2026");
+    const auto correct = [&](const Entity& entity, int record, const Values& values) {
+        const auto module = MakeModule(*db, entity);
+        module->FormShowRecord(record);
+        Fill(*module, values);
+        return Save(*module);
+    };
+    EXPECT_EQ(correct(Policy(), policy, {{"Date", QDate(2016, 3, 5)}}), "");
+    EXPECT_EQ(firstDue(), "05/09/2026");
+    EXPECT_EQ(correct(Loan(), key, {{"xCharge", 50}}), "");
+    EXPECT_EQ(correct(Loan(), key, {{"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 6)}}), "Loan Date must be less than FULI Date");
+}
