@@ -19,12 +19,16 @@ QString IsWaived(const QString& due)
 }
 
 // Of policies confirmed from a proposal the first premium, in the form of PaidPremiums. It was deposited with the proposal and has no due of its own,
-// or one without a deposit. Of the two proposals of a joint policy one counts: each names the whole premium.
+// or one without a deposit. It is the premium for which the policy was issued: at another commencement the life may be a year older than proposed.
+// Of the two proposals of a joint policy one counts.
 static QString PremiumsWithProposals()
 {
     return R"((
-        select o.PolicyPropInternalNo, began.Date as DueDate, o.Premium as PremiumAmount, o.DepositDate as PaidOn
+        select o.PolicyPropInternalNo, began.Date as DueDate, coalesce((select c.Premium from ConversionHistory c
+            where c.PolicyPropInternalNo = p.PolicyPropInternalNo and (p.Premium2DOC is null or c.ApplicableTo < p.Premium2DOC)
+            order by c.ConversionInternalNo limit 1), p.Premium) as PremiumAmount, o.DepositDate as PaidOn
         from Proposal o
+        join PolicyProposal p on p.PolicyPropInternalNo = o.PolicyPropInternalNo
         join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo
         where o.DepositDate is not null and not exists (select 1 from Proposal e where e.PolicyPropInternalNo = o.PolicyPropInternalNo
             and e.DepositDate is not null and e.ProposalInternalNo < o.ProposalInternalNo) and not exists (select 1 from PremiumDue u where u.PolicyPropInternalNo = o.PolicyPropInternalNo

@@ -4,6 +4,7 @@
 #include "core/PolicyStatus.h"
 #include "home/HomeList.h"
 #include "ledger/Loans.h"
+#include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
@@ -53,23 +54,26 @@ QString Premiums()
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
-        u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax
+        u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax,
+        (select count(*) from ConversionHistory c where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
         (select max(DueDate) from PremiumDue
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
     where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
-        and p.Mode <> 'S' and )" +
-                           plans::OwesPremiums() + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
+        and )" + plans::OwesPremiums() +
+                           R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
-        o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null
+        o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null, 0
     from OtherPolicy o join OtherPolicyPremium u on u.OtherPolicyInternalNo = o.OtherPolicyInternalNo and u.DueDate =
         (select max(DueDate) from OtherPolicyPremium
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S')",
-                       "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))" + latestFirst,
+                       "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
+                       "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +
+                           latestFirst,
                        ", c.IsServiceTaxApplicable, t.Date as DOC");
 }
 
@@ -87,12 +91,40 @@ void CompletePremium(Row row)
     const Money premium = row.Amount("OnlyPremium"), tax = Percent(premium, row.Amount("ServiceTax"));
     row["PremiumAmount"] = row.Bit("IsServiceTaxApplicable") ? premium + tax.Units() / 10'000 : premium;    // the tax in whole rupees
     const QString mode = row.Text("ShortMode");
+    row["Commission"] = QVariant();
     if (const auto* rate = plans::FindCommissionRate(row.Int("PlanInternalNo"), mode, row.Int("PremiumPayiTerm"),
                                                      PolicyYearOf(row.Date("DOC"), row.Date("DueDate"))))
         row["Commission"] = Percent(premium, rate->Percentage);
     row["Mode"] = mode == "E" ? "ECS" : GetModeName(mode, row.Bit("ECS"));
     row["ExpiryDate"] = GraceEnd(row, row.Date("DueDate"));
     row["OldestGraceEnd"] = GraceEnd(row, OldestDue(row));
+}
+
+// The terms of a policy are those of its first unpaid premium. A later one has others where a conversion has changed them since: the client may have
+// left his employer, and pays himself. It is left out only if others pay both.
+void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
+{
+    QVariantList converted;
+    for (const Row& row : dues.Rows())
+        if (row.Int("Conversions")) converted << row.Value("PolicyPropInternalNo");
+    if (converted.isEmpty()) return;
+    const auto held = ledger::ReadTerms(dues.Base(), converted);
+    for (const Row& row : dues.Rows()) {
+        if (!row.Int("Conversions")) continue;
+        const ledger::Terms& terms = held.constFind(row.Int("PolicyPropInternalNo"))->On(row.Date("DueDate"));
+        const QString before = row.Text("ShortMode");
+        const bool had = row.Bit("ECS"), ecs = had && (terms.mode == before || !ledger::IsCollected(before));
+        const bool byEmployer = before == "S" && terms.mode == "S", byBank = (had || before == "E") && (ecs || terms.mode == "E");
+        if (byEmployer || (withoutEcs && byBank)) {
+            dues.Remove(row);
+            continue;
+        }
+        row["PlanInternalNo"] = terms.plan;
+        if (terms.mode != "P") row["PremiumPayiTerm"] = terms.payingYears;
+        row["ShortMode"] = terms.mode;
+        row["ECS"] = ecs;
+        CompletePremium(row);
+    }
 }
 
 // ---- loan interest
@@ -146,6 +178,7 @@ HomeList PremiumDueList()
         const AskOnce once;
         plans::AskCommissionRatesAhead();
         set.Open(values);
+        TakeTermsOfDues(set, chosen["ExcludeECS"].toBool());
     };
     list.figures = {{"PremiumAmount", Type::Money},
                     {"Commission", Type::Money},

@@ -38,6 +38,16 @@ template<class Row> std::vector<Row> SumOf(const Illustration& result, int LineR
     return rows;
 }
 
+// What lines pay a proposer on a day. The pensions of a year come bit by bit, and buy nothing.
+Money InHandOn(QDate day, int proposer, const Illustration& result)
+{
+    Money paid;
+    for (const LineRow& line : result.Lines)
+        for (const LineYear& year : line.Years)
+            if (line.ProposerInternalNo == proposer && year.Date == day) paid += year.LicReturn - year.YlyAnnuity;
+    return paid;
+}
+
 Money TaxSaved(const YearRow& paid, Money slab, const Options& options)
 {
     if (options.KeyManMode) return RoundAmount(Percent(paid.AnnualPremium, options.CorporateIncomeTaxSlab));
@@ -87,9 +97,9 @@ void AddHolders(Illustration& result)
 
 void AddUpYears(Illustration& result, const Options& options)
 {
-    for (LineRow& line : result.Lines)    // An annuity that is offered for a later day
-        if (line.FirstRow > 0 && !line.IsPrevious && line.plan->IsAnnuity() && line.Mode == "P" && !line.Years.empty())
-            line.Years[0].BoughtWithReturns = line.Years[0].AnnualPremium;
+    for (LineRow& line : result.Lines)
+        if (!line.IsPrevious && line.plan->IsAnnuity() && line.Mode == "P" && !line.Years.empty())
+            line.Years[0].BoughtWithReturns = std::min(line.Years[0].AnnualPremium, InHandOn(line.DOC, line.ProposerInternalNo, result));
     result.Years = SumOf<YearRow>(result);
     AddTaxes(result, options);
     Money total;

@@ -235,7 +235,7 @@ private:
         Money paid;
         for (int i = 0; first.addMonths(i * months) < yearEnd.addDays(-4); ++i) {
             now.AsOnDate = first.addMonths(i * months);
-            if (i && rises) instalment = plan.CalcMaturityValue(now);
+            if (i && rises) instalment = std::max(instalment, plan.CalcMaturityValue(now));    // The last year is paid whole.
             AddToReturnCalendar(result, now.AsOnDate, instalment);
             paid += instalment;
         }

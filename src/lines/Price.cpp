@@ -1,6 +1,7 @@
 #include "lines/Price.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "lines/Riders.h"
 #include "plans/MaturityAge.h"
@@ -12,6 +13,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Tr.h"
+#include <functional>
 
 namespace lines {
 namespace {
@@ -43,20 +45,15 @@ void FitSumToPremium(const TDMPlan& plan, PlanLine& line)
     if (line.SumAssured < least || line.SumAssured > plan.GetSALimitForPremium(line).value_or(line.SumAssured)) SetSum(line, least);
 }
 
-// The plan's own search ends at the first sum that costs as much or more, and knows no riders. Rebates make larger sums cheaper by the thousand, so
-// that one further up may cost no more again: this one comes down from there, and passes over no sum that the budget pays for.
-bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
+// Prices the line for a sum. None: there is no rate.
+using PriceAt = std::function<std::optional<PlanLine>(Money sum)>;
+
+// The line for the largest sum that the budget pays for, found from one that costs about as much. Where even the least sum costs more, that one.
+// Rebates make larger sums cheaper by the thousand, so that one further up may cost no more again: this comes down from there, and passes over no
+// sum that the budget pays for.
+std::optional<PlanLine> LargestFor(const TDMPlan& plan, Money budget, Money sum, Money least, const PriceAt& at)
 {
-    const Money budget = line.Premium, step = std::max(plan.GetMultipleOf(), Money(1)), least = std::max(plan.GetMinSA(line), step);
-    const auto at = [&](Money sum) -> std::optional<PlanLine> {
-        PlanLine tried = line;
-        SetSum(tried, sum);
-        RaiseRiders(tried);
-        return PriceSum(plan, tried) ? std::optional(tried) : std::nullopt;
-    };
-    Money sum = plan.CalcSAFromPremium(line, budget, line.WantsAccident).value;
-    if (sum <= 0) return false;
-    const Money largest = plan.Row().MaxSA;
+    const Money step = std::max(plan.GetMultipleOf(), Money(1)), largest = plan.Row().MaxSA;
     if (largest > 0) sum = std::min(sum, largest);
     const Money further = plans::CutTo(sum * 1.5, step), above = largest > 0 ? std::min(further, largest) : further;
     std::optional<PlanLine> found = above > sum ? at(above) : std::nullopt;
@@ -69,7 +66,7 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
         const Money inProportion = plans::CutTo(Money::MulDiv(sum, budget, found->Premium), step) + step;
         found = at(sum = std::max(least, std::min(sum - step, inProportion)));
     }
-    if (!found) return false;
+    if (!found) return {};
     // A rebate begins at a round sum, which may cost less than those below it. Above a crore few sums are tried: no tariff has more rebates there.
     const Money round = std::max(Money(25'000), plans::CutTo(sum / 400, 25'000));
     const auto affords = [&](Money larger) {
@@ -84,6 +81,22 @@ bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
         if (next > sum && affords(next))
             for (plans::Rounds rounds; rounds.Go(sum) && affords(sum + step);) {
             }
+    return found;
+}
+
+// The plan's own search ends at the first sum that costs as much or more, and knows no riders.
+bool FindSumForPremium(const TDMPlan& plan, PlanLine& line)
+{
+    const Money budget = line.Premium, least = std::max({plan.GetMinSA(line), plan.GetMultipleOf(), Money(1)});
+    const Money sum = plan.CalcSAFromPremium(line, budget, line.WantsAccident).value;
+    if (sum <= 0) return false;
+    const std::optional<PlanLine> found = LargestFor(plan, budget, sum, least, [&](Money tried) -> std::optional<PlanLine> {
+        PlanLine other = line;
+        SetSum(other, tried);
+        RaiseRiders(other);
+        return PriceSum(plan, other) ? std::optional(other) : std::nullopt;
+    });
+    if (!found) return false;
     Refuse(
         found->Premium > budget,
         QString("The least sum assured of this plan, %1, costs %2").arg(FormatAmount("#,0", found->SumAssured), FormatAmount("#,0", found->Premium)),
@@ -127,11 +140,13 @@ bool FindSumForMaturity(const TDMPlan& plan, PlanLine& line)
     return true;
 }
 
-// What the client pays for riders, accident cover and extra risk buys no annuity.
-Money PremiumForCover(const TDMPlan& plan, const PlanLine& line)
+// What one instalment pays for riders and accident cover buys no annuity.
+Money PremiumForCover(const TDMPlan& plan, const plans::TPolicyDetail& pension)
 {
-    Money part = line.ExtraPremium + RoundAmount(Money::MulDiv(plan.GetDABRate(line, line.Age()), line.AccidentAmount, 1000));
-    for (const plans::TRider& rider : line.Riders) part += rider.RiderPremium;
+    const Money accidentRate = plan.GetDABRate(pension, plan.GetAge(pension.HolderBirthDate, pension.DOC));
+    const Money accidentOfYear = Money::MulDiv(accidentRate, pension.AccidentAmount, 1000);
+    Money part = RoundAmount(accidentOfYear / std::max(GetInstalmentsInYears(pension.Mode, 1), 1));
+    for (const plans::TRider& rider : pension.Riders) part += rider.RiderPremium;
     return part;
 }
 
@@ -142,7 +157,7 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
     if (given == Given::Maturity) args.Annuity = line.MaturityAmount;
     if (hasPrice && (given == Given::Maturity || given == Given::Annuity)) args.Premium = 0;
     if (hasPrice && given == Given::Premium) {
-        args.Premium = std::max(line.Premium - PremiumForCover(plan, line), Money());
+        args.Premium = std::max(line.Premium - line.ExtraPremium, Money());
         args.Annuity = 0;
     }
     const auto takePrice = [&](Money price) {    // with the bonus rate that it has
@@ -180,6 +195,41 @@ bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
     if (const bool isPrice = hasPrice || !plan.traits.hasSum; isPrice && line.SumAssured != args.NCO) takePrice(args.NCO);
     line.MaturityAmount = line.Annuity = plan.CalcAnnuityWithWorking(args);
     return line.Premium > 0 && line.Annuity > 0;
+}
+
+// The least price on sale that pays the annuity, found from one that pays about as much. None: no price does.
+std::optional<PlanLine> LeastFor(const TDMPlan& plan, Money annuity, const PlanLine& pension, const PriceAt& at)
+{
+    const Money step = std::max(plan.Row().MultipleOf, Money(1)), most = pension.SumAssured * 2;
+    std::optional<PlanLine> found = pension;
+    const auto inProportion = [&] { return plans::CutTo(Money::MulDiv(found->SumAssured, annuity, found->Annuity), step); };
+    for (plans::Rounds rounds; found && found->Annuity > annuity && found->SumAssured > step && rounds.Go(found->Annuity);)
+        found = at(std::min(found->SumAssured - step, inProportion()));
+    for (plans::Rounds rounds; found && found->Annuity < annuity && found->SumAssured < most && rounds.Go(found->Annuity);)
+        found = at(std::max(found->SumAssured + step, inProportion()));
+    return found && found->Annuity >= annuity ? found : std::nullopt;
+}
+
+// The price that the plan itself finds for a premium knows few rebates, and that for an annuity goes by the nearer birthday, while the annuity is
+// paid by completed years.
+bool FindPension(const TDMPlan& plan, PlanLine& line, Given given)
+{
+    const PlanLine asked = line;
+    if (!PricePension(plan, line, given)) return false;
+    if (given == Given::Sum || !plan.traits.sumFromMaturity) return true;
+    const auto at = [&](Money price) -> std::optional<PlanLine> {
+        PlanLine tried = asked;
+        tried.SumAssured = price;
+        if (price != asked.SumAssured) SetBonusRates(tried);    // Else the one beside it stays.
+        return PricePension(plan, tried, Given::Sum) ? std::optional(tried) : std::nullopt;
+    };
+    if (given != Given::Premium) {
+        if (const auto least = LeastFor(plan, given == Given::Annuity ? asked.Annuity : asked.MaturityAmount, line, at)) line = *least;
+    } else if (line.IsQuoted && plan.traits.vesting.form != plans::Vesting::Start) {
+        const auto largest = LargestFor(plan, asked.Premium, line.SumAssured, line.SumAssured, at);
+        if (largest && largest->SumAssured > line.SumAssured) line = *largest;
+    }
+    return true;
 }
 
 // It counts in the premium, and the tariff can't tell how much.
@@ -229,6 +279,7 @@ void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool su
         pension.NCO = pension.SumAssured;
     } else {
         pension.NCO = 0;
+        if (plan.traits.sumFromMaturity && pension.Premium > 0) pension.Premium = std::max(pension.Premium - PremiumForCover(plan, pension), Money());
         pension.NCO = plan.CalcAnnuityAmount(pension);
     }
     if (!plan.traits.sumFromMaturity) return;
@@ -243,7 +294,7 @@ std::optional<PlanLine> Price(PlanLine line, Given given)
     plans::FindMaturityAge(line);
     if (!line.AsOnDate.isValid()) line.AsOnDate = line.DOC;
     if (IsPension(*plan)) {
-        if (!PricePension(*plan, line, given)) return {};
+        if (!FindPension(*plan, line, given)) return {};
     } else {
         if (given == Given::Premium && plan->traits.unitLinked)
             FitSumToPremium(*plan, line);

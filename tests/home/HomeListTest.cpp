@@ -203,6 +203,26 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(list.choices.back().offers(*db), (Codes{{"All", "All"}, {"Friend", "Friend"}}));
 }
 
+// On 1 June. The policies themselves stand on the terms of their first unpaid premium, of April.
+TEST_P(HomeRows, APremiumDueHasTheTermsThatAConversionGaveIt)
+{
+    for (const auto& [before, since, premium] : {std::tuple("M", "Q", 3'100), {"S", "Q", 3'100}, {"S", "M", 1'050}, {"M", "S", 1'000}}) {
+        const int policy = AddPolicy({2014, 3, 1}, before, 20, 1'000, {2024, 4, 1}, {{"ECS", *before == 'S'}}), conversion = 100 + policy;
+        AddDocument(conversion, {2024, 6, 1}, "CON");
+        Put(*db, "Conversion",
+            {{"ConversionInternalNo", conversion},
+             {"PolicyPropInternalNo", policy},
+             {"ApplicableFrom", QDate(2024, 6, 1)},
+             {"Mode", since},
+             {"Premium", premium}});
+        ledger::spPostPremiumDue(*db, {policy});
+    }
+    AddPolicy({2014, 3, 1}, "S", 20, 1'000, {2024, 4, 1});
+    const QStringList paidByHand{"1 1/6/24 1/4/24 3100 Qly", "2 1/6/24 1/4/24 3100 Qly", "3 1/6/24 1/4/24 1050 Mly"};
+    EXPECT_EQ(Due({"PolicyNo", "DueDate", "FUP", "OnlyPremium", "Mode"}), paidByHand + QStringList("4 1/6/24 1/4/24 1000 SSS"));
+    EXPECT_EQ(Due({"PolicyNo"}, {{"ExcludeECS", true}}).join(""), "1234") << "the fourth client owes the premiums of April and May himself";
+}
+
 TEST_P(HomeRows, CommissionFollowsThePolicyYear)
 {
     db->Run("delete from CommissionRate");

@@ -56,6 +56,21 @@ TEST_F(Sums, TaxSavedHasALimitForEachProposer)
     EXPECT_EQ(savedOnReturns({first, second}), savedOnReturns({first}) + savedOnReturns({second}));
 }
 
+// It is paid by the month, from its first year on.
+TEST_F(Sums, OnlyWhatIsPaidOnItsDayBuysAnAnnuity)
+{
+    const Line matures = Endowment();
+    const auto boughtOn = [&](QDate day, bool isOnRecord) {
+        Line pension = Unpriced(189, 50, 0, 1, 3'00'000, "P", day), before = matures;
+        pension.AnnuityMode = "M";
+        before.IsPrevious = isOnRecord;
+        return Illustrate({before, Priced(pension)}, {.ReportUpto = day.addYears(9)}).ReturnsSpent;
+    };
+    EXPECT_EQ(boughtOn(start.addYears(6), true), 0);
+    EXPECT_EQ(boughtOn(start.addYears(6), false), 0);
+    EXPECT_GE(boughtOn(start.addYears(20), false), 3'00'000);
+}
+
 TEST_F(Sums, CashInHandBeginsWithTheBenefits)
 {
     const auto ages = [](int start) {

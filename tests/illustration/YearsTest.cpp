@@ -110,6 +110,17 @@ TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
     }
 }
 
+// Also in the year in which its holder comes nearer to 100.
+TEST_F(Years, ARisingPensionRisesUntilItsLastYear)
+{
+    Line line = Unpriced(818, 40, 15, 15, 10'00'000);
+    line.HolderBirthDate = start.addYears(-40).addMonths(3);
+    line.AnnuityMode = "M";
+    line.AnnuityOptionInternalNo = 155;
+    const std::vector<YearRow> years = Illustrate({Priced(line)}, {}).Years;
+    for (size_t year = 17; year < 60; ++year) EXPECT_GT(years[year].LicReturn, years[year - 1].LicReturn) << years[year].Age;
+}
+
 TEST_F(Years, EachPensionCountsItsOwnVestingAmount)
 {
     std::vector<Line> pensions;

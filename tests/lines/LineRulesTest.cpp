@@ -153,6 +153,32 @@ TEST_P(LineRulesTest, AnAnnuityIsThatOfTheBonusRateBesideIt)
     }
 }
 
+// Its accident cover is paid for in every instalment, a rebate begins at a round sum, and an annuity goes by another age than its price.
+TEST_P(LineRulesTest, AnOfferedPensionIsTheLargestForItsPremiumAndTheCheapestForItsAnnuity)
+{
+    const auto offer = [&](int term, const char* mode, Money sum) {
+        quotation.FormRefresh();
+        const Row line = Type(true, 818, term, sum);
+        line["Mode"] = mode;
+        return line;
+    };
+    for (const int term : {20, 28})
+        for (const char* mode : {"Y", "H", "M"})
+            for (const Money sum : {Money(3'00'000), Money(10'00'000)}) {
+                SCOPED_TRACE(QString("%1 %2 %3").arg(term).arg(mode, sum.ToText()).toStdString());
+                const Row known = offer(term, mode, sum);
+                const Money premium = known.Amount("Premium"), annuity = known.Amount("MaturityAmount");
+                Row found = offer(term, mode, sum / 2);
+                found["Premium"] = premium;
+                EXPECT_GE(found.Amount("SumAssured"), sum);
+                EXPECT_LE(found.Amount("Premium"), premium);
+                found = offer(term, mode, sum / 2);
+                found["MaturityAmount"] = annuity;
+                EXPECT_EQ(found.Amount("SumAssured"), sum);
+                EXPECT_EQ(found.Amount("MaturityAmount"), annuity);
+            }
+}
+
 TEST_P(LineRulesTest, AQuotationFindsItsSumForTheAmountThatWasTypedUntilAnotherOneIs)
 {
     for (const auto& [typed, amount] : {std::pair{"Premium", 50'000}, {"MaturityAmount", 20'00'000}}) {

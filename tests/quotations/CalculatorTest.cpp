@@ -195,6 +195,21 @@ TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
     EXPECT_EQ(page.Amount("Premium"), 5'00'000);
 }
 
+TEST_P(Calculators, APensionForAPremiumIsTheSameInWhateverOrderItIsTyped)
+{
+    LoadRates();
+    const auto found = [&](const Values& typed) {
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"Age", 36}, {"PlanInternalNo", 818}, {"Term", 20}});
+        Enter(page, typed);
+        return std::tuple(page.Amount("SumAssured"), page.Amount("AccidentAmount"), page.Amount("Annuity"));
+    };
+    const auto usual = found({{"Mode", "H"}, {"Premium", 50'000}});
+    EXPECT_EQ(found({{"Premium", 50'000}, {"Mode", "H"}}), usual);
+    EXPECT_EQ(found({{"Mode", "H"}, {"Premium", 50'000}, {"Age", 30}, {"Age", 36}}), usual);
+}
+
 TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
 {
     const Row page = Page("tsYield");

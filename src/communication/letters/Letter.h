@@ -26,7 +26,7 @@ struct Template {
 using Blanks = QHash<int, QHash<QString, QString>>;
 
 // Whom it goes to is told by the keys of policies for a policy letter, else of members. One row for each, in the order of the letters; the key is in
-// the column Id.
+// the column LetterKey: no blank is called so.
 std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const QVariantList& keys);
 // The tags that are neither a column of the letter data nor the current date, in the order of the text.
 QStringList FillInNames(const Template& letter);

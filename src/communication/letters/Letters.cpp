@@ -86,8 +86,8 @@ void FillInTheBlanks(Row settings, Screens& screens)
     std::vector<QVariantList> lines;
     const auto data = OpenLetterData(letter, ChosenKeys(settings, letter));
     for (const Row& row : data->Rows()) {
-        lines.push_back({row.Int("Id"), letter.isPolicyLetter ? row.Value("PolicyNo") : QVariant(), row.Value("HolderName")});
-        for (const QString& name : names) lines.back() << blanks.value(row.Int("Id")).value(name.toLower());
+        lines.push_back({row.Int("LetterKey"), letter.isPolicyLetter ? row.Value("PolicyNo") : QVariant(), row.Value("HolderName")});
+        for (const QString& name : names) lines.back() << blanks.value(row.Int("LetterKey")).value(name.toLower());
     }
     const auto keep = [&](Row form) {
         for (const Row& line : form.Lines("lines").Rows())

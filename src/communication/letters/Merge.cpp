@@ -24,7 +24,7 @@ const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif
 // A policy on which nothing is owed any more has no next premium.
 QString Policies()
 {
-    return "select p.PolicyPropInternalNo as Id, " + names + addressColumns + R"(,
+    return "select p.PolicyPropInternalNo as LetterKey, " + names + addressColumns + R"(,
         a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
         p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
         )" +
@@ -46,7 +46,7 @@ QString Policies()
            JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 }
 
-const QString people = "select m.MemberInternalNo as Id, " + names + addressColumns + ", c.IncomeTaxNo, c.AadharNo, " + MobileOfMember() +
+const QString people = "select m.MemberInternalNo as LetterKey, " + names + addressColumns + ", c.IncomeTaxNo, c.AadharNo, " + MobileOfMember() +
                        " as Cellular, " + EmailOfMember() + " as Email from Member m" + JoinAddresses() +
                        "where (c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) and "
                        "m.MemberInternalNo in (:keys) order by m.Name, m.MemberInternalNo";
@@ -57,7 +57,7 @@ QString GetMergeValue(const QString& tag, Row row, const Blanks& blanks)
 {
     if (IsCurrentDate(tag)) return FormatDate(Today());
     if (row.In().ColumnIndex(tag) >= 0) return ClientText(tag, row.Value(tag));
-    return blanks.value(row.Int("Id")).value(tag.toLower());
+    return blanks.value(row.Int("LetterKey")).value(tag.toLower());
 }
 
 // The row of a table in which a position lies; -1 outside it.

@@ -29,7 +29,7 @@ QString RecordSet::Identity(const Row::Record& record, QVariantList& values) con
     return " where " + terms.join(" and ");
 }
 
-// Refuses a change of a column that another desk has changed since the row was read.
+// Refuses a change of a column to which another save has given another value since the row was read.
 void RecordSet::CheckUnchanged() const
 {
     if (!info || match == ByAll) return;
@@ -51,7 +51,7 @@ void RecordSet::CheckUnchanged() const
         if (!stored.exec()) db.Fail(stored);
         if (!stored.next()) continue;    // The update will find that it is gone.
         for (int place = 0; const size_t i : changes)
-            if (Normal(columns[i].type, stored.value(place++)) != read[i])
+            if (const QVariant now = Normal(columns[i].type, stored.value(place++)); now != read[i] && now != record->values[i])
                 throw DatabaseError{"Another user has changed " + captionOf(columns[i].name) + " meanwhile. Please open the record again.",
                                     columns[i].name};
     }

@@ -302,13 +302,10 @@ private:
         columns.push_back(Amount<C>("Total", &C::Total, format));
         if (!byFamily || !settings.Bit("PrintTaxBenefitTo")) return {MakeTable<C>(premiums.calendar, columns, {}, "Grand Total")};
 
-        const auto payer = [](const C& row) {
-            return row.detail->policy.taxBenefitTo.isEmpty() ? row.detail->holder : row.detail->policy.taxBenefitTo;
-        };
-        const auto key = [payer](const C& row) { return payer(row).toLower(); };
+        const auto key = [](const C& row) { return row.detail->policy.taxpayer.toLower(); };
         std::vector<C> rows = premiums.calendar;
         std::ranges::stable_sort(rows, {}, [&](const C& row) { return std::pair(key(row), row.detail->policy.args.DOC); });
-        const auto headline = [payer](const C& row) { return "Tax Benefit To : " + WithoutNumber(payer(row)); };
+        const auto headline = [](const C& row) { return "Tax Benefit To : " + WithoutNumber(row.detail->policy.taxpayer); };
         return {MakeTable<C>(rows, columns, {{.key = key, .name = headline, .total = "Holder Total", .foot = Foot::Always}}, "Grand Total")};
     }
 

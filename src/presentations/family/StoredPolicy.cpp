@@ -1,4 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
+#include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -18,9 +19,18 @@ namespace {
 QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
-        joint.PrintName as JointHolder, i.PlanName, p.Nominee, p.TaxBenefitTo, c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
+        joint.PrintName as JointHolder, h.Name as HolderMember, proposer.Name as ProposerMember, i.PlanName, p.Nominee, p.TaxBenefitTo,
+        c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
            reports::FromPolicy() + Worth::Joins() +
            " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
+}
+
+// Whose tax the premiums lower. Unless the policy names somebody, that is its holder, and of a child's policy the proposer.
+QString TaxpayerOf(Row row, QDate holderBorn)
+{
+    if (row.Has("TaxBenefitTo")) return row.Text("TaxBenefitTo");
+    const bool isChild = holderBorn.isValid() && GetAgeOnDate(false, holderBorn, Today()) < fullAge;
+    return row.Text(isChild && row.Has("ProposerMember") ? "ProposerMember" : "HolderMember");
 }
 
 StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPolicy& members)
@@ -37,6 +47,7 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
                         .nominee = WithoutNumber(row.Text("Nominee")),
                         .taxBenefitTo = row.Text("TaxBenefitTo"),
                         .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
+                        .taxpayer = TaxpayerOf(row, worth.args.HolderBirthDate),
                         .ecs = row.Bit("ECS"),
                         .settled = worth.isClosed,
                         .plan = worth.plan,

@@ -25,6 +25,7 @@ struct Selection {
 struct StoredPolicy {
     int key = 0;
     QString policyNo{}, holder{}, jointHolder{}, status{}, planNo{}, planName{}, nominee{}, taxBenefitTo{}, branchNo{};
+    QString taxpayer{};    // Whose tax its premiums lower, by his member's name; `holder` is the name for paper.
     bool ecs = false;
     bool heldJointly = false;    // The selected member is only its joint holder.
     bool taxed = false;          // Its premiums carry tax.

@@ -51,6 +51,13 @@ StoredGoal Goal::Keep(const Wish& wish, const Proposal& proposal) const
     return stored;
 }
 
+std::vector<StoredGoal::Need> Goal::NeedsOnPaper(const Wish& wish, const Proposal& proposal) const
+{
+    std::vector<StoredGoal::Need> needs = Keep(wish, proposal).needs;
+    if (needs.size() == 1 && needs[0].ExpectedCost == 0) needs[0].ExpectedCost = OutcomeOf(wish, proposal).ComputedReturn;
+    return needs;
+}
+
 void Goal::CheckDate(const Wish& wish) const
 {
     Refuse(!wish.Date.isValid(), "Date must be entered", "Date");

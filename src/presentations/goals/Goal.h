@@ -79,8 +79,8 @@ public:
 
     // The inputs that no column of their own keeps are stored in members and needs, and found there again.
     StoredGoal Keep(const Wish& wish, const Proposal& proposal) const;
-    // The needs as the presentation tells them to the client.
-    virtual std::vector<StoredGoal::Need> NeedsOnPaper(const Wish& wish, const Proposal& proposal) const { return Keep(wish, proposal).needs; }
+    // The needs as the presentation tells them to the client: who named a budget has no amount but the one that it reaches.
+    virtual std::vector<StoredGoal::Need> NeedsOnPaper(const Wish& wish, const Proposal& proposal) const;
     // Years come from the policies where they can: the needs have ages, and one of the birth dates may have been corrected since.
     virtual void Restore(const StoredGoal&, const Proposal&, Wish&) const {}
 

@@ -209,7 +209,10 @@ void FollowAccidentCover(Row page)
     if (!line.Plan() || !line.HolderBirthDate.isValid() || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
     // In another mode, the cover of a policy on record stays, and so does what was typed.
     const bool isOpen = !IsTyped(page, "AccidentAmount") && !ValueOf(page, "PolicyPropInternalNo").toInt();
-    if (isOpen || lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) lines::SetSum(line, line.SumAssured);
+    // The sum of a pension that was found for its premium or annuity brings no cover by itself.
+    const bool isFound =
+        lines::IsPension(*line.Plan()) && !line.Plan()->traits.unitLinked && ValueOf(page, "Given").toInt() != int(lines::Given::Sum);
+    if (!isFound && (isOpen || lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}))) lines::SetSum(line, line.SumAssured);
     const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
     page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
 }

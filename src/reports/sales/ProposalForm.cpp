@@ -29,6 +29,13 @@ QString YesOrNo(bool yes) { return yes ? "Yes" : "No"; }
 // By the benefit of the plan or, in its place, by a rider.
 bool CoversAccidents(Row p) { return p.Amount("AccidentAmount") > 0 || p.Amount("AccidentRiderSum") > 0; }
 
+// A client's record tells it. What that leaves out may have been entered in the proposal.
+QVariant OfClient(Row p, const QString& column)
+{
+    const QString recorded = "Client" + column;
+    return p.Has(recorded) || !p.Has("Client") ? p.Value(recorded) : p.Value(column);
+}
+
 // "Anil Ramesh Shah" gives "A R Shah".
 QString ShortName(const QString& name)
 {
@@ -69,7 +76,8 @@ Forms::Forms(Row settings) : query(settings)
                           BirthDateForAges("h") + R"( as HolderBorn,
             (select max(SumAssured) from ProposalRider as r where r.ProposalInternalNo = p.ProposalInternalNo and r.RiderInternalNo = )" +
                           QString::number(plans::accidentRider) + R"() as AccidentRiderSum,
-            c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientEmployer, c.NatureOfDuty as ClientDuty, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
+            c.MemberInternalNo as Client, c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientNameOfEmployer,
+            c.NatureOfDuty as ClientNatureOfDuty, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
@@ -151,7 +159,7 @@ Blocks Forms::Person(Row p) const
                            {"Nationality", "NA"},
                            {"Sex", sex.isEmpty() ? p.Text("Sex") : sex}}),
             Section("2.", {{"Residential Address.", OrNa(home)},
-                           {"Nature of Age-proof submitted", OrNa(GetAgeProofText(p.Text("ClientAgeProof")))},
+                           {"Nature of Age-proof submitted", OrNa(GetAgeProofText(OfClient(p, "AgeProof").toString()))},
                            {"Age (nearer birthday)", age},
                            {"Date of Birth", of("BirthDate")},
                            {"Short Name", OrNa(ShortName(name))},
@@ -185,19 +193,20 @@ Blocks Forms::Cover(Row p) const
 Blocks Forms::Work(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
-    return {Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", of("ClientDuty")}}, 2),
-            Section("4B", {{"Name of present employer", of("ClientEmployer")}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
-            Section("5",
-                    {{"Educational Qualification", "NA"},
-                     {"Annual Income Rs.", of("AnnualIncome")},
-                     {"Sources of Income", ""},
-                     {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}},
-                    2),
-            Section("6  Details of Armed Forces employee", {{"Wing to which you belong.", of("Wing")},
-                                                            {"Rank therein", of("Rank")},
-                                                            {"Date of last Medical Examination", of("LastMedical")},
-                                                            {"Medical category after Medical examination", ""},
-                                                            {"Were you ever below A-1 Category? If so, when?", of("BelowA1Date")}})};
+    return {
+        Section("4A", {{"Present Occupation", of("Designation")}, {"Extact Nature of Duties", OrNa(OfClient(p, "NatureOfDuty"))}}, 2),
+        Section("4B", {{"Name of present employer", OrNa(OfClient(p, "NameOfEmployer"))}, {"Length of Service with Him.", of("ServiceLength")}}, 2),
+        Section("5",
+                {{"Educational Qualification", "NA"},
+                 {"Annual Income Rs.", of("AnnualIncome")},
+                 {"Sources of Income", ""},
+                 {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}},
+                2),
+        Section("6  Details of Armed Forces employee", {{"Wing to which you belong.", of("Wing")},
+                                                        {"Rank therein", of("Rank")},
+                                                        {"Date of last Medical Examination", of("LastMedical")},
+                                                        {"Medical category after Medical examination", ""},
+                                                        {"Were you ever below A-1 Category? If so, when?", of("BelowA1Date")}})};
 }
 
 QString OutcomeText(Row application)

@@ -258,6 +258,27 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
+TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto begin = [&] {
+        const Row p = Begin(818);
+        p["Term"] = 20;
+        p["Mode"] = "M";
+        p["AnnuityOptionInternalNo"] = module.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+        p["AnnuityMode"] = "Y";
+        return p;
+    };
+    const Row known = begin();
+    known["SumAssured"] = 5'00'000;
+    const Money premium = known.Amount("Premium"), cover = known.Amount("AccidentAmount");
+    ASSERT_GT(cover, 0);
+    const Row p = begin();
+    p["Premium"] = premium;
+    p["AccidentAmount"] = cover;
+    EXPECT_EQ(p.Amount("SumAssured"), 5'00'000);
+}
+
 // A single premium would become a yearly one, and others would fall due.
 TEST_P(PolicyPlans, ATypedPayingTermComesBackWithTheRightPlan)
 {

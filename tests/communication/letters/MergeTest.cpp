@@ -198,7 +198,7 @@ TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
             Put(db, "Letter",
                 {{"LetterInternalNo", letter},
                  {"ApplicableTo", "A"},
-                 {"LetterBody", (Item("Gift") + '-' + Item("GIFT") + '-' + Item("CurrentDate")).toUtf8()}});
+                 {"LetterBody", (Item("Id") + '-' + Item("ID") + '-' + Item("CurrentDate")).toUtf8()}});
         const Entity report = Letters();
         EntityModule settings(db, report);
         settings.FormRefresh();

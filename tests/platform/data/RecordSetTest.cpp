@@ -1,4 +1,5 @@
 #include "platform/data/RecordSet.h"
+#include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
 class RecordSets : public DatabaseTest {
@@ -44,6 +45,14 @@ TEST_P(RecordSets, OfTwoDesksTheSecondKeepsOrOverwritesWhatTheFirstChanged)
             EXPECT_EQ(here->At(0).Text("Caption2"), "here");
             EXPECT_TRUE(Texts(*other).startsWith("Name 1/there/second, "));
         }
+    }
+    // What both enter alike is no contradiction.
+    for (const auto& [first, second] : {std::pair("put right", "put right"), {"there", "here"}}) {
+        const auto here = Captions(*db), there = Captions(*other);
+        there->At(2)["Caption1"] = first;
+        other->ApplyUpdatesInTransaction({there.get()});
+        here->At(2)["Caption1"] = second;
+        EXPECT_EQ(RefusalOf([&] { db->ApplyUpdatesInTransaction({here.get()}); }).isEmpty(), QString(first) == second);
     }
     const auto here = Captions(*db), there = Captions(*other);
     there->Remove(there->At(1));

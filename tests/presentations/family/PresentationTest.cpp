@@ -74,6 +74,21 @@ TEST_P(Presentation, TheCoverBearsTheNameForPaper)
     EXPECT_TRUE(bears(Make(PolicyPresentation(), {{"record", 1}, {"TransparentTitle", true}}).body, bears)) << "without a cover, the first page";
 }
 
+// He pays for his wife, who says so in her policy, and for his son, who is a child.
+TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
+{
+    constexpr int son = 13;
+    AddMember(son, "Amit Patil", {2015, 1, 1});
+    db->Run("update Member set PrintName = 'Shri ' || Name");
+    Add({});
+    Add({.holder = wife, .more = {{"TaxBenefitTo", "Ramesh Patil"}}});
+    Add({.holder = son, .more = {{"ProposerInternalNo", client}}});
+    const print::Report report = Make(PolicyPresentation(), {{"record", 1}, {"PrintTaxBenefitTo", true}});
+    QStringList taxpayers;
+    for (const print::Sheet::Group& group : ListIn(Section(report, "Premium Calender 2026-27")).groups) taxpayers << group.name;
+    EXPECT_EQ(taxpayers, QStringList("Tax Benefit To : Ramesh Patil"));
+}
+
 TEST_P(Presentation, AJointHoldersCashFlowHasWhatHisPremiumsPayBack)
 {
     Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});

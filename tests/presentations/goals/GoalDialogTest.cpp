@@ -4,6 +4,7 @@
 #include "illustration/Illustration.h"
 #include "ledger/Ledger.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/data/Show.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
@@ -428,6 +429,11 @@ TEST_P(GoalDialogs, ThePresentationTellsWhoIsWhoAndWhatFallsDueWhen)
     schooling->FormSave();
     EXPECT_EQ(printed(*schooling, "Required|From Age"), "5 10 15 20 25");
     EXPECT_TRUE(printed(*schooling, "Amount").startsWith("2,00,250 2,00,250 2,00,250 2,00,250 32,45,020"));
+
+    const auto umang = Entered(10, 5, "Budget", 1'00'000);
+    const Money reached = umang->Set().Current().Amount("ComputedReturn");
+    umang->FormSave();
+    EXPECT_EQ(printed(*umang, "Amount"), FormatAmount("#,0", reached)) << "for a budget";
 
     EXPECT_EQ(printed(*schooling, "Birth Date").count('/'), 4);
     db->Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null");

@@ -170,7 +170,13 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
 {
     db->Run("update Member set Name = 'Asha Ramesh Shah' where MemberInternalNo = 1");
     const int confirmed = Add("58", "Y", "5.8.2023", 10, 1'000, "5.8.2025");    // It came of the proposal.
-    const int proposal = Propose("7", "1.8.2023", {{"Nominee", "Bela"}, {"PolicyPropInternalNo", confirmed}});
+    const int proposal = Propose("7", "1.8.2023",
+                                 {{"Nominee", "Bela"},
+                                  {"PolicyPropInternalNo", confirmed},
+                                  {"AgeProof", "PANCA"},
+                                  {"NatureOfDuty", "Clerk"},
+                                  {"NameOfEmployer", "Textile mill"}});
+    db->Run("update Client set AgeProof = 'DRVLI', NatureOfDuty = '' where MemberInternalNo = 1");
     Propose("8", "1.1.2023");
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
@@ -196,6 +202,9 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Age (nearer birthday)", "44"},
                                          {"Term/PPT", "20 / 15"},
                                          {"BOC No.", "NA"},
+                                         {"Nature of Age-proof submitted", "Driving Licence"},
+                                         {"Extact Nature of Duties", "Clerk"},
+                                         {"Name of present employer", "Textile mill"},
                                          {"Annual Income Rs.", "NA"},
                                          {"Is Accident Benefit required?", "Yes"},
                                          {"", "House 1, Nashik"},

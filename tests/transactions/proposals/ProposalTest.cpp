@@ -1,5 +1,6 @@
 #include "clients/Masters.h"
 #include "core/Codes.h"
+#include "core/PaidPremiums.h"
 #include "fixtures/EveryPlan.h"
 #include "lines/Offers.h"
 #include "platform/entity/Declined.h"
@@ -828,7 +829,7 @@ TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
 TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const QDate proposed(2026, 5, 1);
+    const QDate proposed(2025, 12, 1);
     for (const int typed : {0, 9'999}) {
         Begin(proposal, Usual());
         const Row p = Fill(proposal, {{"BackDating", proposed}, {"Mode", "Y"}});
@@ -847,6 +848,14 @@ TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
         EntityModule stored(*db, Policy());
         stored.FormShowRecord(confirmation.Key());
         EXPECT_EQ(premium, typed ? Money(typed) : stored.Set().Current().Amount("SuggestedPremium"));
+
+        const auto firstPaid = [&] {
+            return db->Amount("select PremiumAmount from " + PaidPremiums() + " as paid where PolicyPropInternalNo = :policy",
+                              {{"policy", confirmation.Key()}});
+        };
+        EXPECT_EQ(firstPaid(), premium) << "that of the policy, not of the proposal";
+        Add(Conversion(), {{policyKey, confirmation.Key()}, {"Mode", "H"}, {"Premium", 4'850}});
+        EXPECT_EQ(firstPaid(), premium);
     }
 }
 

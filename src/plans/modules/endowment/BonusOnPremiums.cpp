@@ -76,7 +76,9 @@ public:
     {
         const Timeline t(args, traits);
         const int years = t.yearsPaidFor ? std::min(args.Term, t.years) : 0;
-        return years < 3 ? QDate() : LastVested(args.DOC.addYears(years), args.AsOnDate);
+        if (years < 3) return {};
+        const QDate anniversary = args.DOC.addYears(years);
+        return years == args.Term ? anniversary : LastVested(anniversary, args.AsOnDate);    // A maturity waits for no declaration.
     }
     Money CalcInterimBonus(const BenefitArgs& args) const override { return OnPremiums(args, TDMPlan::CalcInterimBonus(args)); }
     Money CalcFinalAdditionalBonus(const BenefitArgs& args) const override

@@ -22,17 +22,6 @@ PlanLine AsPension(PlanLine line)
     return line;
 }
 
-// What the pension must cost or be insured for, so that it pays so much a year. The plan finds a price by the age at the nearer birthday,
-// and pays by completed years: for half of all lives that is less than was asked for, and the price must make up for it.
-Money PriceOfAnnuity(PlanLine pension, Money annuity)
-{
-    pension.Annuity = annuity;
-    pension.NCO = pension.Plan()->CalcAnnuityAmount(pension);
-    const Money paid = pension.NCO > 0 ? pension.Plan()->CalcAnnuityWithWorking(pension) : Money();
-    Refuse(paid <= 0, lines::NoRate(pension));
-    return paid < annuity ? RoundAmount(Money::MulDiv(pension.NCO, annuity, paid)) : pension.NCO;
-}
-
 // What it pays in a year, in whatever mode.
 Money AnnuityOf(const Proposal& proposal, int plan)
 {
@@ -178,7 +167,7 @@ private:
     Proposal ForAmount(const Wish& wish, Money amount) const override
     {
         const PlanLine annuity = Annuity(wish);
-        const Money price = std::max(amount > 0 ? PriceOfAnnuity(annuity, amount) : Money(), annuity.Plan()->Row().MinSA);
+        const Money price = std::max(amount > 0 ? ForMaturity(annuity, amount).SumAssured : Money(), annuity.Plan()->Row().MinSA);
         return WithAnnuity(wish, ForMaturity(Endowment(wish), RoundAmount(Percent(price, 100 + TaxPercent(annuity)))));
     }
 
@@ -249,22 +238,9 @@ private:
     // The smallest policy that pays the amount, and whose premium the plan takes.
     static PlanLine Pension(const PlanLine& blank, Money amount)
     {
-        PlanLine pension = amount == 0 ? WithLeastSum(blank) : PensionOf(blank, amount);
+        PlanLine pension = WithSumAtLeast(blank, amount > 0 ? ForMaturity(blank, amount).SumAssured : Money());
         for (plans::Rounds rounds; IsPremiumTooLow(pension) && rounds.Go(pension.Premium);)
             pension = WithSumAtLeast(blank, pension.SumAssured + blank.Plan()->GetMultipleOf());
-        return pension;
-    }
-
-    static PlanLine PensionOf(const PlanLine& blank, Money amount)
-    {
-        const Money step = blank.Plan()->GetMultipleOf(), least = blank.Plan()->Row().MinSA;
-        PlanLine pension = WithSumAtLeast(blank, plans::CutTo(PriceOfAnnuity(blank, amount), step));
-        for (plans::Rounds rounds; pension.Annuity > amount && pension.SumAssured > least && rounds.Go(pension.Annuity);) {
-            const Money inProportion = plans::CutTo(Money::MulDiv(pension.SumAssured, amount, pension.Annuity), step);
-            pension = WithSumAtLeast(blank, std::min(pension.SumAssured - step, inProportion));
-        }
-        for (plans::Rounds rounds; pension.Annuity < amount && rounds.Go(pension.Annuity);)
-            pension = WithSumAtLeast(blank, pension.SumAssured + step);
         return pension;
     }
 

@@ -63,6 +63,18 @@ TEST_F(BonusOnPremiums, Values)
     EXPECT_EQ(plan->CalcDeathClaimValue(At(36, 30)), 1'03'060);
 }
 
+TEST_F(BonusOnPremiums, VestsInFullAtMaturity)
+{
+    db->Run("update Company set BonusVestedUpto = '2012-03-31' where CompanyShortName = 'LIC'");
+    ForgetTariff();
+    EXPECT_EQ(plan->CalcVestedBonus(At(36, 108)), 10'748) << "up to June 2012";
+    for (const int paid : {36, 24}) {
+        const Money onTheDay = plan->CalcMaturityValue(At(paid, 120));
+        const ClockAt before{At(paid, 120).AsOnDate.addDays(-1)};
+        EXPECT_EQ(onTheDay, plan->CalcMaturityValue(At(paid, 120))) << "as it was told on the day before";
+    }
+}
+
 TEST_F(BonusOnPremiums, DeclaredRates)
 {
     AddRows("Bonus", {"BonusType\tFromTerm\tToTerm\tSumAssuredFrom\tSumAssuredTo\tDocFrom\tDocTo\tValuationOn\tRate\tRevision",
