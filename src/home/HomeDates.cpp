@@ -52,8 +52,8 @@ QString Claims()
         )" + plans::MaturityDate() +
                            R"( as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where )" + plans::MaturityDate() +
-                           R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
+    where not)" + plans::VestsEarly() +
+                           "and " + plans::MaturityDate() + R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
                            closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
     union

@@ -259,11 +259,14 @@ QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
     return buysAnnuity ? plan.GetLockInEndDate({policy, {}}, policy.FUP.addYears(1)) : QDate();    // It is discontinued by then.
 }
 
-QString HasBoughtAnnuity()
+QString VestsEarly()
 {
-    static const QString buying = Numbers(PlansWhere([](const PlanTraits& plan) { return plan.switches.FVestingByAge; }));
-    return QString(" (p.PlanInternalNo in (%1) and p.PolicyStatus <> 'I' and AddMonths(t.Date, %2) <= :today) ").arg(buying).arg(12 * yearsLocked);
+    static const QString vesting = Numbers(PlansWhere([](const PlanTraits& plan) { return plan.switches.FVestingByAge; }));
+    return " (p.PlanInternalNo in (" + vesting + ") and p.PolicyStatus not in ('I', 'C') and coalesce(" + FirstUnpaid() +
+           " < AddMonths(t.Date, 12 * p.Term - 2), false)) ";
 }
+
+QString HasVestedEarly() { return " (" + VestsEarly() + QString("and AddMonths(t.Date, %1) <= :today) ").arg(12 * yearsLocked); }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {
