@@ -538,6 +538,7 @@ TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
         EXPECT_GT(today.value_or(0), 72'000) << "plan " << plan;
         EXPECT_NEAR(later.value_or(0).ToDouble() / today.value_or(1).ToDouble(), 1.07, 0.05) << "plan " << plan;
     }
+    EXPECT_GT(Worth::OnPayday(Fund(901, "15.6.2015", "15.6.2021"), D("15.6.2025")).Payout().value_or(0), 0) << "one that covers hospital bills";
 }
 
 // As with premiums, few agents enter the units.

@@ -207,8 +207,9 @@ bool LinkedHealthPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
 // What is lapsed or paid up is worth its fund on any day.
 Money LinkedHealthPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
-    const QString status = Timeline(args, traits).status;
-    return status == "L" || status == "R" ? CalcPaidUpValue(args) : UnitLinkedPlan::CalcMaturityValue(args);
+    const Timeline t(args, traits);
+    const bool isPaidUp = t.status == "L" || t.status == "R";
+    return isPaidUp && t.years < args.Term ? CalcPaidUpValue(args) : UnitLinkedPlan::CalcMaturityValue(args);
 }
 
 Money LinkedHealthPlan::CalcDeathClaimValue(const BenefitArgs& args) const
