@@ -4,6 +4,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/Noted.h"
+#include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SetOver.h"
@@ -135,6 +136,13 @@ void AgeAnswers(Row female, QDate then, QDate now)
         if (female.Date(date) > now) female[date] = QVariant();
 }
 
+// A widow has none, and his income isn't hers to name any more.
+void DropLateHusband(Row female)
+{
+    if (!female.Has("HusbandInternalNo") || !KeysIn(Db(), peopleWhoDied).contains(female.Value("HusbandInternalNo"))) return;
+    for (const char* column : {"HusbandInternalNo", "HusbandEmploymentType", "HusbandNatureOfDuty"}) female[column] = QVariant();
+}
+
 // The answers that don't change from one proposal to the next come from the holder's latest one.
 void FollowHolder(Row p)
 {
@@ -157,6 +165,7 @@ void FollowHolder(Row p)
                 {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
                  "HusbandInternalNo", "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
     AgeAnswers(p.In("ProposalFemale"), then, now);
+    DropLateHusband(p.In("ProposalFemale"));
 }
 
 void FollowProposer(Row p)

@@ -321,6 +321,22 @@ TEST_P(Proposals, AnotherHusbandHasAnotherOccupation)
     EXPECT_EQ(female.Text("HusbandNatureOfDuty"), "");
 }
 
+TEST_P(Proposals, OfAWidowNameNoHusband)
+{
+    Begin(proposal, Usual(wife));
+    proposal.Set("ProposalFemale").Current()["HusbandInternalNo"] = client;
+    proposal.Set("ProposalFemale").Current()["HusbandNatureOfDuty"] = "Army officer";
+    proposal.FormSave();
+    const int own = 900'001, claim = 900'002;
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", own}, {"Type", "POL"}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", own}, {"HolderInternalNo", client}, {"PolicyStatus", "C"}});
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Type", "CLA"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}});
+    Begin(proposal, Usual(wife));
+    const Row female = proposal.Set("ProposalFemale").Current();
+    for (const char* column : {"HusbandInternalNo", "HusbandAnnualIncome", "HusbandNatureOfDuty"}) EXPECT_FALSE(female.Has(column)) << column;
+}
+
 TEST_P(Proposals, TakeNothingForTrueThatWasSoOnAnEarlierDay)
 {
     Begin(proposal, Usual(wife));
