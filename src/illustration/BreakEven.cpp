@@ -16,7 +16,7 @@ public:
         for (const YearRow& year : result.Years) rows.push_back({year.Date, year.AnnualPremium});
     }
 
-    // False: the holder would have to pay again after he had stopped.
+    // False: the holder would have to pay again after he had stopped, or would lose a policy.
     bool Run()
     {
         bool hasStoppedPaying = false;
@@ -25,6 +25,7 @@ public:
             BreakEvenRow& row = rows[size_t(year)];
             AddLiability(row);
             RepayFromReturns(row);
+            if (OwesMoreThanItIsWorth()) return false;
             UseInvestment(row);
             const bool wasInDebt = std::ranges::any_of(loans, [](Money loan) { return loan > 0; });
             if (options.Loan) TakeLoans(row);
@@ -74,6 +75,14 @@ private:
             else
                 row.NetLicReturn += net;
         }
+    }
+
+    // Where payouts don't even pay the interest of a loan, that grows until the insurer ends the policy.
+    bool OwesMoreThanItIsWorth() const
+    {
+        for (size_t line = 0; line < loans.size(); ++line)
+            if (const LineYear* now = YearOf(line); now && !now->LacksValues && loans[line] > now->SurrenderValue) return true;
+        return false;
     }
 
     void SpreadOverYears(const LineRow& line, Money maturity)

@@ -100,6 +100,15 @@ TEST_F(Analyses, WhatAPayoutLeavesOfALoanIsStillOwed)
     EXPECT_TRUE(isMoreThanAPayout);
 }
 
+// Once its premiums are paid, plan 845 pays 8 % of its sum a year. A loan for nearly all of them would cost more interest than that.
+TEST_F(Analyses, NobodyOwesMoreThanHisPolicyIsWorth)
+{
+    const Illustration figures = Illustrate({Priced(Unpriced(845, 35, 65, 15, 3'00'000))}, {.Survival = true, .Loan = true});
+    ASSERT_FALSE(figures.BreakEven.empty());
+    EXPECT_EQ(figures.BreakEven.back().InterestOnPrevLoan, Money()) << "the benefits have repaid it";
+    EXPECT_GT(figures.BreakEvenInvestment, figures.TotalReturn / 2);
+}
+
 TEST_F(Analyses, ACompanyIsTaxedOnReturnsAndRelievedOnPremiums)
 {
     const auto yield = [](Options options) {
