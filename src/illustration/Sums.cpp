@@ -35,17 +35,16 @@ template<class Row> std::vector<Row> SumOf(const Illustration& result, int LineR
             if (!year.GoalName.isEmpty()) row.GoalName += (row.GoalName.isEmpty() ? "" : ", ") + year.GoalName;
         }
     }
-    for (Row& row : rows) row.BoughtWithReturns = std::min(row.BoughtWithReturns, row.LicReturn);
     return rows;
 }
 
-// What lines pay a proposer on a day. The pensions of a year come bit by bit, and buy nothing.
+// What lines pay a proposer on a day, and no annuity has been bought with yet. The pensions of a year come bit by bit, and buy nothing.
 Money InHandOn(QDate day, int proposer, const Illustration& result)
 {
     Money paid;
     for (const LineRow& line : result.Lines)
         for (const LineYear& year : line.Years)
-            if (line.ProposerInternalNo == proposer && year.Date == day) paid += year.LicReturn - year.YlyAnnuity;
+            if (line.ProposerInternalNo == proposer && year.Date == day) paid += year.LicReturn - year.YlyAnnuity - year.BoughtWithReturns;
     return paid;
 }
 

@@ -8,6 +8,17 @@
 #include <cmath>
 
 namespace illustration {
+namespace {
+
+// Sets the terms on which the policy stands on a day.
+void TakeTerms(const LineRow& line, QDate day, plans::BenefitArgs& args)
+{
+    if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(day, line.Status));
+    if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
+    if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
+}
+
+}
 
 QDate PremiumsEnd(const LineRow& line)
 {
@@ -20,10 +31,8 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     plans::BenefitArgs args = line;
     args.AsOnDate = line.DOC.addYears(year);
     for (auto* flows : {&args.TopUps, &args.Withdrawals}) std::erase_if(*flows, [&](const plans::Flow& flow) { return flow.Date > args.AsOnDate; });
-    if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(args.AsOnDate, line.Status));
-    if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
+    TakeTerms(line, args.AsOnDate, args);
     const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
-    if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
     // Whoever pays by the month has paid as much by the year's end as he who pays at its beginning. A fund has only what it was paid by the day.
     const QDate paid = line.plan->traits.unitLinked ? args.AsOnDate : line.DOC.addYears(year + 1).addDays(-1);
     if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
@@ -34,7 +43,7 @@ void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
 {
     QDate& date = onAnniversary.AsOnDate;
     if (date > Today() || Today() >= date.addYears(1)) return;
-    if (line.Terms.HaveChanged()) ledger::SetTerms(onAnniversary, line.Terms.InForce(Today(), line.Status));
+    if (line.Terms.HaveChanged()) TakeTerms(line, Today(), onAnniversary);
     if (line.StoppedOn.isValid()) date = Today();
 }
 

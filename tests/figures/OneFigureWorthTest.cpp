@@ -646,6 +646,29 @@ TEST_P(WhatAPolicyIsWorth, StandsSoInAPresentationToo)
     EXPECT_GT(compared, 200);
 }
 
+// Plan 173 is a fund without a term.
+TEST_P(WhatAPolicyIsWorth, StandsSoForAConvertedFundWithoutATerm)
+{
+    const Sale& fund = *std::ranges::find_if(sales, [](const Sale& sale) { return sale.plan->traits.unitLinked; });
+    const auto policy = Enter({"reduced to a third, and paid since",
+                               "Y",
+                               84,
+                               {},
+                               [](int policy) {
+                                   Reduce(policy, 84);
+                                   Pay(policy, 1);
+                               }},
+                              fund);
+    ASSERT_TRUE(policy);
+    for (const QString table : {"PolicyProposal", "ConversionHistory"})
+        db->Run("update " + table + " set PlanInternalNo = 173, Term = 0 where PolicyPropInternalNo = :key", {{"key", policy->key}});
+    const ClockAt then(policy->today);
+    const illustration::Illustration figures = illustration::Illustrate(illustration::StoredPolicies(fund.wish.HolderInternalNo, false), {});
+    const Money cover = figures.Lines.at(0).Years.at(size_t(WholeYears(firstDay, Today()))).NormalRiskCover;
+    EXPECT_GT(cover, 0);
+    EXPECT_EQ(cover, RoundAmount(*Worth::Of(policy->key, Today()).RiskCover()));
+}
+
 // Plan 149 is sold no more, but covers its holders up to the age of 100. What it lends after the term is asked for by all who ask for interest.
 TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
 {

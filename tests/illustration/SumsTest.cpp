@@ -69,6 +69,9 @@ TEST_F(Sums, OnlyWhatIsPaidOnItsDayBuysAnAnnuity)
     EXPECT_EQ(boughtOn(start.addYears(6), true), 0);
     EXPECT_EQ(boughtOn(start.addYears(6), false), 0);
     EXPECT_GE(boughtOn(start.addYears(20), false), 3'00'000);
+    const Line pension = Priced(Unpriced(189, 50, 0, 1, 10'00'000, "P", start.addYears(20)));
+    const Illustration two = Illustrate({matures, pension, pension}, {});
+    EXPECT_EQ(two.ReturnsSpent, two.Lines[0].FullMaturityAmount) << "no rupee buys both of them";
 }
 
 TEST_F(Sums, CashInHandBeginsWithTheBenefits)
