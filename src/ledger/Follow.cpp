@@ -1,6 +1,7 @@
 #include "ledger/Follow.h"
 #include "ledger/Removal.h"
 #include "ledger/Waivers.h"
+#include "platform/system/CleanText.h"
 
 namespace ledger {
 namespace {
@@ -65,7 +66,7 @@ void FollowMember(Database& db, Row member)
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
     MoveTaxBenefit(db, family, member.Before("Name"), member.Value("Name"));
-    MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"),
+    MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"), member.Value("Name"),
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
 
@@ -151,14 +152,18 @@ void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before
     db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
 }
 
-void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& printedBefore)
+void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore)
 {
     db.Run(R"(update Family set Name = now.Name, PrintName = case when Family.PrintName = :printedBefore then now.PrintName else Family.PrintName end,
-            ContactPerson = case when ContactPerson = :before then now.Name else ContactPerson end
+            ContactPerson = case when ContactPerson in (:before, :contactBefore) then :contact else ContactPerson end
         from Member as now where now.MemberInternalNo = :member and now.FamilyInternalNo = Family.FamilyInternalNo and Family.Name = :before
             and not exists (select 1 from Member as other where other.FamilyInternalNo = now.FamilyInternalNo
                 and other.MemberInternalNo <> :member and other.Name in (:before, now.Name)))",
-           {{"member", member}, {"before", before}, {"printedBefore", printedBefore}});
+           {{"member", member},
+            {"before", before},
+            {"contactBefore", WithoutNumber(before.toString())},
+            {"contact", WithoutNumber(now.toString())},
+            {"printedBefore", printedBefore}});
     db.Tell({"Family.Name", "Family.PrintName", "Family.ContactPerson"});
 }
 

@@ -100,7 +100,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
         spdMember(db, oldMember);
-        MoveFamilyName(db, newMember, name, printName);
+        MoveFamilyName(db, newMember, name, known("Name", newMember), printName);
     });
 }
 

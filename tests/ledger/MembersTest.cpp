@@ -71,6 +71,11 @@ TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
     EXPECT_EQ(nameOf(9), "Rao and Sons, Rao and Sons, Rao and Sons");
     ledger::spuPolicyProposalHolder(*db, head, Member("Ravindra Rao", {{"FamilyInternalNo", 7}}), true);
     EXPECT_EQ(nameOf(7), "Ravindra Rao, Ravindra Rao, Ravindra Rao");
+
+    Put(*db, "Family", {{"FamilyInternalNo", 10}, {"Name", "Rao Anil(2)"}, {"PrintName", "Rao Anil"}, {"ContactPerson", "Rao Anil"}});
+    const int namesake = Member("Rao Anil(2)", {{"FamilyInternalNo", 10}, {"PrintName", "Rao Anil"}});
+    Change("Member", namesake, {{"Name", "Anil Rao(2)"}, {"PrintName", "Anil Rao"}});
+    EXPECT_EQ(nameOf(10), "Anil Rao(2), Anil Rao, Anil Rao");
 }
 
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)

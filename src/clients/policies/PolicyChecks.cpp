@@ -173,7 +173,8 @@ void CheckPolicy(Row p)
     const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
     Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
-    Refuse(!p.IsNew() && policy.DOC > policy.FUP && Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).contains("Premium Deposit"),
+    Refuse(!p.IsNew() && policy.FUP.isValid() && policy.DOC > policy.FUP &&
+               Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).contains("Premium Deposit"),
            "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first", "InsuranceTransaction.Date");
     CheckFirstUnpaid(p, policy.DOC);
     CheckLifeAssured(p);

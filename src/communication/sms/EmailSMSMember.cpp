@@ -89,16 +89,16 @@ void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamil
     });
 }
 
-// Older books keep the record that a client had as a prospect. The number there may be another's by now.
+// Older books keep the record that a client had as a prospect. A number that stands only there may be another's by now.
 void LeaveOutFormerNumbers(Database& db, std::vector<NamedValues>& rows)
 {
     QHash<int, QString> former;
-    QSqlQuery found = db.Run("select m.MemberInternalNo, p.Cellular, " + MobileOfMember() +
-                             " from ProspectiveClient as p join Member as m on m.MemberInternalNo = p.ProspectiveClientInternalNo" + JoinAddresses() +
-                             "where c.MemberInternalNo is not null");
-    while (found.next())
-        if (const QString own = found.value(2).toString(); !own.isEmpty() && own != found.value(1).toString())
-            former[found.value(0).toInt()] = found.value(1).toString();
+    QSqlQuery found =
+        db.Run("select m.MemberInternalNo, p.Cellular from ProspectiveClient as p join Member as m on m.MemberInternalNo = "
+               "p.ProspectiveClientInternalNo" +
+               JoinAddresses() + "where c.MemberInternalNo is not null and " + MobileOfMember() +
+               " <> '' and p.Cellular not in (coalesce(Office.Cellular, ''), coalesce(Home.Cellular, ''), coalesce(Permanent.Cellular, ''))");
+    while (found.next()) former[found.value(0).toInt()] = found.value(1).toString();
     std::erase_if(rows, [&](const NamedValues& row) {
         const auto number = former.constFind(row.Int("MemberInternalNo"));
         return number != former.constEnd() && row.Text("Cellular") == *number;

@@ -200,10 +200,15 @@ bool Keywords::SplitCouple(TPolicyRecord& record) const
 {
     static const QRegularExpression both("^(.+?)\\s*(?:&|\\bAND\\b)\\s*(.+)$", QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch names = both.match(record.holder);
+    if (!names.hasMatch()) return false;
     QString first = names.captured(1), second = names.captured(2);
-    QString bare = first + ' ';
+    if (std::ranges::any_of(Of('S'), [&](const Rule& rule) { return rule.keyword.trimmed() == first.toUpper(); })) {
+        CleanName(second);
+        record.holder = first + ' ' + second;    // MR & MRS SHAH: she has no name of her own.
+        return false;
+    }
+    QString bare = first;
     CleanName(bare);
-    if (RemoveUnwantedCharacters(bare).isEmpty()) return false;    // MR & MRS SHAH
     if (!bare.contains(' ') && second.contains(' ')) first += ' ' + second.section(' ', -1);
     record.holder = first;
     record.proposer = second;

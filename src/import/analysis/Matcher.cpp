@@ -21,9 +21,10 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
 // What else a line tells, and where, differs from file to file.
 QString SoundOf(const QString& addressKey)
 {
-    static const QRegularExpression number("\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"),
-        common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE)\\b)"), name("[A-Z]{2,}");
-    const QString names = QString(addressKey).remove(common).remove(initials);    // M G ROAD is MG ROAD
+    static const QRegularExpression number("\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"), name("[A-Z]{2,}"),
+        common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE|"
+               "AT|MU|PO|POST|AP|ATPOST|MUPO|VPO|VILL|VILLAGE|GRAM)\\b)");
+    const QString names = QString(addressKey).remove(initials).remove(common);    // M G ROAD is MG ROAD
     const QRegularExpressionMatch first = name.match(names);
     return Soundex(first.hasMatch() ? first.captured() : names) + number.match(addressKey).captured();
 }
@@ -84,7 +85,7 @@ bool IsWomans(const QString& name)
     return name.contains(sign);
 }
 
-// JAY and JAYA, ANSH and ANSHI are a boy and a girl.
+// JAY and JAYA, ANSH and ANSHI are a boy and a girl. Of grown-ups SURESH and SURESHA are mostly one.
 bool AreOfTwins(const QString& name, const QString& other)
 {
     const QString one = BareName(name).section(' ', 0, 0), two = BareName(other).section(' ', 0, 0);
@@ -549,10 +550,12 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
 int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
 {
     const bool isProposer = !person.from.isValid() && person.to.isValid();    // His age isn't known, but the family is his.
+    const bool isChild = !person.parent.isEmpty();
     enum Likeness { Other, Fits, Same };
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
-        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || AreOfTwins(member.Name, name)))) return Other;
+        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(member.Name, name)))))
+            return Other;
         if (hasBirthDate && (hasSameEnds || SoundsAlike(member.Name, name))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
         return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;

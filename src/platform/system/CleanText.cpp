@@ -17,7 +17,7 @@ QString StripToAlphanumeric(const QString& text) { return Keep(text, LetterOrDig
 
 QString WithoutNumber(const QString& name)
 {
-    static const QRegularExpression number("\\s*(\\(\\d+\\)|\\[[^\\[]+\\])$");
+    static const QRegularExpression number("(\\s*\\(\\d+\\)|(?<=\\S)\\[[^\\[]+\\])$");
     return name.endsWith(')') || name.endsWith(']') ? QString(name).remove(number) : name;
 }
 

@@ -70,6 +70,22 @@ TEST_P(Composing, NobodyIsWrittenToAtTheNumberThatAClientHadAsAProspect)
     EXPECT_EQ(own.size(), 2);
     Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}, {"Cellular", "9800000009"}});
     EXPECT_EQ(numbers(client), own);
+    // His family's may still be the same.
+    Put(db, "EmailSMSQuery",
+        {{"EmailSMSInternalNo", 970},
+         {"Name", "At home"},
+         {"Query", "select MemberInternalNo, Member.Name, '9800000009' as Cellular, '' as Email from Member where MemberInternalNo = " +
+                       QString::number(client)}});
+    const QString home = "(select AddressInternalNo from Family join Member on Member.FamilyInternalNo = Family.FamilyInternalNo "
+                         "where MemberInternalNo = " +
+                         QString::number(client) + ')';
+    const QVariant atHome = db.Value("select Cellular from Address where AddressInternalNo = " + home);
+    for (const QVariant& number : {QVariant("9800000009"), atHome}) {
+        db.Run("update Address set Cellular = :number where AddressInternalNo = " + home, {{"number", number}});
+        Open(Compose())["list"] = 970;
+        EXPECT_EQ(module->Set("Recipients").Count(), number != atHome);
+    }
+    db.Run("delete from EmailSMSQuery where EmailSMSInternalNo = 970");
     db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo = :client", {{"client", client}});
 }
 

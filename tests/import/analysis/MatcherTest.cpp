@@ -207,7 +207,9 @@ TEST_F(Matching, GroupsPeople)
           {.holder = "ANIL SHAH PR", .add1 = "KUM JAYA SHAH", .birth = child},
           {.holder = "ANIL SHAH PR", .add1 = "ANSH SHAH", .birth = child},
           {.holder = "ANIL SHAH PR", .add1 = "ANSHI SHAH", .birth = child}},
-         "Anil Shah/Jay Shah, Anil Shah/Jaya Shah, Anil Shah/Ansh Shah, Anil Shah/Anshi Shah"}};
+         "Anil Shah/Jay Shah, Anil Shah/Jaya Shah, Anil Shah/Ansh Shah, Anil Shah/Anshi Shah"},
+        {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
+        {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
 

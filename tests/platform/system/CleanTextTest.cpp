@@ -14,6 +14,7 @@ TEST(CleanText, KeepsOnlyWhatIsWanted)
         {WithoutNumber, "Anil Rao(12)", "Anil Rao"},
         {WithoutNumber, "Anil (Raju)", "Anil (Raju)"},
         {WithoutNumber, "Anil Rao[7]", "Anil Rao"},
+        {WithoutNumber, "Anil Rao [HUF]", "Anil Rao [HUF]"},
         {ProperCase, "raMESH  pATIL-more", "Ramesh  Patil-more"},
         // clang-format on
     };
