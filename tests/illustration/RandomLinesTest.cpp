@@ -104,6 +104,7 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
                               .NCOForYield = false,
                               .ReturnReinvestmentRate = 7,
                               .Survival = true,
+                              .Loan = !line->InstallmentPeriod,    // What repays a loan is paid in no instalments, and earns no interest.
                               .EarlyDeathYears = {1 + Below(std::max(1, line->Term))},
                               .EarlyDeath = true,
                               .PlanTables = true};
@@ -132,9 +133,12 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
         Money reinvested, whileAlive, onDeath;
         for (const ReturnReinvestmentRow& then : figures.ReturnReinvestment) reinvested += then.AmountInvested;
         EXPECT_EQ(reinvested, figures.TotalReturn);
-        Money inBreakEven;
-        for (const BreakEvenRow& year : figures.BreakEven) inBreakEven += year.NetLicReturn;
-        EXPECT_NEAR(inBreakEven.ToDouble(), figures.TotalReturn.ToDouble(), 5);
+        // What the holder and the insurer pay goes into premiums, into the interest of loans, or into the holder's hand.
+        Money paid = figures.TotalReturn, spent = figures.BreakEvenInvestment;
+        for (const BreakEvenRow& year : figures.BreakEven) paid += year.PaymentSelf, spent += year.AnnualPremium + year.InterestOnPrevLoan;
+        if (!figures.BreakEven.empty() && !options.ReportUpto.isValid()) {    // Else the tables may end before a loan is repaid.
+            EXPECT_NEAR(paid.ToDouble(), spent.ToDouble(), 20);
+        }
         if (!plan.IsAnnuity() && line->Term && !options.MaturityInstallment && size_t(row.ShownTerm) < row.Years.size()) {
             EXPECT_EQ(RoundAmount(row.FullMaturityAmount), RoundAmount(row.Years[size_t(row.ShownTerm)].BenefitDue));
         }
