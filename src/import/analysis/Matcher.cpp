@@ -343,6 +343,23 @@ int Matcher::FamilyIn(Home home)
     return familyByKey[-home];
 }
 
+// His name may be typed in another way.
+bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
+{
+    const Person person = HolderOf(record);
+    const auto isHe = [&](const WorkMember& member, QDate assumed) {
+        return MayBe(person, member, assumed) && (MayBeOneName(member.Name, record.holder) || SoundsAlike(member.Name, record.holder));
+    };
+    const int key = home < 0 ? -home : book.families[home].stored;
+    const auto isOneOf = [&](const QString& bare) {
+        return std::ranges::any_of(storedMembers.value(bare),
+                                   [&](const StoredMember& stored) { return stored.family == key && isHe(stored.member, stored.assumedBirthDate); });
+    };
+    return std::ranges::any_of(membersOfFamily.value(PlaceOf(home)),
+                               [&](int row) { return isHe(book.members[row], book.members[row].AssumedBirthDate); }) ||
+           std::ranges::any_of(namesInStoredFamily.values(key), isOneOf);
+}
+
 // An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Only people of one surname
 // are a family then. In Kerala houses have names, and a wife has that of her husband behind her own.
 bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
@@ -352,11 +369,12 @@ bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
     if (!MayBeOneTown(AddressOf(home), record.address)) return false;
     if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
     const QString family = BareName(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
-    return std::ranges::any_of(QStringList{record.holder, record.proposer}, [&](const QString& name) {
+    const auto isOfFamily = [&](const QString& name) {
         const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
         // The user may have turned the names of his book round.
         return IsSurname(surname) && (surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0)));
-    });
+    };
+    return isOfFamily(record.holder) || isOfFamily(record.proposer) || IsKnownAt(home, record);
 }
 
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const

@@ -46,6 +46,7 @@ private:
     Home PlaceOf(Home home) const { return home < 0 && home != nowhere ? familyByKey.value(-home, home) : home; }
     void KeepAddress(Home home);
     int FamilyIn(Home home);
+    bool IsKnownAt(Home home, const TPolicyRecord& record) const;
     bool MayLiveAt(Home home, const TPolicyRecord& record) const;
     Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;

@@ -201,6 +201,8 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "RAMESHBHAI PATEL"}, {.holder = "RAMESH PATEL"}}, "Rameshbhai Patel/Rameshbhai Patel, Rameshbhai Patel/Rameshbhai Patel"},
         {{{.holder = "ANIL SINGH", .add1 = "VPO DHILWAN"}, {.holder = "VIJAY SINGH", .add1 = "VPO DHILWAN", .birth = older}},
          "Anil Singh/Anil Singh, Vijay Singh/Vijay Singh"},
+        {{{.holder = "ANIL RAM SINGH", .add1 = "VPO DHILWAN"}, {.holder = "ANIL R SINGH", .add1 = "VPO DHILWAN"}},
+         "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"},
         {{{.holder = "THOMAS MATHEW", .add1 = "PUTHEN HOUSE"}, {.holder = "ANNAMMA THOMAS", .add1 = "PUTHEN HOUSE", .birth = {1985, 1, 1}}},
          "Thomas Mathew/Thomas Mathew, Thomas Mathew/Annamma Thomas"},
         {{{.holder = "ANIL SHAH PR", .add1 = "MASTER JAY SHAH", .birth = child},
