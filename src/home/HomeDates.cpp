@@ -52,8 +52,8 @@ QString Claims()
         )" + plans::MaturityDate() +
                            R"( as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where )" + plans::MaturityDate() +
-                           R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
+    where not)" + plans::VestsEarly() +
+                           "and " + plans::MaturityDate() + R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
                            closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
     union
@@ -61,7 +61,7 @@ QString Claims()
         p.PlanInternalNo, t.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
         AddMonths(t.Date, benefit.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo)" +
-                           ledger::JoinBenefits() + R"(
+                           ledger::JoinBenefitsOfTheirTime() + R"(
     where benefit.Month between MonthsBetween(t.Date, :from) and MonthsBetween(t.Date, :to)
         and AddMonths(t.Date, benefit.Month) between :from and :to and (p.PolicyStatus not in ('M', 'C', 'S', 'L') or)" +
                            ledger::MaturesForHeirs() + ')',
@@ -158,12 +158,16 @@ HomeList ClaimList()
         QVariantList policies;
         for (const Row& row : set.Rows()) policies << row.Value("PolicyPropInternalNo");
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), policies);
+        const auto terms = ledger::ReadTerms(Db(), policies);
         // A claimed benefit leaves the list, and so does what pays nothing.
         for (const Row& row : set.Rows()) {
             const Figure amount = row.Value("MaturityAmount").isNull() ? Figure() : Figure(row.Amount("MaturityAmount"));
             const bool isClaimed = row.Text("ClaimType") == "Survival Benefit" &&
                                    ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("MaturityDate"));
-            if (isClaimed || !IsWorthTelling(amount, row.Int("PlanInternalNo"), row.Text("PolicyStatus"))) set.Remove(row);
+            const ledger::Terms& then =
+                terms.constFind(row.Int("PolicyPropInternalNo"))->InForce(row.Date("MaturityDate"), row.Text("PolicyStatus")).terms;
+            row["SumAssured"] = QVariant::fromValue(then.sumAssured);
+            if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
     list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};

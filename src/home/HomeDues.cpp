@@ -104,26 +104,26 @@ void CompletePremium(Row row)
 // left his employer, and pays himself. It is left out only if others pay both.
 void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
 {
-    QVariantList converted;
+    QVariantList later;
     for (const Row& row : dues.Rows())
-        if (row.Int("Conversions")) converted << row.Value("PolicyPropInternalNo");
-    if (converted.isEmpty()) return;
-    const auto held = ledger::ReadTerms(dues.Base(), converted);
+        if (row.Int("Conversions") && row.Date("DueDate") != row.Date("FUP")) later << row.Value("PolicyPropInternalNo");
+    const auto held = later.isEmpty() ? QHash<int, ledger::TermsHeld>() : ledger::ReadTerms(dues.Base(), later);
     for (const Row& row : dues.Rows()) {
         if (!row.Int("Conversions")) continue;
-        const ledger::Terms& terms = held.constFind(row.Int("PolicyPropInternalNo"))->On(row.Date("DueDate"));
-        const QString before = row.Text("ShortMode");
-        const bool had = row.Bit("ECS"), ecs = had && (terms.mode == before || !ledger::IsCollected(before));
-        const bool byEmployer = before == "S" && terms.mode == "S", byBank = (had || before == "E") && (ecs || terms.mode == "E");
+        const auto found = held.constFind(row.Int("PolicyPropInternalNo"));
+        const ledger::Terms* own = found == held.cend() ? nullptr : &found->On(row.Date("DueDate"));
+        const QString before = row.Text("ShortMode"), mode = own ? own->mode : before;
+        const bool had = row.Bit("ECS"), ecs = had && (mode == before || !ledger::IsCollected(before));
+        const bool byEmployer = before == "S" && mode == "S", byBank = (had || before == "E") && (ecs || mode == "E");
         if (byEmployer || (withoutEcs && byBank)) {
             dues.Remove(row);
-            continue;
+        } else if (own) {
+            row["PlanInternalNo"] = own->plan;
+            if (mode != "P") row["PremiumPayiTerm"] = own->payingYears;
+            row["ShortMode"] = mode;
+            row["ECS"] = ecs;
+            CompletePremium(row);
         }
-        row["PlanInternalNo"] = terms.plan;
-        if (terms.mode != "P") row["PremiumPayiTerm"] = terms.payingYears;
-        row["ShortMode"] = terms.mode;
-        row["ECS"] = ecs;
-        CompletePremium(row);
     }
 }
 

@@ -79,7 +79,11 @@ private:
     void SpreadOverYears(const LineRow& line, Money maturity)
     {
         const size_t first = size_t(year + (line.InstallmentOption != "A")), end = std::min(rows.size(), first + size_t(line.InstallmentPeriod));
-        for (size_t i = first; i < end; ++i) rows[i].NetLicReturn += GetAnnualisedAmount(line.InstallmentMode, InstalmentOf(line, maturity));
+        const Money yearly = GetAnnualisedAmount(line.InstallmentMode, InstalmentOf(line, maturity)),
+                    whole = line.Years[size_t(line.Term)].BenefitDue;
+        for (size_t i = first; i < end; ++i)    // The units of a fund go on growing until they are paid out.
+            rows[i].NetLicReturn +=
+                line.plan->traits.unitLinked ? Money::MulDiv(line.Years[i - size_t(line.FirstRow)].LicReturn, maturity, whole) : yearly;
     }
 
     void UseInvestment(BreakEvenRow& row)

@@ -51,6 +51,7 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
 
         FundRow row{date, now.NAV, 0, Between(date, next, line.TopUps), Between(date, next, line.Withdrawals)};
         if (date < premiumsEnd) row.Premium = plan.CalcPremiumWithWorking(args, month / 12 + 1);
+        if (month > 0 && row.Premium == 0 && units == 0) break;    // The charges have used it up, and it pays nothing in the end.
         if (row.Premium > 0) row.UnitPurchase = std::max(plan.CalcUnitsAllocated(now, {date, row.Premium}), Money());
         if (row.Topup > 0) row.UnitPurchase += plan.CalcUnitsAllocated(now, {date, row.Topup, true});
         row.TotalUnit = plan.ProjectUnits(args, {rate, line.DOC, next.addDays(line.Mode == "P" ? -1 : -6)});
@@ -63,7 +64,6 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         now.AsOnDate = SurrenderDay(line, next);
         row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
-        if (month > 0 && row.Premium == 0 && row.TotalUnit == 0) break;    // The charges have used it up.
         fund.Rows.push_back(row);
     }
     fund.Yield = YieldOfAccount(line, fund.Rows, months);
@@ -102,7 +102,7 @@ std::vector<ChargeRow> ChargesByYear(const LineRow& line)
         }
         row.NetAllocation = row.Premium - row.AllocationCharge;
         now.Units = units += row.NetAllocation / now.NAV;
-        if (year > 0 && plan.IsPastLockIn(now, date)) break;
+        if (year > 0 && (units <= 0 || plan.IsPastLockIn(now, date))) break;
 
         now.Premium = GetAnnualisedAmount(line.Mode, line.Premium);
         if (line.Mode != "P") now.Mode = "Y";

@@ -25,7 +25,7 @@ struct YearRow {
     Money LumpSumAmount{};              // What a plan offers in place of its returns.
     Money SurrenderValue{}, SurrenderValueAfterTax{}, NewLoanAvailable{}, TotalLoanAvailable{};
     bool LacksValues = false;    // These four can't be worked out, since the tariff lacks the rates of a plan.
-    Money JointCoverSpouse{}, JointCoverPrimaryThenSpouse{}, JointCoverSpouseThenPrimary{}, JointCoverBoth{};
+    Money JointCoverPrimary{}, JointCoverSpouse{}, JointCoverPrimaryThenSpouse{}, JointCoverSpouseThenPrimary{}, JointCoverBoth{};
     Money CashInHand{}, NetPremiumPaid{};    // Return less premium, and premium less return; neither is below 0.
     Money NetCashInHand{};                   // The cash in hand from the age at which benefits start.
     Figure YieldOnRiskCover{};               // If the holder dies in this year.

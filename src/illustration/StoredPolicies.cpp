@@ -94,7 +94,9 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         const QDate unpaid = GetFirstUnpaidDueDate(key);
         plans::FindShiftedDue(policy, unpaid);
         if (policy.Plan()->traits.unitLinked) FindFund(policy, unpaid, plans::MissingUnits::Of(found));
-        if (HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) policy.StoppedOn = unpaid;
+        plans::BenefitArgs owing = policy;
+        owing.FUP = unpaid;
+        if ((HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) || plans::RestsUnpaid(owing, status)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
         const bool isPaidOut = found.Int("PaidMaturities") && !CoversAfterMaturity(policy);
         if (!endedToo && (isPaidOut || HasEnded(policy, status))) continue;

@@ -129,11 +129,13 @@ private:
     {
         BenefitArgs today = now;
         StandAsToday(line, today);
-        row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, WithAccidentCover(plan, today, {}));
+        const BenefitArgs byNature = WithAccidentCover(plan, today, {});
+        row.JointCoverPrimary = row.JointCoverBoth = row.NormalRiskCover = CalcCoverInAll(plan, byNature);
         row.AccidentRiskCover = CalcAccidentCoverInAll(plan, WithAccidentCover(plan, today, AccidentCover(today)));
         today.AccidentAmount = 0;
         row.LumpSumAmount = plan.CalcPlanSpecificValue(today);
         if (!plan.Row().JointLife) return;
+        row.JointCoverPrimary = plan.CalcDeathClaimValue(byNature);    // The survivor's maturity is no part of it: it goes with a second death.
         row.JointCoverPrimaryThenSpouse = plan.CalcClaimValueOnDate(today, plans::JointClaim::PrimaryThenSpouse);
         row.JointCoverSpouse = plan.CalcClaimValueOnDate(today, plans::JointClaim::Spouse);
         row.JointCoverSpouseThenPrimary = plan.CalcClaimValueOnDate(today, plans::JointClaim::SpouseThenPrimary);

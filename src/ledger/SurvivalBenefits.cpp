@@ -68,8 +68,6 @@ QString PaysBenefitOn(const QString& day)
            closingClaims + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + "))) ";
 }
 
-QString JoinBenefits() { return MonthsOn("p") + onlyOnceDue; }
-
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.
 QString JoinBenefitsOfTheirTime(const QString& which)
 {

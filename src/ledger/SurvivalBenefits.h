@@ -4,10 +4,9 @@
 
 namespace ledger {
 
-// For a query on the policies p with their headers t: joins the months in which their plans pay, as `benefit`. A few pay every year after a death.
-QString JoinBenefits();
-// The same on the terms that held when each benefit fell due, which a conversion may have changed since. A condition on PolicyPropInternalNo can
-// tell for which policies.
+// For a query on the policies p with their headers t: joins the months in which their plans pay, as `benefit`, on the terms that hold when each
+// benefit falls due, which a conversion may have changed since. A few pay every year after a death. A condition on PolicyPropInternalNo can tell for
+// which policies.
 QString JoinBenefitsOfTheirTime(const QString& which = "1 = 1");
 // The condition on the policy p that a death was claimed, but that its maturity is still to be paid to the heirs.
 QString MaturesForHeirs();

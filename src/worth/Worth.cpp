@@ -145,7 +145,7 @@ std::shared_ptr<RecordSet> ReadForWorth(int policy)
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
 {
-    if (args.AsOnDate > Today()) return HasStoppedPaying(statusToday);
+    if (args.AsOnDate > Today()) return HasStoppedPaying(statusToday) || RestsUnpaid(args, statusToday);
     return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
                                                                               .Term = args.Term,
                                                                               .PremiumPayingTerm = args.PremiumPayingTerm,

@@ -412,6 +412,19 @@ TEST_P(HomeRows, Claims)
     EXPECT_EQ(shown(30), month.mid(0, 2)) << "whenever the cheque came";
     db->Run("delete from Maturity where MaturityInternalNo = 61");
 
+    // Its premiums are paid to next year, and from then on it has another plan and a smaller sum.
+    AddDocument(62, {2025, 6, 30}, "CON");
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", 62},
+         {"PolicyPropInternalNo", 3},
+         {"ApplicableFrom", QDate(2025, 6, 30)},
+         {"PlanInternalNo", 14},
+         {"SumAssured", 50'000}});
+    db->Run("update PolicyProposal set LastUnPaidPremium = '2025-06-30' where PolicyPropInternalNo = 3");
+    ledger::spPostPremiumDue(*db, {3});
+    EXPECT_EQ(db->Int("select PlanInternalNo from PolicyProposal where PolicyPropInternalNo = 3"), 14);
+    EXPECT_EQ(Rows(*db, ClaimList(), {"PolicyNo", "SumAssured", "MaturityAmount"}, {{"Claim", 30}}).value(1), "3 100000 20000");
+
     // Plan 830 is worth something after two years already, though the policy counts as lapsed.
     const Values lapsed{{"PolicyStatus", "L"}, {"PlanInternalNo", 830}, {"PremiumPayiTerm", 9}};
     AddPolicy({2008, 6, 9}, "Y", 16, 1'000, {2010, 6, 9}, lapsed);

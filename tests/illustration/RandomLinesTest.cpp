@@ -103,6 +103,7 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
                               .MaturityInstallment = line->InstallmentPeriod > 0,
                               .NCOForYield = false,
                               .ReturnReinvestmentRate = 7,
+                              .Survival = true,
                               .EarlyDeathYears = {1 + Below(std::max(1, line->Term))},
                               .EarlyDeath = true,
                               .PlanTables = true};
@@ -131,6 +132,9 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
         Money reinvested, whileAlive, onDeath;
         for (const ReturnReinvestmentRow& then : figures.ReturnReinvestment) reinvested += then.AmountInvested;
         EXPECT_EQ(reinvested, figures.TotalReturn);
+        Money inBreakEven;
+        for (const BreakEvenRow& year : figures.BreakEven) inBreakEven += year.NetLicReturn;
+        EXPECT_NEAR(inBreakEven.ToDouble(), figures.TotalReturn.ToDouble(), 5);
         if (!plan.IsAnnuity() && line->Term && !options.MaturityInstallment && size_t(row.ShownTerm) < row.Years.size()) {
             EXPECT_EQ(RoundAmount(row.FullMaturityAmount), RoundAmount(row.Years[size_t(row.ShownTerm)].BenefitDue));
         }

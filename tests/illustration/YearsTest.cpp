@@ -355,12 +355,18 @@ TEST_F(Years, TheStatementOfAFundEndsWhereTheChargesHaveUsedItUp)
 {
     Line line = UnitLinked("P");
     line.SumAssured = 50'00'000;
+    line.AnnualReturn2 = 4;
     const LineRow row = Illustrate({line}, {.PlanTables = true}).Lines[0];
     const std::vector<FundRow>& rows = row.Fund.Rows;
     ASSERT_GT(row.Charges.size(), 1u);
     EXPECT_EQ(row.Charges[1].Premium, Money()) << "it was paid once";
+    EXPECT_LE(row.Charges.size(), rows.size()) << "nothing is left to take them from";
     EXPECT_TRUE(rows.size() > 1 && rows.size() < 15) << rows.size();
-    EXPECT_GT(rows.back().TotalUnit, Money());
+    for (const FundProjection& fund : {row.Fund, row.FundOptions.at(0)}) {
+        EXPECT_GT(fund.Rows.at(fund.Rows.size() - 2).UnitValue, Money());
+        EXPECT_EQ(fund.Rows.back().UnitValue, Money()) << "it pays nothing at maturity";
+        EXPECT_EQ(fund.Yield, Figure());
+    }
 }
 
 // Plan 902 has no term, and pays the heirs its fund.

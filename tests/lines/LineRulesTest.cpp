@@ -154,7 +154,7 @@ TEST_P(LineRulesTest, AnAnnuityIsThatOfTheBonusRateBesideIt)
 }
 
 // Its accident cover is paid for in every instalment, a rebate begins at a round sum, and an annuity goes by another age than its price.
-TEST_P(LineRulesTest, AnOfferedPensionIsTheLargestForItsPremiumAndTheCheapestForItsAnnuity)
+TEST_P(LineRulesTest, AnOfferedPensionIsTheLargestForItsPremiumAndTheSmallestForItsAnnuity)
 {
     const auto offer = [&](int term, const char* mode, Money sum) {
         quotation.FormRefresh();

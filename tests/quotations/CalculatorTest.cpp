@@ -522,6 +522,17 @@ TEST_P(CalculatorOnPolicies, WithoutPremiumRatesItCallsNoPremiumTooLow)
     plans::ForgetTariff();
 }
 
+// Without the accident cover, which these pages don't know, it would be less than the plan takes.
+TEST_P(CalculatorOnPolicies, NoStoredPremiumIsTooLow)
+{
+    Answers answers;
+    Calculator pages(db);
+    pages.ShowPolicy(db.Int("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = 164 and PolicyStatus = 'I' and Mode = 'Y' and "
+                            "AccidentAmount > 0 order by Premium limit 1"));
+    for (const char* page : {"tsVestedBonus", "tsSurrenderValue"})
+        EXPECT_NO_THROW(PageOf(pages, page).FormSave()) << page << qPrintable(answers.said.join('\n'));
+}
+
 TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)
 {
     Answers answers;

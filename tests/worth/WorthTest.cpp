@@ -529,6 +529,17 @@ TEST_P(StoredWorth, OfAFundCountsEachPremiumOnTheTermsOfItsDay)
         }
 }
 
+// Whoever has stopped paying after years keeps his fund, and nobody counts the premiums that he doesn't pay. Other plans pay it out then.
+TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
+{
+    for (const int plan : {172, 180, 181, 193, 194, 801, 806}) {
+        const int policy = Fund(plan, "15.6.2015", "15.6.2021");
+        const Figure today = Worth::Of(policy, Today()).SurrenderValue(), later = Worth::OnPayday(policy, Today().addYears(1)).SurrenderValue();
+        EXPECT_GT(today.value_or(0), 72'000) << "plan " << plan;
+        EXPECT_NEAR(later.value_or(0).ToDouble() / today.value_or(1).ToDouble(), 1.07, 0.05) << "plan " << plan;
+    }
+}
+
 // As with premiums, few agents enter the units.
 TEST_P(StoredWorth, OfAFundHoldsTopUpsWithoutUnits)
 {

@@ -29,14 +29,14 @@ QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& po
 }
 }
 
-// Nor is anything owed once the insurer has paid out the fund.
+// Nor is anything owed once the insurer has paid out the fund or begun a pension with it.
 QDate UnpaidPolicy::End() const
 {
     QDate end = FUP.addYears(yearsToRevive);
     if (Term > 0) end = std::min(end, DOC.addYears(Term));
     const TDMPlan* plan = FindPlan(PlanInternalNo);
-    const auto locked = plan ? FindLockedFund(*plan, *this, Status) : std::nullopt;
-    return locked ? std::min(end, locked->paidOn) : end;
+    const QDate fundEnd = plan && Status != "I" && Status != "C" ? GetFundEnd(*plan, *this) : QDate();
+    return fundEnd.isValid() ? std::min(end, fundEnd) : end;
 }
 
 bool UnpaidPolicy::IsOver(QDate day) const { return Status == "M" || Status == "C" || Status == "S" || day >= End(); }
@@ -48,7 +48,7 @@ int UnpaidPolicy::CountUpTo(QDate day) const
 
 QString OwesPremiums(const QString& firstUnpaid)
 {
-    return IsRunning() + "and coalesce(" + MaturityDate() + " > :today, true) " +
+    return IsRunning() + "and coalesce(" + MaturityDate() + " > :today, true) and not" + HasVestedEarly() +
            QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 

@@ -61,8 +61,17 @@ struct LockedFund {
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
 // The same by the policy's status: none while its premiums are kept up, nor after a death.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
+// Some pensions stay in force without premiums, while their fund lasts. Of one that has had none for half a year nobody expects any more.
+bool RestsUnpaid(const TPolicyDetail& policy, const QString& status);
 // For a query on the policy p and its header t: the day on which it matures, null without a term.
 QString MaturityDate();
+
+// From this day on the premiums that have stopped can't be paid any more: the fund was paid out, or has bought an annuity. None: it goes on.
+QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy);
+// For such a query: whether a fund whose premiums have stopped buys an annuity, so that nothing matures at the end of the term; and, with :today,
+// whether it has done so.
+QString VestsEarly();
+QString HasVestedEarly();
 
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);

@@ -215,6 +215,12 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
 namespace {
 constexpr int yearsLocked = 5;
 bool LocksFunds(const PlanTraits& plan) { return plan.unit.frozenGrowth > 0 && !plan.switches.FVestingByAge; }
+QString Numbers(const std::vector<int>& plans)
+{
+    QStringList numbers;
+    for (const int plan : plans) numbers << QString::number(plan);
+    return numbers.join(", ");
+}
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
@@ -232,17 +238,35 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     return status == "I" || status == "C" ? std::nullopt : FindLockedFund(plan, policy);
 }
 
+bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
+{
+    const bool mayRest = status == "I" && StandingOf(policy.PlanInternalNo).coverMonths == Standing::Always;
+    return mayRest && policy.FUP.isValid() && policy.FUP.addMonths(6) <= Today();
+}
+
 QString MaturityDate()
 {
-    static const QString locking = [] {
-        QStringList plans;
-        for (const int plan : PlansWhere(LocksFunds)) plans << QString::number(plan);
-        return plans.join(", ");
-    }();
+    static const QString locking = Numbers(PlansWhere(LocksFunds));
     const QString unlocked = QString("AddMonths(t.Date, %1)").arg(12 * yearsLocked);
     return "(case when p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + FirstUnpaid() + " < " + unlocked +
            " then " + unlocked + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
 }
+
+QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    if (const auto locked = FindLockedFund(plan, policy)) return locked->paidOn;
+    const bool buysAnnuity = plan.traits.switches.FVestingByAge && policy.Mode != "P" && policy.FUP.isValid();
+    return buysAnnuity ? plan.GetLockInEndDate({policy, {}}, policy.FUP.addYears(1)) : QDate();    // It is discontinued by then.
+}
+
+QString VestsEarly()
+{
+    static const QString vesting = Numbers(PlansWhere([](const PlanTraits& plan) { return plan.switches.FVestingByAge; }));
+    return " (p.PlanInternalNo in (" + vesting + ") and p.PolicyStatus not in ('I', 'C') and coalesce(" + FirstUnpaid() +
+           " < AddMonths(t.Date, 12 * p.Term - 2), false)) ";
+}
+
+QString HasVestedEarly() { return " (" + VestsEarly() + QString("and AddMonths(t.Date, %1) <= :today) ").arg(12 * yearsLocked); }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {

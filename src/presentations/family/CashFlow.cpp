@@ -75,7 +75,7 @@ std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, con
     const auto yearOf = [](QDate date) { return GetFinancialYear(date).StartDate.year(); };
     std::map<int, CashFlowYear> years;
     for (const PremiumDue& due : dues)
-        if (!due.detail || !due.detail->policy.HasStopped()) years[yearOf(due.date)].cashOut += due.premium;
+        if (!due.detail || due.detail->policy.IsPaidOn()) years[yearOf(due.date)].cashOut += due.premium;
     for (const Return& one : returns)
         if (yearOf(one.date) >= yearOf(Today())) years[yearOf(one.date)].cashIn += one.amount.value_or(0);
     if (everyYear && !years.empty())

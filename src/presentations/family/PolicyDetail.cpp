@@ -140,7 +140,7 @@ BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
     args.Premium = policy.PremiumOn(policy.args.FUP);
     if (policy.terms.HaveChanged()) ledger::SetTerms(args, policy.terms.InForce(day, policy.status));
     if (!policy.IsAnnuity()) args.Term = term;
-    if (!policy.HasStopped()) {
+    if (policy.IsPaidOn()) {
         args.FUP = args.DOC.addYears(year);
         if (args.FUP <= day) args.FUP = args.FUP.addMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1));
     }

@@ -73,7 +73,9 @@ public:
         isTaxed = std::ranges::any_of(details, IsTaxed);
         // The premiums of a joint holder's policies are listed here, so what they pay back is as well.
         for (StoredPolicy& policy : policies) policy.heldJointly = false;
-        returns = BuildReturns(policies, details, {settings.Bit("PASTRETURN"), settings.Bit("ANNUITYRETURN")});
+        const ReturnOptions listed{settings.Bit("PASTRETURN"), settings.Bit("ANNUITYRETURN")};
+        returns = BuildReturns(policies, details, listed);
+        received = listed.past && listed.annuities ? returns.rows : BuildReturns(policies, details).rows;
         premiums = BuildPremiumDue(details);
     }
 
@@ -269,7 +271,7 @@ private:
                  Amount<Y>("Used From Balance", &Y::fromBalance, rupeesOrBlank),
                  Amount<Y>("Own Fund", &Y::fromOwnFund, rupeesOrBlank),
                  {"Closing Balance", &Y::closing, rupeesOrBlank}};
-        return {MakeTable<Y>(BuildCashFlow(premiums.dues, returns.rows, settings.Amount("rate"), settings.Bit("DetailedCashFlow")),
+        return {MakeTable<Y>(BuildCashFlow(premiums.dues, received, settings.Amount("rate"), settings.Bit("DetailedCashFlow")),
                              byFamily && settings.Bit("srpCashFlowAdvance") ? full : simple, {}, "Total")};
     }
 
@@ -355,6 +357,7 @@ private:
     std::set<QString> lackingRates;    // The numbers of such plans.
     bool isTaxed = false;
     Returns returns;
+    std::vector<Return> received;    // The cash flow counts them all, whichever are listed.
     Premiums premiums;
 };
 

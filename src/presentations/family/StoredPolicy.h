@@ -58,6 +58,7 @@ struct StoredPolicy {
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
     bool HasStopped() const { return HasStoppedPaying(status); }
+    bool IsPaidOn() const { return !HasStopped() && !plans::RestsUnpaid(args, status); }    // More premiums are expected.
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.

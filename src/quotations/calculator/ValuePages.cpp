@@ -26,18 +26,25 @@ Needs OfValue()
     return needs;
 }
 
-// As long as the page shows the stored policy's contract, that policy is valued, as its letters do: with its own premium and units.
-Worth Valued(Row page)
+// The stored policy, as long as the page shows its contract.
+std::optional<TdmPolicy> StoredPolicy(Row page, const lines::PlanLine& line)
 {
-    const lines::PlanLine line = LineOf(page);
-    if (!page.Has("PolicyPropInternalNo")) return Worth(line);
+    if (!page.Has("PolicyPropInternalNo")) return {};
     const TdmPolicy policy(page.Int("PolicyPropInternalNo"));
     const auto contract = [](const plans::TPolicyDetail& p) {
         return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
-    if (!policy.plan || contract(line) != contract(policy)) return Worth(line);
-    Worth worth = Worth::Of(policy.PolicyPropInternalNo, line.AsOnDate);
-    if (line.FUP != policy.FUP) std::tie(worth.args.FUP, worth.args.ShiftedDue) = std::pair(line.FUP, QDate());
+    return policy.plan && contract(line) == contract(policy) ? std::optional(policy) : std::nullopt;
+}
+
+// It is valued as its letters do: with its own premium and units.
+Worth Valued(Row page)
+{
+    const lines::PlanLine line = LineOf(page);
+    const std::optional<TdmPolicy> policy = StoredPolicy(page, line);
+    if (!policy) return Worth(line);
+    Worth worth = Worth::Of(policy->PolicyPropInternalNo, line.AsOnDate);
+    if (line.FUP != policy->FUP) std::tie(worth.args.FUP, worth.args.ShiftedDue) = std::pair(line.FUP, QDate());
     return worth;
 }
 
@@ -71,14 +78,17 @@ void ShowWorking(Row page, Screens&)
     ask->Show("Surrender Value Calculation", working.Lines());
 }
 
-// The plan's checks want a premium, which these pages don't ask for. Where the tariff has none, as for unit-linked plans, a stored policy
-// has its own; else there is nothing to check.
+// The plan's checks want a premium, which these pages don't ask for. A stored policy has its own, with that of its accident cover. Where the tariff
+// has none, as for unit-linked plans, there is nothing to check.
 void CheckInputs(Row page)
 {
     Require(page, OfValue());
     lines::PlanLine line = LineOf(page);
     const plans::TDMPlan& plan = *line.Plan();
-    line.Premium = plan.traits.unitLinked ? Money() : plan.CalcPremiumWithWorking(line);
+    if (const std::optional<TdmPolicy> policy = StoredPolicy(page, line))
+        line.Premium = policy->Premium;
+    else if (!plan.traits.unitLinked)
+        line.Premium = plan.CalcPremiumWithWorking(line);
     if (line.Premium <= 0) line.Premium = TdmPolicy(page.Int("PolicyPropInternalNo")).Premium;
     if (line.Premium > 0 || plan.traits.unitLinked) ValidateWithPlan(line);
 }

@@ -77,6 +77,7 @@ Report Register(Row settings)
     Query query(settings);
     query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
+    if (byMaturity) query.Where("not" + plans::VestsEarly());
     std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
     std::erase_if(rows, PaysHeirsNothing);
 
@@ -109,7 +110,8 @@ Report Letters(Row settings)
     Query query(settings);
     query.Between(plans::MaturityDate())
         .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType = 'SU' or MaturityType in " +
-               deathClaims + ") or" + ledger::MaturesForHeirs() + ')');
+               deathClaims + ") or" + ledger::MaturesForHeirs() + ')')
+        .Where("not" + plans::VestsEarly());
     LeaveOutTheDead(query, byFamily, plans::MaturityDate());
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};

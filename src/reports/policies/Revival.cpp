@@ -107,8 +107,8 @@ Revival::Revival(FormPolicy& policy)
     object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
     if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
-    const auto locked = plans::FindLockedFund(*worth.plan, args);
-    if (worth.HasMatured() || (locked && locked->paidOn <= date)) objections.fill({"This Policy is Matured"});
+    const QDate fundEnd = plans::GetFundEnd(*worth.plan, args);
+    if (worth.HasMatured() || (fundEnd.isValid() && fundEnd <= date)) objections.fill({"This Policy is Matured"});
 }
 
 }

@@ -37,8 +37,10 @@ const QString policyList = "select p.PolicyNo, t.Date, i.PlanNo, p.Term, p.Mode,
 void ListHolder(Row p)
 {
     const QVariant holder = p.Int("HolderInternalNo");
-    Fill(p.Lines("PreviousPolicies"), policyList + "(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) order by t.Date",
-         {{"holder", holder}, {"day", document::DateOf(p)}});
+    // The policy that came of this very proposal may be dated back.
+    Fill(p.Lines("PreviousPolicies"),
+         policyList + "(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) and p.PolicyPropInternalNo <> :own order by t.Date",
+         {{"holder", holder}, {"day", document::DateOf(p)}, {"own", p.Int("PolicyPropInternalNo")}});
     RecordSet family(Db(),
                      "select x.*, c.RelativeAgeAsOnDate from FamilyHistory as x left join Client as c on c.MemberInternalNo = x.MemberInternalNo "
                      "where x.MemberInternalNo = :holder order by x.FamilyHistoryInternalNo");

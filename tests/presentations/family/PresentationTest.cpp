@@ -89,6 +89,26 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
     EXPECT_EQ(taxpayers, QStringList("Tax Benefit To : Ramesh Patil"));
 }
 
+TEST_P(Presentation, TheCashFlowHasWhatTheListLeavesOut)
+{
+    Add({.plan = 75});    // It has paid a benefit this year.
+    Add({.plan = 842,
+         .doc = {2020, 8, 1},
+         .term = 0,
+         .ppt = 1,
+         .mode = "P",
+         .status = "F",
+         .fup = {},
+         .more = {{"AnnuityMode", "Y"}, {"Annuity", 6'000}}});
+    const auto cashIn = [](bool past, bool pensions) {
+        const print::Report report = Make(PolicyPresentation(), {{"record", 1}, {"PASTRETURN", past}, {"ANNUITYRETURN", pensions}});
+        return Line(Section(report, "Cash Flow"), "Cash In");
+    };
+    EXPECT_TRUE(cashIn(true, true).startsWith("26,000.0 6,000.0")) << cashIn(true, true).toStdString();
+    EXPECT_EQ(cashIn(false, true), cashIn(true, true));
+    EXPECT_EQ(cashIn(true, false), cashIn(true, true));
+}
+
 TEST_P(Presentation, AJointHoldersCashFlowHasWhatHisPremiumsPayBack)
 {
     Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});

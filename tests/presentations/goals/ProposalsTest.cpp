@@ -309,12 +309,16 @@ TEST_F(Proposals, SchoolingPaysAtEachStage)
     const Proposal pair = Made(14, wish);
     EXPECT_EQ(pair[0].SumAssured, 6'70'000);
     EXPECT_EQ(pair[1].SumAssured, 2'00'000);
-    const std::vector<Milestone> stages = FindGoal(14)->OutcomeOf(wish, pair).milestones;
-    std::vector<int> ages;
-    for (const Milestone& stage : stages) ages.push_back(stage.Age);
-    EXPECT_THAT(ages, ElementsAre(6, 11, 16, 21, 26));
-    EXPECT_EQ(stages[3].Amount, 1'00'500);
-    EXPECT_EQ(stages[4].Amount, TotalMaturity(pair));
+    Proposal backDated = pair;
+    backDated[1].DOC = backDated[1].DOC.addDays(-50);
+    for (const Proposal& proposal : {pair, backDated}) {
+        const std::vector<Milestone> stages = FindGoal(14)->OutcomeOf(wish, proposal).milestones;
+        std::vector<int> ages;
+        for (const Milestone& stage : stages) ages.push_back(stage.Age);
+        EXPECT_THAT(ages, ElementsAre(6, 11, 16, 21, 26));
+        EXPECT_EQ(stages[3].Amount, 1'00'500);
+        EXPECT_EQ(stages[4].Amount, TotalMaturity(pair));
+    }
 }
 
 TEST_F(Proposals, TheProposerIsCoveredForTenYearsPremiums)

@@ -45,6 +45,9 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         print::Report own = report;
         own.cover = {};
         std::erase_if(own.body, [&](const print::Block& section) { return section.name != ownSections.at(number); });
+        if (number == 89) {
+            EXPECT_EQ(PrintedColumn(own.body, "A"), PrintedColumn(own.body, "B")) << "whoever of a couple dies first";
+        }
         KeepPages(own, "newsletter-plan-" + QString::number(number));
     }
 }

@@ -349,6 +349,17 @@ TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
         EXPECT_TRUE(Says(paper.body, "The amount of policy 1 is one instalment of the pension")) << qPrintable(paper.name);
 }
 
+// Its premiums stopped in 2017, and two years later its fund has bought the pension.
+TEST_P(PolicyLists, APensionThatBeganEarlierIsNot)
+{
+    const Values pension{{"PlanInternalNo", 803}, {"Term", 10}, {"AnnuityMode", "Y"}};
+    Add("1", "Y", "1.9.2014", 10, 20'000, "1.9.2017", pension);
+    Add("2", "Y", "1.9.2014", 10, 20'000, "1.9.2024", pension);
+    const print::Report list = Print(MaturityRegister(), "1.9.2024", "1.9.2024");
+    EXPECT_EQ(Column(list, "PolicyNo"), "2 1") << "and the count";
+    for (const print::Block& letter : Print(MaturityIntimation(), "1.9.2024", "1.9.2024").body) EXPECT_EQ(Line(letter, "Policy No"), "2");
+}
+
 // Its sum stands in the tariff, which a new book doesn't have.
 TEST_P(PolicyLists, AMaturityWithoutItsRatesIsAnnouncedWithoutAnAmount)
 {

@@ -173,6 +173,22 @@ TEST_P(Dues, PremiumsEndWithTheirTerm)
     EXPECT_EQ(rows[0].owed.Premiums, Money(1'000));
 }
 
+TEST_P(Dues, EndOnceTheFundHasBoughtAPension)
+{
+    // The insurer holds the fund of such a policy until it is five years old.
+    AddPolicy(105, 3, "Y", 20'000, {{2025, 12, 1}, {2026, 12, 1}},
+              {{"PlanInternalNo", 803}, {"PolicyStatus", "R"}, {"LastUnPaidPremium", QDate(2025, 12, 1)}});
+    for (const auto& [begun, owed] : {std::pair(QDate(2022, 12, 1), 1), {QDate(2019, 12, 1), 0}}) {
+        db->Run("update InsuranceTransaction set Date = :start where TransactionInternalNo = 105", {{"start", begun}});
+        EXPECT_EQ(std::ranges::count(Rows("P"), 105, [](const reports::DueRow& row) { return row.Int("PolicyPropInternalNo"); }), owed);
+        EXPECT_EQ(db->Int("select count(*) from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = "
+                          "p.PolicyPropInternalNo where p.PolicyPropInternalNo = 105 and " +
+                              plans::OwesPremiums(),
+                          {{"today", Today()}}),
+                  owed);
+    }
+}
+
 TEST_P(Dues, TotalsOfTheReport)
 {
     const auto sheet = [](const QString& order, const QString& layout) { return Report(order, {{"layout", layout}}).body[0].table; };

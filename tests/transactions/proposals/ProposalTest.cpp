@@ -715,6 +715,7 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
     EXPECT_EQ(Texts(listed, {"PolicyNo"}), QStringList("958111222"));
 
     proposal.FormShowRecord(key);
+    EXPECT_EQ(proposal.Set("PreviousPolicies").Count(), 0) << "it isn't its own predecessor";
     EXPECT_EQ(Save(proposal), "Proposal has already been confirmed. To make any changes please remove the confirmation entry");
     EXPECT_EQ(Choices(confirmation, Begin(confirmation, {}), "FirstProposal"), QStringList());
 

@@ -31,13 +31,12 @@ public:
     Outcome OutcomeOf(const Wish& wish, const Proposal& proposal) const override
     {
         Outcome outcome{TotalMaturity(proposal), GetPremiumWithTax(proposal), Milestones()};
-        const std::vector<plans::TCashFlow> years = YearlyFlows(proposal);
-        for (Milestone& stage : outcome.milestones) {
-            const QDate begins = wish.Date.addYears(stage.Age);
-            for (const plans::TCashFlow& year : years)
-                if (begins <= year.Date && year.Date < begins.addYears(1)) stage.Amount += year.Benefit;
-            stage.Age += wish.Age(wish.second);
-        }
+        for (const PlanLine& line : proposal)    // Each counts from its own commencement: it may be back-dated.
+            for (const plans::TCashFlow& flow : PlanOf(line.PlanInternalNo).FillPlanSummary(line))
+                for (Milestone& stage : outcome.milestones)
+                    if (const QDate begins = line.DOC.addYears(stage.Age); begins <= flow.Date && flow.Date < begins.addYears(1))
+                        stage.Amount += flow.Benefit;
+        for (Milestone& stage : outcome.milestones) stage.Age += wish.Age(wish.second);
         return outcome;
     }
 
