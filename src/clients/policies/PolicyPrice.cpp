@@ -55,9 +55,20 @@ void FollowMaturitySum(Row p)
         p["MSA"] = p.Has("SumAssured") ? plan->CalcMaturitySA(policy, policy.SumAssured) : Money();
 }
 
+bool HasTypedSum(Row p) { return p.Has("SumAssured") && IsTyped(p, "SumAssured"); }
+
+// What the user has typed of a new pension, and the others follow from: its price, else its premium, else the annuity wanted.
+QString GivenFigure(Row p, const TDMPlan& plan)
+{
+    if (p.IsNew() && IsPension(plan) && !plan.traits.unitLinked)
+        for (const char* figure : {"SumAssured", "Premium", "Annuity"})
+            if (p.Has(figure) && IsTyped(p, figure)) return figure;
+    return {};
+}
+
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
 // typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life is corrected.
+// A stored policy keeps its amount when only its life is corrected. The price that was found for a pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
@@ -67,7 +78,9 @@ void FollowSum(Row p)
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
-    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = std::min(p.Amount("SumAssured"), most);
+    const QString given = GivenFigure(p, *plan);
+    const bool isFound = given == "Premium" || given == "Annuity";
+    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
     if (!p.IsNew())
         p["AccidentAmount"] = usual;
     else
@@ -101,17 +114,6 @@ void FollowRiders(Row p)
 }
 
 void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
-
-bool HasTypedSum(Row p) { return p.Has("SumAssured") && IsTyped(p, "SumAssured"); }
-
-// What the user has typed of a new pension, and the others follow from: its price, else its premium, else the annuity wanted.
-QString GivenFigure(Row p, const TDMPlan& plan)
-{
-    if (p.IsNew() && IsPension(plan) && !plan.traits.unitLinked)
-        for (const char* figure : {"SumAssured", "Premium", "Annuity"})
-            if (p.Has(figure) && IsTyped(p, figure)) return figure;
-    return {};
-}
 
 // A pension is worked out from its price; without one from its premium, else from the annuity wanted.
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)

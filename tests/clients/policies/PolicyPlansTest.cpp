@@ -275,6 +275,9 @@ TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
     ASSERT_GT(cover, 0);
     const Row p = begin();
     p["Premium"] = premium;
+    p["Mode"] = "Y";
+    EXPECT_EQ(p.Amount("AccidentAmount"), 0) << "nobody has asked for it";
+    p["Mode"] = "M";
     p["AccidentAmount"] = cover;
     EXPECT_EQ(p.Amount("SumAssured"), 5'00'000);
 }
