@@ -346,18 +346,15 @@ int Matcher::FamilyIn(Home home)
 // His name may be typed in another way.
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
-    const Person person = HolderOf(record);
-    const auto isHe = [&](const WorkMember& member, QDate assumed) {
-        return MayBe(person, member, assumed) && (MayBeOneName(member.Name, record.holder) || SoundsAlike(member.Name, record.holder));
+    const auto isHe = [&](const WorkMember& member) {
+        return member.BirthDate == record.DOB && (MayBeOneName(member.Name, record.holder) || SoundsAlike(member.Name, record.holder));
     };
     const int key = home < 0 ? -home : book.families[home].stored;
-    const auto isOneOf = [&](const QString& bare) {
-        return std::ranges::any_of(storedMembers.value(bare),
-                                   [&](const StoredMember& stored) { return stored.family == key && isHe(stored.member, stored.assumedBirthDate); });
+    const auto isStored = [&](const QString& bare) {
+        return std::ranges::any_of(storedMembers.value(bare), [&](const StoredMember& one) { return one.family == key && isHe(one.member); });
     };
-    return std::ranges::any_of(membersOfFamily.value(PlaceOf(home)),
-                               [&](int row) { return isHe(book.members[row], book.members[row].AssumedBirthDate); }) ||
-           std::ranges::any_of(namesInStoredFamily.values(key), isOneOf);
+    return std::ranges::any_of(membersOfFamily.value(PlaceOf(home)), [&](int row) { return isHe(book.members[row]); }) ||
+           std::ranges::any_of(namesInStoredFamily.values(key), isStored);
 }
 
 // An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Only people of one surname
@@ -368,13 +365,14 @@ bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
     if (!MayBeOneTown(AddressOf(home), record.address)) return false;
     if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
-    const QString family = BareName(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
     const auto isOfFamily = [&](const QString& name) {
         const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
+        if (!IsSurname(surname)) return false;
+        const QString family = BareName(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
         // The user may have turned the names of his book round.
-        return IsSurname(surname) && (surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0)));
+        return surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0));
     };
-    return isOfFamily(record.holder) || isOfFamily(record.proposer) || IsKnownAt(home, record);
+    return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(home, record);
 }
 
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
