@@ -67,7 +67,8 @@ protected:
     void ShowPaperWithATypedText()
     {
         window.AllScreens().Preview({.name = "Paper", .caption = "Paper", .report = [](Row) {
-                                         return print::Report{.name = "Paper", .body = {{.text = "Dear client", .role = print::Role::Title}}};
+                                         return print::Report{
+                                             .name = "Paper", .page = print::A4(), .body = {{.text = "Dear client", .role = print::Role::Title}}};
                                      }});
         auto* view = Page()->findChild<PageView*>();
         QTimer::singleShot(0, [] {
