@@ -50,6 +50,18 @@ protected:
             Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", held.fup}, {"PremiumAmount", 5'000}});
         return key;
     }
+    // A pension that was bought at once with plan 189.
+    int AddPension(QDate bought, int option, const QString& mode, int annuity, const QString& status = "F")
+    {
+        return Add({.plan = 189,
+                    .doc = bought,
+                    .term = 0,
+                    .ppt = 1,
+                    .mode = "P",
+                    .status = status,
+                    .fup = {},
+                    .more = {{"Annuity", annuity}, {"AnnuityMode", mode}, {"AnnuityOptionInternalNo", option}}});
+    }
     int AddHeader(const QString& type, QDate date)
     {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++lastKey}, {"Type", type}, {"No", QString::number(lastKey)}, {"Date", date}});

@@ -305,14 +305,7 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     AddClaim(monthly, "DT", {2026, 9, 1}, 3'000);
     EXPECT_EQ(ReturnsOf(monthly).value(1), "15/06/2027 Survival Benefit 0 10000");
 
-    const int sureFor20 = 145, pension = Add({.plan = 189,
-                                              .doc = {2014, 6, 15},
-                                              .term = 0,
-                                              .ppt = 1,
-                                              .mode = "P",
-                                              .status = "C",
-                                              .fup = {},
-                                              .more = {{"Annuity", 1'000}, {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", sureFor20}}});
+    const int sureFor20 = 145, pension = AddPension({2014, 6, 15}, sureFor20, "M", 1'000, "C");
     AddClaim(pension, "DT", {2026, 6, 20}, 1'000);
     const QStringList sure = ReturnsOf(pension);
     ASSERT_EQ(sure.size(), 9);
@@ -464,28 +457,14 @@ TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
 // In June of 2027 to 2034.
 TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
 {
-    const int sureFor20 = 145, policy = Add({.plan = 189,
-                                             .doc = {2014, 6, 15},
-                                             .term = 0,
-                                             .ppt = 1,
-                                             .mode = "P",
-                                             .status = "F",
-                                             .fup = {},
-                                             .more = {{"Annuity", 10'000}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", sureFor20}}});
+    const int sureFor20 = 145, policy = AddPension({2014, 6, 15}, sureFor20, "Y", 10'000);
     EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
 }
 
 // Half of it, as long as she may live.
 TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
 {
-    const int halfToSpouse = 147, policy = Add({.plan = 189,
-                                                .doc = {2014, 6, 15},
-                                                .term = 0,
-                                                .ppt = 1,
-                                                .mode = "P",
-                                                .status = "C",
-                                                .fup = {},
-                                                .more = {{"Annuity", 1'000}, {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", halfToSpouse}}});
+    const int halfToSpouse = 147, policy = AddPension({2014, 6, 15}, halfToSpouse, "M", 1'000, "C");
     AddClaim(policy, "DT", {2026, 6, 20}, 1);
     EXPECT_EQ(ReturnsOf(policy).size(), 1) << "nobody is known to be his wife";
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
@@ -647,14 +626,7 @@ TEST_P(Figures, APensionThatHasBegunIsWorthItsPriceOrNothingMore)
     for (const auto& [option, mode, paysBack] :
          {std::tuple{150, "Y", false}, {158, "Y", true}, {158, "H", true}, {158, "Q", true}, {158, "M", true}}) {
         SCOPED_TRACE(option);
-        const int policy = Add({.plan = 189,
-                                .doc = {2026, 2, 17},
-                                .term = 0,
-                                .ppt = 1,
-                                .mode = "P",
-                                .status = "F",
-                                .fup = {},
-                                .more = {{"Annuity", 400}, {"AnnuityMode", mode}, {"AnnuityOptionInternalNo", option}}});
+        const int policy = AddPension({2026, 2, 17}, option, mode, 400);
         const PolicyDetail detail = DetailOf(policy);
         EXPECT_EQ(detail.maturityAmount > 0, paysBack);
         EXPECT_EQ(detail.riskCover > 0, paysBack);
