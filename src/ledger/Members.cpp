@@ -16,6 +16,8 @@ const std::map<QString, QString> lists{{"PolicyProposalHolder", "PolicyPropInter
                                        {"EmailSMSExcludeFamily", "EmailSMSInternalNo"},
                                        {"MemberAttachment", "AttachmentInternalNo"}};
 const QStringList ownData{"Client", "ClientBankDetail", "FamilyHistory", "ProspectiveClient"};
+const QStringList place{"Add1", "Add2", "Add3", "City", "District", "State", "Zip"},
+    ofHistory{"Brother", "Sister", "Children", "RelativeAgeAsOnDate"};
 
 // Whatever names the old record names the new one.
 void Rename(Database& db, const QString& table, int before, int now, const QStringList& butNot = {})
@@ -32,6 +34,35 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
         tables.insert(other->name);
     }
     db.Tell(tables);
+}
+
+// What only the record tells that will go, such as a mobile number, the one that stays takes over, with its addresses. A place is of one piece, and
+// the number of relatives belongs to the history that goes.
+void TakeOver(Database& db, const QString& table, const QVariant& before, const QVariant& now)
+{
+    const TableInfo& info = *Schema::Get().Find(table);
+    const QString key = info.Keys()[0]->name;
+    RecordSet rows(db, "select * from " + table + " where " + key + " in (:keys)", table);
+    rows.Open({{"keys", QVariantList{before, now}}});
+    const Row old = rows.Find({{key, before}}), kept = rows.Find({{key, now}});
+    if (!old || !kept) return;
+    const bool hasPlace = table == "Address" && std::ranges::any_of(place, [&](const QString& column) { return kept.Has(column); });
+    for (const ColumnInfo& c : info.columns) {
+        if (c.refTable == "Address") TakeOver(db, "Address", old.Value(c.name), kept.Value(c.name));
+        const bool isTold = kept.Has(c.name) || c.start.toBool() || (hasPlace && place.contains(c.name)) || ofHistory.contains(c.name);
+        if (!c.key && c.refTable.isEmpty() && !isTold && old.Has(c.name)) kept[c.name] = old.Value(c.name);
+    }
+    Write(db, {&rows});
+}
+
+// Of his accounts one stays the usual one.
+void TakeAccounts(Database& db, int before, int now)
+{
+    db.Run("update ClientBankDetail set MemberInternalNo = :now, IsDefault = case when exists (select 1 from ClientBankDetail as own "
+           "where own.MemberInternalNo = :now and own.IsDefault = 1) then 0 else IsDefault end where MemberInternalNo = :before "
+           "and coalesce(AccountNo, '') not in (select coalesce(own.AccountNo, '') from ClientBankDetail as own where own.MemberInternalNo = :now)",
+           {{"before", before}, {"now", now}});
+    db.Tell({"ClientBankDetail"});
 }
 
 // The two lives of a joint policy, or of an offer of one, can't become one person.
@@ -77,7 +108,9 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
     if (oldFamily == newFamily) return;
     db.Transaction([&] {
         Rename(db, "Family", oldFamily, newFamily);
-        if (deleteOld) spdFamily(db, oldFamily);
+        if (!deleteOld) return;
+        TakeOver(db, "Family", oldFamily, newFamily);
+        spdFamily(db, oldFamily);
     });
 }
 
@@ -99,6 +132,8 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
+        for (const char* table : {"Member", "Client"}) TakeOver(db, table, oldMember, newMember);
+        TakeAccounts(db, oldMember, newMember);
         spdMember(db, oldMember);
         MoveFamilyName(db, newMember, name, known("Name", newMember), printName);
     });

@@ -1,5 +1,6 @@
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
+#include "support/Cells.h"
 
 class Members : public LedgerTest {
 protected:
@@ -36,6 +37,42 @@ TEST_P(Members, EverythingGoesToAnotherMember)
     EXPECT_EQ(Count("Address", "AddressInternalNo in (select OfficeAddressInternalNo from Client) or AddressInternalNo in (select "
                                "PermanentAddressInternalNo from Client)"),
               2);
+}
+
+TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const auto& [key, road, city, mobile] :
+         {std::tuple(61, "12 Station Road", "Satana", "5767"), {62, "Plot 9", "Satana", "5767"}, {63, "", "", ""}, {64, "", "Pune", "5822"}})
+        Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", road}, {"City", city}, {"Cellular", mobile}});
+    const auto client = [&](const char* name, Values own) {
+        const int key = Member(name);
+        own.push_back({"MemberInternalNo", key});
+        Put(*db, "Client", own);
+        return key;
+    };
+    const int from = client("Asha R.", {{"OfficeAddressInternalNo", 61},
+                                        {"PermanentAddressInternalNo", 62},
+                                        {"IncomeTaxNo", "ABCPR1234F"},
+                                        {"Married", true},
+                                        {"WeddingAnniversary", D("3.2.2005")},
+                                        {"IsServiceTaxApplicable", true}}),
+              to = client("Asha Rao", {{"OfficeAddressInternalNo", 63},
+                                       {"PermanentAddressInternalNo", 64},
+                                       {"BloodGroup", "B+"},
+                                       {"WeddingAnniversary", D("4.2.2005")},
+                                       {"IsServiceTaxApplicable", false}});
+    for (const auto& [key, member, account] : {std::tuple(1, from, "301"), {2, from, "302"}, {3, to, "302"}})
+        Put(*db, "ClientBankDetail",
+            {{"MemberInternalNo", member}, {"ClientBankDetailInternalNo", key}, {"AccountNo", account}, {"IsDefault", key != 2}});
+
+    ledger::spuPolicyProposalHolder(*db, from, to, true);
+    EXPECT_EQ(RowsOf(*db, "select c.IncomeTaxNo, BloodGroup, Married, WeddingAnniversary, IsServiceTaxApplicable, o.Add1, o.City, o.Cellular, "
+                          "p.Add1, p.City, p.Cellular from Client c join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
+                          "join Address p on p.AddressInternalNo = PermanentAddressInternalNo"),
+              QStringList("ABCPR1234F|B+|1|2005-02-04|0|12 Station Road|Satana|5767||Pune|5822"));
+    EXPECT_EQ(RowsOf(*db, "select AccountNo, IsDefault from ClientBankDetail order by AccountNo"), QStringList({"301|0", "302|1"}));
+    EXPECT_EQ(Count("Address", "AddressInternalNo between 61 and 64"), 2);
 }
 
 TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
@@ -120,7 +157,7 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
 TEST_P(Members, AFamilyGoesToAnother)
 {
     for (const int family : {1, 2}) {
-        Put(*db, "Address", {{"AddressInternalNo", family}});
+        Put(*db, "Address", {{"AddressInternalNo", family}, {"City", family == 1 ? "Satana" : ""}});
         Put(*db, "Family", {{"FamilyInternalNo", family}, {"AddressInternalNo", family}});
     }
     db->Run("update Member set FamilyInternalNo = 1");
@@ -129,5 +166,5 @@ TEST_P(Members, AFamilyGoesToAnother)
     ledger::spTransferFamily(*db, 1, 2, true);
     EXPECT_EQ(db->Int("select FamilyInternalNo from Member"), 2);
     EXPECT_EQ(Count("Family"), 1);
-    EXPECT_EQ(Count("Address", "AddressInternalNo < 3"), 1);
+    EXPECT_EQ(db->Value("select City from Address where AddressInternalNo < 3"), "Satana") << "the only one that is known";
 }

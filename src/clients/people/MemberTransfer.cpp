@@ -65,7 +65,7 @@ void TransferMember(Row member, Screens& screens)
                                  }}},
                       .save =
                           [](Row transfer) {
-                              // What is known of him alone, such as his bank account, goes with him.
+                              // What both records tell, each in its own way, is lost with him.
                               if (transfer.Bit("deleteOld") &&
                                   !ask->MayLose(Tr("Do you Really want to delete this record") + '\n' + GetMemberName(transfer.Int("from"))))
                                   throw Abort{};
