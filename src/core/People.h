@@ -28,14 +28,20 @@ inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
-// Those whose marriage such a death has ended. A couple is of one family, and has the same wedding date or is its head and his wife.
+// Whom such a death has left behind as wife or husband. A couple is of one family, and has the same wedding date or is its head and his wife.
+inline QString SpousesOfTheDead(const QString& which = {})
+{
+    return "(select widowed.MemberInternalNo from Member as dead join Member as widowed on widowed.FamilyInternalNo = dead.FamilyInternalNo "
+           "and widowed.MemberInternalNo <> dead.MemberInternalNo join Client as a on a.MemberInternalNo = dead.MemberInternalNo "
+           "join Client as b on b.MemberInternalNo = widowed.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
+           "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
+           "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and dead.MemberInternalNo in " +
+           peopleWhoDied + which + ')';
+}
+// Those of them who have no wedding to celebrate any more. A widow may have married again, and the head's wife may be that of the son who followed
+// him: their weddings were others. A slip in one of a couple's dates makes no other wedding.
 inline const QString widowedPeople =
-    "(select widowed.MemberInternalNo from Member as dead join Member as widowed on widowed.FamilyInternalNo = dead.FamilyInternalNo "
-    "and widowed.MemberInternalNo <> dead.MemberInternalNo join Client as a on a.MemberInternalNo = dead.MemberInternalNo "
-    "join Client as b on b.MemberInternalNo = widowed.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
-    "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
-    "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and dead.MemberInternalNo in " +
-    peopleWhoDied + ')';
+    SpousesOfTheDead(" and coalesce(DaysBetween(a.WeddingAnniversary, b.WeddingAnniversary), 0) between -366 and 366");
 // For a query on the family f: to whom its letters go. If the one has died after whom it is called, that is the eldest who lives;
 // null: nobody. The deaths are looked up once, not for each family.
 inline const QString familyAddressee =

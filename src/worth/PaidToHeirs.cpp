@@ -33,7 +33,7 @@ QDate SpouseBorn(int holder, QDate holderBorn)
     RecordSet widowed(Db(), "select " + BirthDateForAges("m") +
                                 " as BirthDate from Member as m join Member as dead on dead.FamilyInternalNo = m.FamilyInternalNo "
                                 "where dead.MemberInternalNo = :holder and m.MemberInternalNo <> :holder and m.MemberInternalNo in " +
-                                widowedPeople + " and m.MemberInternalNo not in " + peopleWhoDied);
+                                SpousesOfTheDead() + " and m.MemberInternalNo not in " + peopleWhoDied);
     widowed.Open({{"holder", holder}});
     QDate born;    // A daughter-in-law may be a widow as well.
     for (const Row& row : widowed.Rows())

@@ -100,6 +100,20 @@ TEST_P(WhoHasDied, IsWishedNothingAndHisWidowHasNoAnniversary)
     EXPECT_EQ(Everywhere(), QStringList({"birthdays W W W W", "weddings    ", "greetings W W W"}));
 }
 
+// So may a widower, and the son who follows him as the head has a wife, too.
+TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellWhenSheMarriesAgain)
+{
+    const Values her{{"wife", wife}};
+    const QVariant wedding = db.Value("select WeddingAnniversary from Client where MemberInternalNo = :wife", her);
+    const auto marries = [&](const QVariant& on) {
+        db.Run("update Client set WeddingAnniversary = :day where MemberInternalNo = :wife", {her[0], {"day", on}});
+    };
+    Dies({});
+    marries(day.addYears(-1));
+    EXPECT_EQ(Everywhere()[1], "weddings W W W W");
+    marries(wedding);
+}
+
 TEST_P(WhoHasDied, IsTheOneWhomTheClaimNames)
 {
     Dies(wife);
