@@ -24,6 +24,10 @@ inline QString PeopleWho(const QString& condition)
 }
 inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 
+// The birth date from which ages are reckoned, for a query that names this `member`. Of some people only an age is known: they have an assumed birth
+// date, which never moves. It isn't theirs, so nothing shows it, wishes on it or advises by it. Member.BirthDate alone is for that.
+inline QString BirthDateForAges(const QString& member) { return "coalesce(" + member + ".BirthDate, " + member + ".AssumedBirthDate)"; }
+
 // Who has died: the keys of all for whom a death was claimed. On a joint life policy the claim names whom it was.
 inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
@@ -51,16 +55,13 @@ inline const QString familyAddressee =
     peopleWhoDied +
     ") then (select eldest.PrintName from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo "
     "and eldest.MemberInternalNo not in " +
-    peopleWhoDied +
-    " order by case when eldest.BirthDate is null then 1 else 0 end, eldest.BirthDate, eldest.MemberInternalNo limit 1) "
+    peopleWhoDied + " order by " + BirthDateForAges("eldest") +
+    " nulls last, eldest.MemberInternalNo limit 1) "
     "else f.PrintName end";
 // The keys in such a list, for a query that is given them as a value.
 QVariantList KeysIn(Database& db, const QString& people);
 
 inline constexpr int fullAge = 18;
-// The birth date from which ages are reckoned, for a query that names this `member`. Of some people only an age is known: they have an assumed birth
-// date, which never moves. It isn't theirs, so nothing shows it, wishes on it or advises by it. Member.BirthDate alone is for that.
-inline QString BirthDateForAges(const QString& member) { return "coalesce(" + member + ".BirthDate, " + member + ".AssumedBirthDate)"; }
 QDate GetBirthDateForAges(int member);
 // Who proposes a policy on this life unless somebody else is named: an adult himself. Null for a child.
 QVariant OwnProposer(int member, QDate commencement);

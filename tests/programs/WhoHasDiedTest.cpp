@@ -158,6 +158,10 @@ TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)
                  {{"family", family}, {"dead", husband}})
             .toString();
     EXPECT_EQ(addressee(), eldest);
+    const Values him{{"family", family}, {"eldest", eldest}};
+    db.Run("update Member set AssumedBirthDate = BirthDate, BirthDate = null where FamilyInternalNo = :family and PrintName = :eldest", him);
+    EXPECT_EQ(addressee(), eldest) << "of whom only the age is known";
+    db.Run("update Member set BirthDate = AssumedBirthDate, AssumedBirthDate = null where FamilyInternalNo = :family and PrintName = :eldest", him);
 }
 
 TEST_P(WhoHasDied, IsAskedOnAJointLifePolicy)
