@@ -30,7 +30,7 @@ QHBoxLayout* AddBelow(Dialog& dialog, QCheckBox* tick, const QString& caption, Q
     auto* row = new QHBoxLayout(line);
     auto* label = new QLabel(Tr(caption));
     label->setBuddy(field);
-    label->setMinimumWidth(70);
+    label->setMinimumWidth(90);
     row->setContentsMargins(26, 0, 0, 0);
     row->addWidget(label);
     row->addWidget(field);

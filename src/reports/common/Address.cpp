@@ -1,4 +1,5 @@
 #include "reports/common/Address.h"
+#include "core/MemberAddresses.h"
 
 namespace reports {
 namespace {
@@ -53,12 +54,11 @@ QStringList FormatDataSetAddress(Row row, const QString& prefix)
 
 Codes AddressBook(Database& db)
 {
-    QSqlQuery people = db.Run(R"(select Name, Email from (
-        select g.AgencyName as Name, a.Email from Agency as g join Address as a on a.AddressInternalNo = g.AddressInternalNo
-        union select m.Name, a.Email from Member as m join Client as c on c.MemberInternalNo = m.MemberInternalNo
-            join Address as a on a.AddressInternalNo = c.OfficeAddressInternalNo
-        union select m.Name, p.Email from Member as m join ProspectiveClient as p on p.ProspectiveClientInternalNo = m.MemberInternalNo
-        ) as people order by lower(Name), Email nulls first)");
+    QSqlQuery people = db.Run("select Name, Email from (select g.AgencyName as Name, a.Email from Agency as g "
+                              "join Address as a on a.AddressInternalNo = g.AddressInternalNo union select m.Name, " +
+                              EmailOfMember() + " from Member as m" + JoinAddresses() +
+                              "where c.MemberInternalNo is not null or Prospect.ProspectiveClientInternalNo is not null) as people "
+                              "order by lower(Name), Email nulls first");
     Codes book;
     while (people.next()) book.push_back({people.value(0).toString(), people.value(1).toString()});
     return book;

@@ -189,6 +189,8 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
             EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
         }
     EXPECT_EQ(FillTemplate("{Mode}, {Nominee}", NamedValues(QVariantMap{{"Mode", "P"}, {"Nominee", "Ravi(1)"}})), "Single, Ravi");
+    const InLanguage spoken("HIN");
+    EXPECT_EQ(FillTemplate("किस्त: {NextDue}", NamedValues(QVariantMap{{"NextDue", "next due on 13/03/2027"}})), "किस्त: अगली देय तिथि 13/03/2027");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)

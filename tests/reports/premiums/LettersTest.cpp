@@ -168,9 +168,10 @@ TEST_P(Letters, WhomReportsCanBeMailedTo)
     db->Run("update Address set Email = 'bela@example.com' where AddressInternalNo = 13");
     db->Run("update Address set Email = 'agent@example.com' where AddressInternalNo = 3");
     db->Run("update Agency set AddressInternalNo = 3 where AgencyInternalNo = 1");
+    db->Run("update Address set Email = 'shah@example.com' where AddressInternalNo = 1");    // that of the family, who has no other
     QStringList book;
     for (const auto& [name, address] : reports::AddressBook(*db)) book << name + ' ' + address.toString();
-    EXPECT_THAT(book, ElementsAre("Anil Shah ", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
+    EXPECT_THAT(book, ElementsAre("Anil Shah shah@example.com", "Bela Patil bela@example.com", "S. V. Kulkarni agent@example.com"));
 }
 
 TEST_P(Letters, AReturnedChequeIsMarkedAndNotAddedUp)
