@@ -440,6 +440,16 @@ TEST_P(HomeRows, Claims)
     EXPECT_EQ(shown(60).value(2), "1 31/8/24 Maturity 981");
 }
 
+TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)
+{
+    db->Run("update Member set BirthDate = '2010-01-01'");
+    AddPolicy({2013, 6, 20}, "Y", 10, 1'000, {2023, 6, 20}, {{"PlanInternalNo", 178}});
+    AddDocument(60, {2023, 6, 20}, "CLA");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 1}, {"MaturityType", "MA"}});
+    ledger::SetStatus(*db);
+    EXPECT_EQ(Rows(*db, ClaimList(), {"MaturityDate", "ClaimType", "MaturityAmount"}, {{"Claim", 30}}), QStringList("20/6/24 Survival Benefit 5500"));
+}
+
 TEST_P(HomeRows, AgencyStatus)
 {
     AddPolicy({2023, 6, 14}, "H", 20, 1'000, {2024, 6, 14});    // two premiums paid

@@ -6,6 +6,7 @@
 #include "clients/people/MemberTools.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
@@ -149,15 +150,10 @@ Entity Member()
                   Bank()},
         .list = {
             .caption = "Family Member Register",
-            .sql = "select Member.MemberInternalNo, Member.Name, Sex, Family.Name as FamilyName, BirthDate, AnnualIncome, AadharNo, "
-                   "o.Cellular, o.Email, a.Phone1, a.Phone2, a.Add1, a.Add2, a.Add3, a.City, a.Zip, "
-                   "(select count(*) from MemberAttachment x where x.MemberInternalNo = Member.MemberInternalNo) as DocumentAttached "
-                   "from Member join Client on Client.MemberInternalNo = Member.MemberInternalNo "
-                   "join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
-                   "join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
-                   "join Address a on a.AddressInternalNo = case CommunicateAt when 'R' then Family.AddressInternalNo "
-                   "when 'O' then OfficeAddressInternalNo else PermanentAddressInternalNo end "
-                   "where Member.Name like :sprmName order by Member.Name, Family.Name",
+            .sql = "select m.MemberInternalNo, m.Name, m.Sex, f.Name as FamilyName, m.BirthDate, m.AnnualIncome, c.AadharNo, "
+                   "Office.Cellular, Office.Email, Letter.Phone1, Letter.Phone2, Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.Zip, "
+                   "(select count(*) from MemberAttachment x where x.MemberInternalNo = m.MemberInternalNo) as DocumentAttached from Member m" +
+                   JoinAddresses() + "where c.MemberInternalNo is not null and m.Name like :sprmName order by m.Name, f.Name",
             .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
                         {"Name", "Name", Count},
                         {"Sex", "Sex", codes::sexes},

@@ -68,6 +68,25 @@ TEST_P(MemberRecord, IsStoredWithAllThatMakesAClient)
     EXPECT_EQ(db->Int("select count(*) from Client") + db->Int("select count(*) from FamilyHistory"), 0);
 }
 
+TEST_P(MemberRecord, IsListedWithTheAddressOfItsLetters)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 900}, {"City", "Nashik"}});
+    db->Run("update Family set AddressInternalNo = 900");
+    Fill();
+    client()["CommunicateAt"] = "O";
+    const auto listed = [&] {
+        RecordSet list(*db, module.entity.list.sql);
+        list.Open({{"sprmName", "A%"}});
+        return list.At(0).Text("City");
+    };
+    module.FormSave();
+    EXPECT_EQ(listed(), "Nashik") << "His office has no address yet.";
+    module.FormShowRecord(module.Key());
+    module.Set("Office").Current()["City"] = "Pune";
+    module.FormSave();
+    EXPECT_EQ(listed(), "Pune");
+}
+
 TEST_P(MemberRecord, SaysWhatIsMissing)
 {
     const std::vector<std::pair<QString, QString>> cases{{"Name", "Print Name cannot be blank"},
