@@ -62,12 +62,12 @@ std::vector<Instalment> Instalments::Of(Row policy) const
     return all;
 }
 
-// Adds the instalments from `start` on and before `before`, in the mode that held on the first of these days.
+// Adds the instalments from `start` on and before `before`, in the mode and for the years that held on the first of these days.
 void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start, QDate before, bool paid, std::vector<Instalment>& into) const
 {
     const QDate doc = policy.Date("DOC");
-    const QString mode = held.On(start).mode;
-    const int months = GetModeMonths(mode), count = GetInstalmentsInYears(mode, policy.Int("PremiumPayiTerm"));
+    const ledger::Terms& then = held.On(start);
+    const int months = GetModeMonths(then.mode), count = GetInstalmentsInYears(then.mode, then.payingYears);
     if (!months) return;
     start = std::max(start, from);
     for (int i = GetMonthsBetween(false, doc, start) / months; i < count; ++i) {

@@ -110,13 +110,13 @@ void FollowPolicy(Row line)
 }
 
 // The premium that commission is paid on. Refuses a date on which none falls due.
-Money BasePremium(Row line, Row policy, ledger::Terms terms)
+Money BasePremium(Row line, Row policy, const ledger::Terms& terms)
 {
     const QDate due = line.Date("DueDate"), doc = policy.Date("DOC");
     RecordSet dues(Db(), "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy order by DueDate");
     dues.Open({{"policy", line.Int(policyKey)}});
     const Row match = dues.Find({{"DueDate", due}}), first = dues.Count() ? dues.At(0) : Row();
-    Refuse(due < doc || due > doc.addYears(policy.Int("PremiumPayiTerm")) || (!match && first && due >= first.Date("DueDate")),
+    Refuse(due < doc || due > doc.addYears(terms.payingYears) || (!match && first && due >= first.Date("DueDate")),
            "Entered date is not a valid due date", "DueDate");
     return match ? match.Amount("PremiumAmount") : terms.PremiumOn(due);
 }

@@ -8,7 +8,7 @@ using document::policyKey;
 
 namespace commission {
 namespace {
-// Commission can be taken back for a premium that has earned it and has no recovery yet. Its cheque may have come back.
+// Commission can be taken back for a premium that has earned it and has no recovery yet, whether it is paid now or has a due at all.
 void FollowRecoveredPolicy(Row recovery)
 {
     const Values of{{"policy", recovery.Int(policyKey)}};
@@ -18,8 +18,7 @@ void FollowRecoveredPolicy(Row recovery)
         recovery["DueDate"] = QVariant();
     }
     recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));
-    QSqlQuery dues = Db().Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy "
-                              "intersect select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
+    QSqlQuery dues = Db().Run("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
                               "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy order by 1",
                               of);
     const std::vector<Row> lines = recovery.In().Rows();

@@ -149,6 +149,10 @@ TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
     // From next year on the policy is paid by the year, though it still shows the monthly premiums that are due before.
     Convert(Add("2", "M", "1.1.2020", 10, 1'000, "1.5.2024"), D("1.1.2025"), {{"Mode", "Y"}, {"Premium", 11'500}});
     EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", 2029}, {"type", "D"}}), "Due Date"), "01/01/2029 10/01/2029 10/07/2029");
+
+    // A single premium for the rest has a paying term of its own.
+    Convert(Add("3", "Y", "1.3.2015", 10, 1'000, "1.3.2023"), D("1.3.2023"), {{"Mode", "P"}, {"PremiumPayingTerm", 1}, {"Premium", 1'900}});
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", 2019}, {"type", "D"}}), "Due Date"), "01/03/2019");
 }
 
 TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)

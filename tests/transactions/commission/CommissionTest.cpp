@@ -109,6 +109,17 @@ TEST_P(Commissions, AFilledLineEarnsOnTheTermsOfItsPremium)
     EXPECT_EQ(Lines(), QStringList("15/03/2026 11 10000 500 0"));
 }
 
+// The single premium that has taken the place of the others has a paying term of one year.
+TEST_P(Commissions, APremiumBeforeASingleOneEarnsToo)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, policy}});
+    Add(Conversion(), {{policyKey, policy}, {"Mode", "P"}, {"PremiumPayingTerm", 1}, {"Premium", 50'000}});
+    BeginBill("JUL");
+    for (const int year : {2020, 2026}) AddLine(policy, {year, 3, 15});
+    EXPECT_EQ(Lines(), QStringList({"15/03/2020 5 10000 500 0", "15/03/2026 11 10000 500 0"}));
+}
+
 // In some plans it changes with the years.
 TEST_P(Commissions, ATypedLineEarnsOnThePremiumThatFellDue)
 {
@@ -236,6 +247,9 @@ TEST_P(Commissions, SummaryAddsAndDeducts)
     bill.Set("CommissionRecovery").Remove(recovery);
     EXPECT_EQ(Texts(receipt, totals), "3503 3051 2951");
     bill.FormSave();
+    const Row next = bill.Set("CommissionRecovery").Add();
+    next[policyKey] = policy;
+    EXPECT_EQ(Choices(bill, next, "DueDate"), QStringList("15/03/2026")) << "the first premium has no due, as it was paid with the proposal";
     EXPECT_EQ(Delete(AgencyLoan(), advance), "Commission Receipt Details exists for this Agency Loan. Can't delete");
 }
 
