@@ -6,6 +6,7 @@
 #include "backup/engines/SqliteFile.h"
 #include "platform/data/Database.h"
 #include "platform/data/Show.h"
+#include "platform/data/Version.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
 #include "platform/system/Today.h"
@@ -28,6 +29,11 @@ Snapshot Unpacked(const QString& archive)
 Snapshot Confirmed(const QString& archive, const std::function<void()>& agreed)
 {
     Snapshot snapshot = Unpacked(archive.trimmed());
+    const Money version = Money::FromText(SqliteFile(snapshot.File()).Value("select Version from Setting"));
+    if (PlaceOfVersion(version) > PlaceOfVersion(Money::FromText(Database::Version)))    // This program could not open it any more.
+        throw DatabaseError{
+            QString("This backup is from Ver %1 whereas EXE file is from Ver %2. Please install the new version of Trivenska before you restore it")
+                .arg(version.ToText(), Database::Version)};
     if (!ask->MayLose(QString("This backup was taken on %1. Policies in it: %2. It will replace all data, and what was entered since will be lost. "
                               "Do you want to restore it?")
                           .arg(FormatDate(snapshot.taken.date()) + snapshot.taken.toString(" HH:mm"))

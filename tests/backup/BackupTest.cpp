@@ -223,6 +223,14 @@ TEST_P(Backups, RefuseADamagedOrForeignArchive)
     TBackupFile().Backup({dump}, archive);
     EXPECT_THAT(RefusedRestore(), HasSubstr("no backup of this program"));
     EXPECT_EQ(Marked(), "live");
+
+    // A desk that has the next version already has written it.
+    SqliteFile(earlier.File()).Execute("drop trigger t; update Setting set Version = Version + 0.001");
+    pack(earlier);
+    user.said.clear();
+    EXPECT_THAT(RefusedRestore(), HasSubstr("Please install the new version"));
+    EXPECT_EQ(user.said, QStringList());
+    EXPECT_EQ(Marked(), "live");
 }
 
 TEST_P(Backups, AreRestoredOnlyAfterYesAndAlone)

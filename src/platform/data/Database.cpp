@@ -205,11 +205,12 @@ void Database::CheckVersion()
         throw DatabaseError{NotOurs()};
     const Money version = Amount("select Version from Setting");
     if (version == Money::FromText(Version)) return;
+    // A newer one may be the book of other desks, so nobody is told to restore an older backup over it.
     const bool isOlder = PlaceOfVersion(version) < PlaceOfVersion(Money::FromText(Version));
     throw DatabaseError{QString(isOlder ? "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please start the program Trivenska Upgrade, "
                                           "which brings it to this version"
-                                        : "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please Restore the Database of version %2 "
-                                          "to run Trivenska Properly")
+                                        : "Your Database is from Ver %1 whereas EXE file is from Ver %2. Please install the new version of Trivenska "
+                                          "on this computer")
                             .arg(version.ToText(), Version)};
 }
 

@@ -12,6 +12,6 @@ Program::Program(int& argc, char** argv, const QString& title) : Application(arg
     setWindowIcon(Icon("mark", look::marigold));
     SetLanguage(ReadRegValue("ScreenLanguage", "ENG").toString());
     ask = &boxes;
-    Try(KeepLog);
+    if (!Try(KeepLog)) std::exit(1);    // It has no folder to work in, and has said so.
     RemoveLeftFolders();
 }

@@ -161,10 +161,10 @@ TEST_P(DatabaseRun, AsksAServerOnceUntilItWrites)
 
 TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
 {
-    for (const auto& [version, wayOut] : std::map<QString, QString>{
-             {"2.132", "Please start the program Trivenska Upgrade, which brings it to this version"},
-             {"2.99", "Please start the program Trivenska Upgrade, which brings it to this version"},
-             {"2.134", QString("Please Restore the Database of version %1 to run Trivenska Properly").arg(Database::Version)}}) {
+    for (const auto& [version, wayOut] :
+         std::map<QString, QString>{{"2.132", "Please start the program Trivenska Upgrade, which brings it to this version"},
+                                    {"2.99", "Please start the program Trivenska Upgrade, which brings it to this version"},
+                                    {"2.134", "Please install the new version of Trivenska on this computer"}}) {
         db->Execute("update Setting set Version = " + version);
         EXPECT_EQ(RefusalOf([&] { db.Connect(); }),
                   QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. ").arg(version, Database::Version) + wayOut);
