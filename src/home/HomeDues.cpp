@@ -122,7 +122,9 @@ void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
             if (mode != "P") row["PremiumPayiTerm"] = own->payingYears;
             row["ShortMode"] = mode;
             row["ECS"] = ecs;
+            const QVariant graceOfOldest = row.Value("OldestGraceEnd");    // on the terms of that premium
             CompletePremium(row);
+            row["OldestGraceEnd"] = graceOfOldest;
         }
     }
 }

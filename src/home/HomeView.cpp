@@ -114,6 +114,8 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     });
     Fill();    // A list that can't be read must not look like an empty one.
     grid->KeepAs("Home " + list.name);
+    for (const auto& [kept, column] : list.hidden)
+        if (chosen[kept].toBool()) grid->ShowColumn(column, false);    // Others may be hidden, too: that is up to the user.
     grid->Show(set.get(), list.key);
     Follow();
     qApp->installEventFilter(this);
@@ -167,6 +169,8 @@ void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
 {
     chosen[choice.kept] = value;
     WriteRegValue(choice.kept, value);
+    for (const auto& [kept, column] : list.hidden)
+        if (kept == choice.kept) grid->ShowColumn(column, !value.toBool());
     if (Read()) return;
     // What stood there is not what the new title says.
     set->Clear();
@@ -183,7 +187,6 @@ void HomeView::Follow()
     title->setText(Tr(list.title(chosen)));
     for (const auto& [choice, control] : controls)
         if (choice->on) control->setEnabled(choice->on(chosen));
-    for (const auto& [choice, column] : list.hidden) grid->ShowColumn(column, !chosen[choice].toBool());
 }
 
 void HomeView::Fill()

@@ -221,6 +221,14 @@ TEST_P(HomeRows, APremiumDueHasTheTermsThatAConversionGaveIt)
     const QStringList paidByHand{"1 1/6/24 1/4/24 3100 Qly", "2 1/6/24 1/4/24 3100 Qly", "3 1/6/24 1/4/24 1050 Mly"};
     EXPECT_EQ(Due({"PolicyNo", "DueDate", "FUP", "OnlyPremium", "Mode"}), paidByHand + QStringList("4 1/6/24 1/4/24 1000 SSS"));
     EXPECT_EQ(Due({"PolicyNo"}, {{"ExcludeECS", true}}).join(""), "1234") << "the fourth client owes the premiums of April and May himself";
+
+    // Monthly until its premium of 25 May, whose grace ended yesterday.
+    const int policy = AddPolicy({2014, 3, 25}, "M", 20, 1'000, {2024, 5, 25});
+    AddDocument(150, {2024, 6, 25}, "CON");
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", 150}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", QDate(2024, 6, 25)}, {"Mode", "Q"}, {"Premium", 3'100}});
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(Due({"DueDate", "Mode", "OldestGraceEnd"}, {{"Due", 15}})[0], "25/6/24 Qly 9/6/24");
 }
 
 TEST_P(HomeRows, CommissionFollowsThePolicyYear)

@@ -187,6 +187,22 @@ TEST_F(HomePages, ChoicesAreKept)
     EXPECT_EQ(Title(), "Premium Pending : Today");
 }
 
+// He may have a client beside him.
+TEST_F(HomePages, AColumnThatTheUserHidesStaysHidden)
+{
+    const auto isShown = [&](const QString& column) {
+        return std::ranges::any_of(List().Columns().Shown(), [&](int c) { return List().Shown().Columns()[size_t(c)].column == column; });
+    };
+    List().ShowColumn("Commission", false);
+    Click("Next 15 days");
+    EXPECT_FALSE(isShown("Commission"));
+    Open();
+    EXPECT_FALSE(isShown("Commission"));
+    Click("Hide Commission");
+    Click("Hide Commission");
+    EXPECT_TRUE(isShown("Commission"));
+}
+
 TEST_F(HomePages, AgenciesAreChosenByKey)
 {
     Turn(3);

@@ -297,6 +297,7 @@ void Grid::ShowColumn(const QString& column, bool on)
 {
     for (int c = 0; c < lines->columnCount(); ++c)
         if (lines->Columns()[size_t(c)].column == column) columns.SetShown(c, on);
+    Keep();
 }
 
 void Grid::ShowGroupBox(bool on)
