@@ -32,20 +32,25 @@ inline QString BirthDateForAges(const QString& member) { return "coalesce(" + me
 inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
-// Whom such a death has left behind as wife or husband. A couple is of one family, and has the same wedding date or is its head and his wife.
-inline QString SpousesOfTheDead(const QString& which = {})
+// The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
+// to her children is known by that date and as her husband's nominee.
+inline QString SpousesOf(const QString& people, const QString& which = {})
 {
-    return "(select widowed.MemberInternalNo from Member as dead join Member as widowed on widowed.FamilyInternalNo = dead.FamilyInternalNo "
-           "and widowed.MemberInternalNo <> dead.MemberInternalNo join Client as a on a.MemberInternalNo = dead.MemberInternalNo "
-           "join Client as b on b.MemberInternalNo = widowed.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
+    return "(select spouse.MemberInternalNo from Member as one join Member as spouse on spouse.FamilyInternalNo = one.FamilyInternalNo "
+           "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo "
+           "join Client as b on b.MemberInternalNo = spouse.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
            "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
-           "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and dead.MemberInternalNo in " +
-           peopleWhoDied + which + ')';
+           "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and one.MemberInternalNo in " +
+           people + which +
+           " union select b.MemberInternalNo from PolicyProposal as own join Client as a on a.MemberInternalNo = own.HolderInternalNo "
+           "join Member as spouse on spouse.Name = own.Nominee and spouse.MemberInternalNo <> own.HolderInternalNo join Client as b "
+           "on b.MemberInternalNo = spouse.MemberInternalNo and b.WeddingAnniversary = a.WeddingAnniversary where own.HolderInternalNo in " +
+           people + ')';
 }
-// Those of them who have no wedding to celebrate any more. A widow may have married again, and the head's wife may be that of the son who followed
-// him: their weddings were others. A slip in one of a couple's dates makes no other wedding.
+// Those who have no wedding to celebrate any more. A widow may have married again, and the head's wife may be that of the son who followed him: their
+// weddings were others. A slip in one of a couple's dates makes no other wedding.
 inline const QString widowedPeople =
-    SpousesOfTheDead(" and coalesce(DaysBetween(a.WeddingAnniversary, b.WeddingAnniversary), 0) between -366 and 366");
+    SpousesOf(peopleWhoDied, " and coalesce(DaysBetween(a.WeddingAnniversary, b.WeddingAnniversary), 0) between -366 and 366");
 // For a query on the family f: to whom its letters go. If the one has died after whom it is called, that is the eldest who lives;
 // null: nobody. The deaths are looked up once, not for each family.
 inline const QString familyAddressee =

@@ -70,6 +70,16 @@ void FollowMember(Database& db, Row member)
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
 
+// A policy for life ends at a certain age, and a child's risk begins at one.
+void FollowBirthDate(Database& db, Row member)
+{
+    if (member.IsNew() || member.IsRemoved() || !(Touched(member, "BirthDate") || Touched(member, "AssumedBirthDate"))) return;
+    const Keys policies = KeysOf(
+        db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member.Value("MemberInternalNo")}}));
+    SetStatus(db, policies);
+    PostLoans(db, policies);
+}
+
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
 void FollowAgency(Database& db, Row agency)
 {
@@ -116,6 +126,7 @@ const struct Watch {
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
+    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Agency",              "-",   "AgencyInternalNo",      nullptr,           nullptr,         FollowAgency},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on

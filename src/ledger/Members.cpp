@@ -132,7 +132,8 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
-        for (const char* table : {"Member", "Client"}) TakeOver(db, table, oldMember, newMember);
+        if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
+        for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
         spdMember(db, oldMember);
         MoveFamilyName(db, newMember, name, known("Name", newMember), printName);

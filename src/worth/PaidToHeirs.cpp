@@ -30,10 +30,8 @@ bool HaveBothDied(Row policy)
 // The birth date of the one whom the death has widowed. None if nobody is known, or if that one has died, too.
 QDate SpouseBorn(int holder, QDate holderBorn)
 {
-    RecordSet widowed(Db(), "select " + BirthDateForAges("m") +
-                                " as BirthDate from Member as m join Member as dead on dead.FamilyInternalNo = m.FamilyInternalNo "
-                                "where dead.MemberInternalNo = :holder and m.MemberInternalNo <> :holder and m.MemberInternalNo in " +
-                                SpousesOfTheDead() + " and m.MemberInternalNo not in " + peopleWhoDied);
+    RecordSet widowed(Db(), "select " + BirthDateForAges("m") + " as BirthDate from Member as m where m.MemberInternalNo in " +
+                                SpousesOf("(:holder)") + " and m.MemberInternalNo not in " + peopleWhoDied);
     widowed.Open({{"holder", holder}});
     QDate born;    // A daughter-in-law may be a widow as well.
     for (const Row& row : widowed.Rows())

@@ -136,10 +136,11 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}});
     Put(*db, "ProspectiveClient",
         {{"ProspectiveClientInternalNo", prospect}, {"AddressInternalNo", 70}, {"Cellular", "5767"}, {"WeddingAnniversary", D("3.2.2015")}});
-    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", twice}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", twice}, {"Email", "asha@rao.in"}});
 
     ledger::spuPolicyProposalHolder(*db, twice, prospect, true);
-    EXPECT_EQ(db->Int("select ProspectiveClientInternalNo from ProspectiveClient"), prospect);
+    EXPECT_EQ(RowsOf(*db, "select ProspectiveClientInternalNo, Email from ProspectiveClient"),
+              QStringList(QString::number(prospect) + "|asha@rao.in"));
 
     ledger::spuPolicyProposalHolder(*db, client, prospect, true);
     EXPECT_EQ(db->Value("select Cellular from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo "
@@ -152,6 +153,11 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     const int married = Member("Asha Shah", {{"FamilyInternalNo", 8}});
     ledger::spuPolicyProposalHolder(*db, prospect, married, true);
     EXPECT_EQ(Count("Client join Member using (MemberInternalNo)", "FamilyInternalNo = 8"), 1) << "who has a family stays there";
+
+    const int again = Member("Asha S.");
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", again}, {"Pager", "311"}});
+    ledger::spuPolicyProposalHolder(*db, again, married, true);
+    EXPECT_EQ(RowsOf(*db, "select Cellular, Pager from Client join Address on AddressInternalNo = OfficeAddressInternalNo"), QStringList("5767|311"));
 }
 
 TEST_P(Members, AFamilyGoesToAnother)

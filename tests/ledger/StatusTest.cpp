@@ -68,6 +68,10 @@ TEST_P(Status, AWholeLifePolicyRunsToTheAgeOf100)
 {
     const int policy = Policy("Y", D("1.6.2000"), 15, 5'000, D("1.6.2015"), {{"Term", 0}});    // the holder was 20
     EXPECT_EQ(Letter(policy), "F");
+    for (const auto& [born, letter] : {std::pair("1.1.1920", "M"), {"1.1.1980", "F"}}) {    // a slip that is put right
+        Change("Member", 1, {{"BirthDate", D(born)}});
+        EXPECT_EQ(Letter(policy), letter) << born;
+    }
     for (const bool isBornOnKnownDay : {true, false}) {
         if (!isBornOnKnownDay) Change("Member", 1, {{"BirthDate", QVariant()}, {"AssumedBirthDate", D("1.6.1980")}});
         EXPECT_EQ(ledger::GetStatus(*db, policy, D("31.5.2080")), "F") << isBornOnKnownDay;

@@ -100,18 +100,23 @@ TEST_P(WhoHasDied, IsWishedNothingAndHisWidowHasNoAnniversary)
     EXPECT_EQ(Everywhere(), QStringList({"birthdays W W W W", "weddings    ", "greetings W W W"}));
 }
 
-// So may a widower, and the son who follows him as the head has a wife, too.
-TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellWhenSheMarriesAgain)
+// She may move to her children, or marry again. So may a widower, and the son who follows him as the head has a wife, too.
+TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellOnlyOnAnotherWedding)
 {
-    const Values her{{"wife", wife}};
-    const QVariant wedding = db.Value("select WeddingAnniversary from Client where MemberInternalNo = :wife", her);
-    const auto marries = [&](const QVariant& on) {
-        db.Run("update Client set WeddingAnniversary = :day where MemberInternalNo = :wife", {her[0], {"day", on}});
+    const auto weddingsWith = [&](const QString& table, const QString& column, const QVariant& changed) {
+        const auto put = [&](const QVariant& value) {
+            db.Run("update " + table + " set " + column + " = :value where MemberInternalNo = :wife", {{"value", value}, {"wife", wife}});
+        };
+        const QVariant before = db.Value("select " + column + " from " + table + " where MemberInternalNo = :wife", {{"wife", wife}});
+        put(changed);
+        const QString wished = Everywhere()[1];
+        put(before);
+        return wished;
     };
+    db.Run("update PolicyProposal set Nominee = :wife where PolicyPropInternalNo = :policy", {{"wife", NameOf(wife)}, {"policy", policy}});
     Dies({});
-    marries(day.addYears(-1));
-    EXPECT_EQ(Everywhere()[1], "weddings W W W W");
-    marries(wedding);
+    EXPECT_EQ(weddingsWith("Member", "FamilyInternalNo", db.Int("select max(FamilyInternalNo) from Family")), "weddings    ");
+    EXPECT_EQ(weddingsWith("Client", "WeddingAnniversary", day.addYears(-1)), "weddings W W W W");
 }
 
 TEST_P(WhoHasDied, IsTheOneWhomTheClaimNames)
