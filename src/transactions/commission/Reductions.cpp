@@ -11,7 +11,7 @@ namespace {
 // Commission can be taken back for a premium that has earned it and has no recovery yet, whether it is paid now or has a due at all.
 void FollowRecoveredPolicy(Row recovery)
 {
-    const Values of{{"policy", recovery.Int(policyKey)}};
+    const Values of{{"policy", recovery.Int(policyKey)}, {"own", recovery.Int("CommissionRecoveryInternalNo")}};
     if (recovery.Woke(policyKey)) {
         const int agency = Db().Int("select AgencyInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", of);
         Refuse(agency && agency != recovery.In("Commission").Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
@@ -19,7 +19,8 @@ void FollowRecoveredPolicy(Row recovery)
     }
     recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));
     QSqlQuery dues = Db().Run("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy "
-                              "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy order by 1",
+                              "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy "
+                              "and CommissionRecoveryInternalNo <> :own order by 1",
                               of);
     const std::vector<Row> lines = recovery.In().Rows();
     Codes choices;

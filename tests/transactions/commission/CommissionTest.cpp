@@ -288,6 +288,8 @@ TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
     EXPECT_EQ(Choices(bill, second, "DueDate"), QStringList()) << "nor twice in one bill";
     bill.Set("CommissionRecovery").Remove(second);
     bill.FormSave();
+    bill.FormShowRecord(bill.Key());
+    EXPECT_EQ(Choices(bill, bill.Set("CommissionRecovery").At(0), "DueDate"), QStringList("15/03/2026")) << "a stored one offers its own";
     BeginBill();
     EXPECT_EQ(offered(), "15/03/2025 15/03/2026");
     const Row again = bill.Set("CommissionRecovery").Add();
