@@ -6,6 +6,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "platform/system/Try.h"
+#include <QFileInfo>
 
 namespace backup {
 
@@ -30,6 +31,9 @@ void AutomaticBackup(ExitBackup kind, const QString& target)
     QString archive = ArchiveIn(target.isEmpty() ? ReadRegValue(toHardDisk ? "Backup Path" : "Save In", "").toString() : target);
     if (archive.isEmpty() && !toHardDisk) throw DatabaseError{"Please select the path for backup"};
     if (archive.isEmpty()) archive = DefaultArchive();
+    // Nobody knows whose book that one holds, so it would be kept, and each exit of the one and the other would add an archive to the folder.
+    if (const QFileInfo other(archive); other.exists() && !other.isReadable())
+        throw DatabaseError{"The backup " + archive + " belongs to another user. Please choose another file for yours"};
     try {
         const Progress progress("Trivenska is copying your backup file at " + archive + "...");
         BackupDatabase(Db(), archive);

@@ -1,7 +1,13 @@
 #include "backup/ExitBackups.h"
+#include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "support/Desk.h"
+#include "support/Refusal.h"
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace backup;
 
@@ -35,4 +41,20 @@ TEST(ExitBackup, IsDueAsAskedFor)
     // The first exit only begins to count the days.
     const ClockAt later(QDate(2027, 1, 2));
     EXPECT_EQ(BackupsDue(), Due{ExitBackup::Removable});
+}
+
+// Two desks of an office had chosen one file in a shared folder, and each exit left another archive there.
+TEST(ExitBackup, LeavesTheFileOfAnotherUserAlone)
+{
+    if (getuid()) GTEST_SKIP() << "only root can be another user";
+    const QTemporaryDir shared;
+    const QString archive = shared.filePath("Trivenska.Bak");
+    ReplaceFile(archive, "his");
+    QFile::setPermissions(archive, QFile::ReadOwner | QFile::WriteOwner);
+    chmod(QFile::encodeName(shared.path()), 0777);
+    EXPECT_TRUE(Desk([&] {
+                    constexpr uid_t nobody = 65'534;
+                    const QString refusal = setuid(nobody) ? QString() : RefusalOf([&] { AutomaticBackup(ExitBackup::HardDisk, archive); });
+                    if (!refusal.contains("belongs to another user")) throw DatabaseError{refusal};
+                }).Finished());
 }
