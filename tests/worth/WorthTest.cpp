@@ -371,6 +371,21 @@ TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)
     }
 }
 
+// Under these options it comes back on death. Riders were paid for with the premium, and a new book has no rates for it.
+TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
+{
+    for (const auto& [plan, option] : {std::pair(122, 12), {1222, 24}}) {
+        const int policy = Policy("Y", D("5.7.2009"), 10, 25'000, D("5.7.2019"),
+                                  {{"PlanInternalNo", plan},
+                                   {"Term", 10},
+                                   {"SumAssured", 3'00'000},
+                                   {"Annuity", 2'000},
+                                   {"AnnuityMode", "M"},
+                                   {"AnnuityOptionInternalNo", option}});
+        EXPECT_EQ(Worth::Of(policy, Today()).RiskCover(), 3'00'000) << plan;
+    }
+}
+
 // No price was ever entered. What the units have come to is estimated, but how many there are is known.
 TEST_P(StoredWorth, OfAFundWithoutAPriceGoesByItsUnits)
 {

@@ -55,7 +55,7 @@ std::vector<Flow> SureInstalments(const TDMPlan& plan, const BenefitArgs& args)
     if (!years || !months || args.AsOnDate < vesting || args.AsOnDate >= end || VestsInCash(plan, args)) return instalments;
     BenefitArgs then = args;
     for (int n = 1; (then.AsOnDate = vesting.addMonths(n * months)) <= end; ++n)
-        if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, plan.CalcMaturityValue(then)});
+        if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, InstalmentDue(plan, then)});
     return instalments;
 }
 

@@ -116,11 +116,12 @@ Money TDMPlan::PriceForAnnuity(const BenefitArgs& args, int age) const
     return RoundAmount(Money::MulDiv(price, 1000, 1000 + EarnedAtVesting(args, 1000)));
 }
 
-// The price as the caller knows it, or as the premium or the wanted annuity makes it.
+// The price as the caller or the paper of a stored policy knows it, or as the premium or the wanted annuity makes it.
 Money TDMPlan::PurchasePrice(const BenefitArgs& args) const
 {
     if (args.NCO > 0) return args.NCO;
-    return traits.switches.FSurrenderOnPurchasePrice && args.SumAssured > 0 ? args.SumAssured : CalcAnnuityAmount(args);
+    const bool isSum = args.StoredKey || traits.switches.FSurrenderOnPurchasePrice;
+    return isSum && args.SumAssured > 0 ? args.SumAssured : CalcAnnuityAmount(args);
 }
 
 // Additions and bonus of a price until the vesting date, with all premiums paid.

@@ -141,7 +141,6 @@ private:
         BenefitArgs vested = held ? *held : On(maturity);
         const bool fundLacksCharges = charges.lacks;
         vested.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
-        vested.NCO = plan.CalcAnnuityAmount(vested);
         Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
     }
 

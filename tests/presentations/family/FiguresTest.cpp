@@ -459,6 +459,9 @@ TEST_P(Figures, TheHeirsGetAPensionThatIsSureForYears)
 {
     const int sureFor20 = 145, policy = AddPension({2014, 6, 15}, sureFor20, "Y", 10'000);
     EXPECT_EQ(DetailOf(policy).riskCover, 80'000);
+    AddMember(31, "Baba Patil", {1930, 1, 1});
+    db->Run("update PolicyProposal set HolderInternalNo = 31, PlanInternalNo = 810, AnnuityOptionInternalNo = 154");
+    EXPECT_EQ(DetailOf(policy).riskCover, 80'000) << "also once he would be older than 100, when this plan pays him no more";
 }
 
 // Half of it, as long as she may live.
