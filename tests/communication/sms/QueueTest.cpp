@@ -3,6 +3,7 @@
 #include "communication/sms/TdmMobile.h"
 #include "communication/sms/Templates.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/Desk.h"
@@ -93,6 +94,10 @@ TEST_P(SmsQueue, WhatCertainlyFailedGoesNextTime)
     Send().Tell("Success");
     EXPECT_EQ(answers.said, QStringList{"1 message(s) could not be sent and wait in the SMS queue\n1 message(s) went out\nMobile No is blocked"});
     EXPECT_THAT(Remark().toStdString(), MatchesRegex("Failed to send on '.*'. Mobile No is blocked"));
+    {
+        const InLanguage hindi("HIN");
+        EXPECT_THAT(Tr(Remark()).toStdString(), MatchesRegex("'.*' को नहीं भेजा जा सका। मोबाइल नंबर अवरुद्ध है"));
+    }
     server.AnswerWith(SmsServer::Usual);
     EXPECT_EQ(Send().sent, 1);
     EXPECT_EQ(server.Delivered().last(), "919800000000 Hello");
