@@ -101,6 +101,7 @@ std::vector<Rule> OtherPolicyRules()
             {{"HolderInternalNo"}, OfferTaxBenefit},
             {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
             {{"AgencyInternalNo"}, FollowAgency},
+            {{"HolderInternalNo"}, DropOwnNominee},
             {{"Nominee", "AgeOfNominee", "HolderInternalNo"}, FollowNominee},
             {{ownKey}, ShowDepositDates},
             {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues}};

@@ -1,5 +1,6 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "clients/others/OtherPolicy.h"
+#include "core/LookUps.h"
 #include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
 
@@ -214,4 +215,11 @@ TEST_P(OtherInsurers, TheYearOfAGeneralInsurerGoesWithIt)
     Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Mode", "P"}});
     EXPECT_FALSE(p.Has("LastUnPaidPremium"));
     EXPECT_EQ(Dues(), QStringList());
+}
+
+TEST_P(OtherInsurers, NobodyIsTheNomineeOfHisOwnLife)
+{
+    const Row p = Begin(policy, {{"CompanyShortName", "PST"}, {"Nominee", GetMemberName(client)}});
+    p["HolderInternalNo"] = client;
+    EXPECT_FALSE(p.Has("Nominee"));
 }
