@@ -17,7 +17,8 @@ QString InWords(const QString& field, const QVariant& value)
     if (is("AnnuityMode")) return Tr(codes::Text(codes::annuityModes, code));
     if (is("ChequeNo")) return Tr(codes::Text(codes::depositPayments, value));    // Deposits keep there how they were paid.
     if (is("LetterType")) return Tr(codes::Text(codes::letterTypes, code));
-    if (is("ClaimType") || is("PaymentType") || is("Description") || is("NextDue")) return Tr(code);
+    static const QStringList words{"ClaimType", "PaymentType", "Description", "NextDue", "RelationWithNominee", "AnnuityOptionName"};
+    if (words.contains(field, Qt::CaseInsensitive)) return Tr(code);
     if (!is("Mode") && !is("ShortMode") && !is("ShownMode")) return {};
     if (code == "P") return Tr("Single");                         // "Rs.300000 One" says nothing to a client.
     const bool byEcs = code.size() == 2 && code.endsWith('E');    // as the register of policies has it: "HE"

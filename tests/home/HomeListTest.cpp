@@ -393,7 +393,10 @@ TEST_P(HomeRows, Appointments)
     const auto rows = list.MakeSet(*db);
     list.read(*rows, Chosen(list, {{"Appointment", 7}}));
     for (const Row& row : rows->Rows()) ReminderAction().run(row, screens, {});
-    EXPECT_EQ(screens.opened, QStringList({"Client Sunita 982202", "Other Bank 982201"}));
+    RecordSet twoNumbers(*db, "select 'Asha' as Name, '98220 12345/54321' as Mobile");
+    twoNumbers.Open();
+    ReminderAction().run(twoNumbers.At(0), screens, {});
+    EXPECT_EQ(screens.opened, QStringList({"Client Sunita 982202", "Other Bank 982201", "Other Asha 919822012345"}));
 }
 
 TEST_P(HomeRows, Claims)

@@ -101,7 +101,8 @@ void CreateForContact(Screens& screens, int member, const QString& name, const Q
             row["AppWith"] = "Other";
             row["Name"] = name;
         }
-        if (!phone.isEmpty()) row["Phone1"] = phone.left(16);
+        constexpr int longest = 16;    // Some clients have two numbers in one field.
+        if (!phone.isEmpty()) row["Phone1"] = phone.size() > longest ? sms::NormaliseMobileNo(phone).left(longest) : phone;
         module.beginAt = member ? "MemberInternalNo" : "Name";
     });
 }

@@ -45,8 +45,9 @@ Values TemplatesOf(int group, bool onlyInUse)
 QString Signed(const QString& text, bool addSignature)
 {
     const QString signature = addSignature ? Setting("Signature") : QString();
-    if (signature.isEmpty() || text.contains(". - " + signature)) return text;
-    return text + (text.endsWith('.') ? " - " : ". - ") + signature;
+    if (signature.isEmpty() || text.contains(". - " + signature) || text.endsWith(" - " + signature)) return text;
+    static const QRegularExpression sentence("[.!?\\x{964}]$");    // or with the danda of Hindi
+    return text + (text.contains(sentence) ? " - " : ". - ") + signature;
 }
 
 QString LengthText(const QString& text, const QString& unit)

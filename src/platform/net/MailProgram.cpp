@@ -29,7 +29,7 @@ QStringList KeepInOutbox(const QStringList& files)
         if (const QDate day = QDate::fromString(old.fileName().left(10), Qt::ISODate); day.isValid() && day.daysTo(Today()) > keptDays)
             QDir(old.filePath()).removeRecursively();
     if (files.isEmpty()) return {};
-    static const QRegularExpression other("[^A-Za-z0-9._-]");
+    static const QRegularExpression other("[^A-Za-z0-9._\\x{80}-\\x{10FFFF}-]");    // Letters of Indian scripts stay.
     QTemporaryDir folder(outbox.filePath(Today().toString(Qt::ISODate) + "-XXXXXX"));
     QStringList kept;
     for (const QString& file : files) {

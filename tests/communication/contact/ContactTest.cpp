@@ -113,6 +113,7 @@ TEST_P(Contact, AttachmentsOfOneNameGoAlong)
     for (const QString& argument : desktop.Arguments())
         if (argument.endsWith(".pdf")) sent << FileContent(argument);
     EXPECT_THAT(sent, ElementsAre("Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"));
+    EXPECT_EQ(desktop.Arguments().filter("/आशा.pdf").size(), 1) << "the reader knows it by its name";
 }
 
 TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)

@@ -188,9 +188,11 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
             const InLanguage spoken(screen);
             EXPECT_EQ(MessageTo(due, {text, true}).text, "Dear Asha, your Hly premium is Rs.1500.50. - Ravi") << screen;
         }
+    for (const char* text : {"Happy Diwali!", "शुभ दीपावली।"}) EXPECT_EQ(Signed(Signed(text)), text + QString(" - Ravi"));
     EXPECT_EQ(FillTemplate("{Mode}, {Nominee}", NamedValues(QVariantMap{{"Mode", "P"}, {"Nominee", "Ravi(1)"}})), "Single, Ravi");
     const InLanguage spoken("HIN");
-    EXPECT_EQ(FillTemplate("किस्त: {NextDue}", NamedValues(QVariantMap{{"NextDue", "next due on 13/03/2027"}})), "किस्त: अगली देय तिथि 13/03/2027");
+    const NamedValues policy(QVariantMap{{"NextDue", "next due on 13/03/2027"}, {"RelationWithNominee", "Wife"}});
+    EXPECT_EQ(FillTemplate("किस्त: {NextDue}, नॉमिनी: {RelationWithNominee}", policy), "किस्त: अगली देय तिथि 13/03/2027, नॉमिनी: पत्नी");
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)
