@@ -111,6 +111,7 @@ private:
 
     void AddPension()
     {
+        if (const StoredPolicy::Claim* claim = policy.MaturityClaim()) Add(claim->date, "Maturity", claim->amount);    // A part was taken in cash.
         if (!detail) return;
         const TDMPlan& plan = *policy.plan;
         const Figure instalment = detail->annuity;

@@ -95,8 +95,11 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
-    const bool isOnlyMaturity = row.Text("MaturityType") == "MA" && policy.CoversAfterMaturity();
-    policy.settled |= row.Bit("IsClosing") && !isOnlyMaturity;
+    const auto goesOn = [&] {
+        return policy.CoversAfterMaturity() ||
+               (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures(), policy.Years()), row.Amount("Amount")));
+    };
+    policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && goesOn());
     if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
