@@ -123,7 +123,10 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
         return priced.NAV > 0 ? plan.ProjectPrice(priced, {yearly, args.DOC, args.AsOnDate}) : Money();
     }
     const auto& latest = prices.front();
-    if (latest.Date >= args.AsOnDate) return latest.NAV;
+    if (latest.Date >= args.AsOnDate) {
+        const Money then = GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate);
+        return then > 0 ? then : latest.NAV;
+    }
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
     if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date.addYears(-1);
@@ -185,8 +188,6 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
-    if (isKnown && args.AsOnDate < Today())
-        if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate); price > 0) args.NAV = price;
     const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
     if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, {std::min(missing.paidOn, args.AsOnDate), missing.premiums});
     Money ofTopUps;

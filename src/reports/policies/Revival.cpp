@@ -39,12 +39,10 @@ Money BenefitsOnceRevived(const FormPolicy& policy)
     return sum;
 }
 
-// The loan counts on all premiums up to the revival, and on the price that the fund had then.
+// The loan counts on all premiums up to the revival.
 Figure LoanOnceRevived(Worth worth)
 {
-    plans::BenefitArgs& args = worth.args;
-    args.FUP = NextDue(args, args.AsOnDate);
-    args.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate);
+    worth.args.FUP = NextDue(worth.args, worth.args.AsOnDate);
     return worth.Loan();
 }
 
