@@ -1,4 +1,5 @@
 #include "home/HomeList.h"
+#include "clients/policies/TdmPolicy.h"
 #include "communication/SmsDesk.h"
 #include "communication/appointments/Appointment.h"
 #include "communication/contact/Contact.h"
@@ -600,7 +601,8 @@ TEST_P(HomeSample, EveryListOpens)
         std::sort(dates.begin(), dates.end());
         if (dates.empty() || dates[0] < day.addYears(-5) || p.Text("Mode") == "S" || QString("MCS").contains(p.Text("PolicyStatus"))) continue;
         std::erase_if(dates, [](QDate d) { return d < day.addDays(-180) || d > day.addDays(30); });
-        if (!dates.empty()) expected.insert(p.Text("PolicyNo") + ' ' + Shown(dates.back()));
+        const auto wasPaidOut = [&] { return TdmPolicy(p.Int("PolicyPropInternalNo")).IsOver(day); };    // A fund whose premiums have stopped.
+        if (!dates.empty() && !wasPaidOut()) expected.insert(p.Text("PolicyNo") + ' ' + Shown(dates.back()));
     }
     const QStringList rows = Rows(db, PremiumDueList(), {"PolicyNo", "DueDate"}, {{"Due", 30}, {"ExcludeOtherPolicy", true}});
     EXPECT_EQ(QSet<QString>(rows.begin(), rows.end()), expected);

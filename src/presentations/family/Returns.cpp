@@ -79,8 +79,8 @@ private:
         if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
-        for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
-            if (const QDate date = args.DOC.addMonths(month); date <= last && date != maturity) dates.insert(date);
+        for (const QDate date : policy.benefitDates)
+            if (date <= last && date != maturity) dates.insert(date);
         return dates;
     }
 

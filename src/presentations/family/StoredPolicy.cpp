@@ -222,8 +222,10 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     for (StoredPolicy& policy : policies) {
         ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
         policy.waived = waived.value(policy.key);
-        for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
+        for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key)) {
+            policy.benefitDates.push_back(benefit.due);
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
+        }
     }
     ForRowsOf(policies,
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +
