@@ -450,6 +450,12 @@ TEST_P(HomeRows, Claims)
     const ClockAt july(QDate(2024, 7, 5));
     db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 1", {{"date", QDate(2004, 8, 31)}});
     EXPECT_EQ(shown(60).value(2), "1 31/8/24 Maturity 981");
+
+    // Nobody is asked to claim a benefit that fell due on the day of the surrender.
+    AddDocument(63, {2024, 7, 1}, "CLA");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 63}, {"PolicyPropInternalNo", 4}, {"MaturityType", "SU"}});
+    ledger::SetStatus(*db, {4});
+    EXPECT_EQ(shown(60), QStringList({"2 2/7/24 Maturity 981", "1 31/8/24 Maturity 981"}));
 }
 
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)
