@@ -155,12 +155,12 @@ void Confirm(const QString& question)
 }
 
 // The line stays when the deposit is refused: the commission was paid all the same.
-void AutoDepositPremium(Row line)
+void AutoDepositPremium(Row line, QDate day)
 {
     try {
         EntityModule deposit(Db(), PremiumDeposit());
         deposit.FormRefresh();
-        deposit.Set("InsuranceTransaction").Current()["Date"] = std::min(line.Date("DueDate"), Today());
+        deposit.Set("InsuranceTransaction").Current()["Date"] = day;
         deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
         deposit.Set().Current()[policyKey] = line.Int(policyKey);
         if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
@@ -231,11 +231,13 @@ void CheckLine(Row line, Screens& screens)
         Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
     if (!CountUnpaid(line) || !deposit::TakesPremiums(TdmPolicy(line.Int(policyKey)))) return;
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
+    // No day has two deposits of a policy, not even where the cheque of the first one came back.
+    const QDate day = std::min(due, Today());
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                  "where PolicyPropInternalNo = :policy and Date >= :due and BounceDate is null",
-                  {{"policy", line.Int(policyKey)}, {"due", due}});
-    latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line);
+                  "where PolicyPropInternalNo = :policy and (Date = :day or (Date >= :due and BounceDate is null))",
+                  {{"policy", line.Int(policyKey)}, {"day", day}, {"due", due}});
+    latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day);
 }
 
 }

@@ -341,6 +341,25 @@ TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"01/06/2026", "02/06/2026"}));
 }
 
+// What is typed for a second one would go into the first.
+TEST_P(Commissions, ADepositOfTheSameDayStaysAsItIs)
+{
+    const int today = AddPolicy({2020, 1, 1}, {2026, 1, 1}, "H"), returned = AddPolicy({2020, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{policyKey, today}});
+    const int cheque = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 15)}, {policyKey, returned}});
+    db->Run("update PremiumDeposit set BounceDate = :day where PremiumDepositInternalNo = :cheque", {{"day", Today()}, {"cheque", cheque}});
+    ledger::spPostPremiumDue(*db, {returned});
+    BeginBill();
+    QStringList begun;
+    dialogs.inDialog = [&](EntityModule& deposit) {
+        begun << FormatDate(deposit.Set("InsuranceTransaction").Current().Date("Date")) + ' ' + deposit.Set().Current().Text("NoOfInstallment");
+        return false;
+    };
+    for (const auto& [policy, due] : {std::pair{today, QDate(2027, 1, 1)}, {returned, QDate(2026, 3, 15)}})
+        EXPECT_EQ(RefusalOf([&] { AddLine(policy, due); }), "stopped");
+    EXPECT_EQ(begun, QStringList({"26/12/2026 2", "16/03/2026 1"}));
+}
+
 TEST_P(Commissions, APremiumWhoseChequeCameBackIsDepositedAnew)
 {
     const int policy = AddPolicy({2020, 3, 15}, {2026, 3, 15}), returned = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 20)}, {policyKey, policy}});
