@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "illustration/Steps.h"
 
 namespace illustration {
@@ -85,14 +84,13 @@ private:
         return false;
     }
 
+    // A loan takes the same share of each instalment. Cover that is surrendered on the day of the maturity is paid for at once.
     void SpreadOverYears(const LineRow& line, Money maturity)
     {
-        const size_t first = size_t(year + (line.InstallmentOption != "A")), end = std::min(rows.size(), first + size_t(line.InstallmentPeriod));
-        const Money yearly = GetAnnualisedAmount(line.InstallmentMode, InstalmentOf(line, maturity)),
-                    whole = line.Years[size_t(line.Term)].BenefitDue;
-        for (size_t i = first; i < end; ++i)    // The units of a fund go on growing until they are paid out.
-            rows[i].NetLicReturn +=
-                line.plan->traits.unitLinked ? Money::MulDiv(line.Years[i - size_t(line.FirstRow)].LicReturn, maturity, whole) : yearly;
+        const Money whole = line.Years[size_t(line.Term)].BenefitDue;
+        const size_t years = size_t(line.InstallmentPeriod + (line.InstallmentOption != "A")), end = std::min(rows.size(), size_t(year) + years);
+        for (size_t i = size_t(year); i < end; ++i)
+            rows[i].NetLicReturn += RoundAmount(Money::MulDiv(line.Years[i - size_t(line.FirstRow)].LicReturn, maturity, whole));
     }
 
     void UseInvestment(BreakEvenRow& row)

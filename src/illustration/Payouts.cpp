@@ -38,18 +38,14 @@ void AddToReturnCalendar(Illustration& result, QDate date, Money amount)
     row->Months[size_t(date.month() + 8) % 12] += amount;
 }
 
-Money InstalmentOf(const LineRow& line, Money maturity)
-{
-    return Instalment(maturity, line.InstallmentPeriod, line.InstallmentMode, line.InstallmentOption);
-}
-
 // Option "A" pays in advance, from the maturity date on. A fund pays equal numbers of units, which go on growing.
 void PayInInstalments(LineRow& line, Money maturity, const plans::BenefitArgs& atMaturity, Illustration& result)
 {
     const bool isFund = line.plan->traits.unitLinked;
     const int perYear = GetInstalmentsInYears(line.InstallmentMode, 1), firstYear = line.Term + (line.InstallmentOption != "A");
     const Money units = maturity / atMaturity.NAV / (line.InstallmentPeriod * perYear);
-    line.MaturityInstallment = isFund ? RoundAmount(units * atMaturity.NAV) : InstalmentOf(line, maturity);
+    line.MaturityInstallment =
+        isFund ? RoundAmount(units * atMaturity.NAV) : Instalment(maturity, line.InstallmentPeriod, line.InstallmentMode, line.InstallmentOption);
     if (!isFund) AddSettlements(line, maturity, result.Settlements);
 
     plans::BenefitArgs fund = atMaturity;

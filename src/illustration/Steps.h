@@ -49,7 +49,6 @@ void FillYears(LineRow& line, int lastRow, const Options& options, Illustration&
 // Payouts.cpp
 void AddToReturnCalendar(Illustration& result, QDate date, Money amount);
 void PayInInstalments(LineRow& line, Money maturity, const plans::BenefitArgs& atMaturity, Illustration& result);
-Money InstalmentOf(const LineRow& line, Money maturity);
 // Breakup.cpp
 void FillBreakup(LineRow& line);
 std::vector<BreakupRow> MaturityBreakup(const Illustration& result);

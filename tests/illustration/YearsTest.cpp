@@ -202,6 +202,17 @@ TEST_F(Years, MaturityInInstalments)
     for (size_t n = 11; n < 17; ++n) EXPECT_EQ(breakEven[n].NetLicReturn, n < 12 ? Money() : Money(1'65'730)) << n;
     EXPECT_EQ(figures.MaturityBreakup.back().TypeOfReturn, "Interest");
     EXPECT_EQ(figures.MaturityBreakup.back().Amount, Money(1'65'730) * 5 - 7'40'000);
+
+    // Plan 815 goes on covering its holder, who may surrender that cover on the same day.
+    Line covered = Priced(Unpriced(815, 40, 20, 20, 5'00'000));
+    covered.InstallmentPeriod = 3;
+    covered.SurrenderAtAge = 60;
+    for (const char* option : {"A", "R"}) {
+        covered.InstallmentOption = option;
+        const Illustration sold = Illustrate({covered}, {.MaturityInstallment = true, .Survival = true});
+        EXPECT_GT(sold.Years[20].LicReturn - (*option == 'A' ? sold.Years[21].LicReturn : Money()), Money());
+        for (size_t n = 20; n < sold.Years.size(); ++n) EXPECT_EQ(sold.BreakEven[n].NetLicReturn, sold.Years[n].LicReturn) << option << n;
+    }
 }
 
 TEST_F(Years, ThePriceOfAPensionIsPaidBackOnce)
