@@ -17,7 +17,7 @@ const std::map<QString, QString> lists{{"PolicyProposalHolder", "PolicyPropInter
                                        {"MemberAttachment", "AttachmentInternalNo"}};
 const QStringList ownData{"Client", "ClientBankDetail", "FamilyHistory", "ProspectiveClient"};
 const QStringList place{"Add1", "Add2", "Add3", "City", "District", "State", "Zip"},
-    ofHistory{"Brother", "Sister", "Children", "RelativeAgeAsOnDate"};
+    ofFormer{"Brother", "Sister", "Children", "RelativeAgeAsOnDate", "Salutation"};
 
 // Whatever names the old record names the new one.
 void Rename(Database& db, const QString& table, int before, int now, const QStringList& butNot = {})
@@ -36,8 +36,8 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
     db.Tell(tables);
 }
 
-// What only the record tells that will go, such as a mobile number, the one that stays takes over, with its addresses. A place is of one piece, and
-// the number of relatives belongs to the history that goes.
+// What only the record tells that will go, such as a mobile number, the one that stays takes over, with its addresses. A place is of one piece. The
+// number of relatives belongs to the history that goes, and the salutation to its printed name.
 void TakeOver(Database& db, const QString& table, const QVariant& before, const QVariant& now)
 {
     const TableInfo& info = *Schema::Get().Find(table);
@@ -49,7 +49,7 @@ void TakeOver(Database& db, const QString& table, const QVariant& before, const 
     const bool hasPlace = table == "Address" && std::ranges::any_of(place, [&](const QString& column) { return kept.Has(column); });
     for (const ColumnInfo& c : info.columns) {
         if (c.refTable == "Address") TakeOver(db, "Address", old.Value(c.name), kept.Value(c.name));
-        const bool isTold = kept.Has(c.name) || c.start.toBool() || (hasPlace && place.contains(c.name)) || ofHistory.contains(c.name);
+        const bool isTold = kept.Has(c.name) || c.start.toBool() || (hasPlace && place.contains(c.name)) || ofFormer.contains(c.name);
         if (!c.key && c.refTable.isEmpty() && !isTold && old.Has(c.name)) kept[c.name] = old.Value(c.name);
     }
     Write(db, {&rows});

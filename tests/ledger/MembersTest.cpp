@@ -168,13 +168,13 @@ TEST_P(Members, AFamilyGoesToAnother)
 {
     for (const int family : {1, 2}) {
         Put(*db, "Address", {{"AddressInternalNo", family}, {"City", family == 1 ? "Satana" : ""}});
-        Put(*db, "Family", {{"FamilyInternalNo", family}, {"AddressInternalNo", family}});
+        Put(*db, "Family", {{"FamilyInternalNo", family}, {"AddressInternalNo", family}, {"Salutation", family == 1 ? "Mrs." : ""}});
     }
     db->Run("update Member set FamilyInternalNo = 1");
     ledger::spTransferFamily(*db, 1, 1, true);
     EXPECT_EQ(Count("Family"), 2);
     ledger::spTransferFamily(*db, 1, 2, true);
     EXPECT_EQ(db->Int("select FamilyInternalNo from Member"), 2);
-    EXPECT_EQ(Count("Family"), 1);
+    EXPECT_EQ(Count("Family", "coalesce(Salutation, '') = ''"), 1) << "The other one was called after a lady.";
     EXPECT_EQ(db->Value("select City from Address where AddressInternalNo < 3"), "Satana") << "the only one that is known";
 }
