@@ -48,6 +48,7 @@ bool GoesOnAfter(Money maturity, const Line& policy, QDate unpaid)
 {
     plans::BenefitArgs vested = policy;
     vested.FUP = unpaid;
+    vested.AsOnDate = policy.Plan()->GetVestingDate(vested);
     if (policy.Units > 0) vested.NAV = plans::GetCurrentNAV(*policy.Plan(), vested, policy.AnnualReturn);
     return CoversAfterMaturity(policy) || plans::LeavesPension(*policy.Plan(), vested, maturity);
 }

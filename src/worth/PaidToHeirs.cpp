@@ -71,6 +71,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     if (!died.isValid() || HaveBothDied(policy)) return {};
     Worth then(policy, died);
     then.ExpectLoyalty(policy);
+    if (WasPaidInCash(policy, then.args)) return {};
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
     if (flows.empty()) flows = PaidToSpouse(*plan, then.args);

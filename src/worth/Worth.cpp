@@ -155,6 +155,13 @@ bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
                                                                               .AsOnDate = args.AsOnDate}));
 }
 
+bool WasPaidInCash(Row policy, const BenefitArgs& args)
+{
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    const Money paid = policy.Amount("PaidAtMaturity");
+    return plan && plan->IsAnnuity() && paid > 0 && !LeavesPension(*plan, args, paid);
+}
+
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 {
     RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
@@ -230,7 +237,8 @@ QString Worth::Columns()
            QString::number(premiumWaiver) + R"() as HasWaiver,
         (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
         (select sum(Amount) from Loan
-            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount)";
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity)";
 }
 
 QString Worth::Joins()
@@ -262,6 +270,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
     fundLacksCharges = charges.lacks;
+    isClosed |= WasPaidInCash(policy, args);
 }
 
 Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)

@@ -28,6 +28,9 @@ MembersByPolicy MembersOf(const QVariantList& policies);
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
 
+// Whether the maturity claim has paid all of a pension, so that none is left for the holder or his heirs.
+bool WasPaidInCash(Row policy, const plans::BenefitArgs& args);
+
 // Whether there is something to tell of a maturity. Term assurance pays nothing in life, and most lapsed policies don't either. An amount that
 // can't be worked out is no 0.
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status);

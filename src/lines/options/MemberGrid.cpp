@@ -3,6 +3,7 @@
 #include "core/People.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
+#include "platform/system/Today.h"
 
 using namespace entity;
 
@@ -52,8 +53,10 @@ void Check(const PlanLine& line, Row m)
     Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
     plans::TPolicyDetail policy = PolicyWith(line, {});
-    for (plans::THolderDetail& member : policy.Members)    // Who was born after the policy began has joined it later.
-        if (!line.IsQuoted && member.BirthDate > policy.DOC) member.BirthDate = policy.DOC.addMonths(-3);
+    for (plans::THolderDetail& member : policy.Members) {    // A child that was too young when the policy began has joined it later.
+        const QDate insurable = member.BirthDate.addMonths(3);
+        if (!line.IsQuoted && insurable > policy.DOC && insurable <= Today()) member.BirthDate = policy.DOC.addMonths(-3);
+    }
     QStringList objections;
     for (const int message : line.Plan()->ValidateMembers(policy)) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();

@@ -47,11 +47,14 @@ protected:
 };
 BOTH_ENGINES(Options);
 
+// It must be three months old by then.
 TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
 {
     constexpr int child = 13;
-    AddMember(child, "Amit Patil", {2021, 9, 5});
-    for (const bool isOffer : {false, true}) {
+    AddMember(child, "Amit Patil", {});
+    for (const auto& [born, isOffer, joins] :
+         {std::tuple(QDate(2021, 9, 5), false, true), {{2014, 3, 1}, false, true}, {{2026, 11, 1}, false, false}, {{2021, 9, 5}, true, false}}) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :child", {{"born", born}, {"child", child}});
         PlanLine line = Line(904);
         line.IsQuoted = isOffer;
         line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 2'00'000}};
@@ -61,7 +64,7 @@ TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
             other["SumAssured"] = Money(1'00'000);
             other["HolderInternalNo"] = child;
             other["Relationship"] = "C";
-            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), !isOffer);
+            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), joins) << qPrintable(born.toString());
             return false;
         };
         EditPlanOptions(line, desk);

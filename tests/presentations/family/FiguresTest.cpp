@@ -444,16 +444,37 @@ TEST_P(Figures, APensionTakenInCashIsPaidOnce)
 TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
 {
     for (const auto& [taken, rows] : {std::pair(30'000, 63), {1'40'000, 1}}) {
-        const int policy = Add(
-            {.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = {{"Annuity", 1'000}, {"AnnuityMode", "Q"}}});
+        const int sureFor20 = 145, policy = Add({.plan = 147,
+                                                 .doc = {2014, 6, 15},
+                                                 .term = 10,
+                                                 .ppt = 10,
+                                                 .status = "M",
+                                                 .fup = {},
+                                                 .more = {{"Annuity", 1'000}, {"AnnuityMode", "Q"}, {"AnnuityOptionInternalNo", sureFor20}}});
         AddClaim(policy, "MA", {2024, 6, 15}, taken);
         const QStringList told = ReturnsOf(policy);
         EXPECT_EQ(told.value(0), "15/06/2024 Maturity 38");
         EXPECT_EQ(told.size(), rows) << taken;
         EXPECT_EQ(illustration::StoredPolicies(client, false).size(), rows > 1 ? 1u : 0u) << "in a presentation with his earlier policies";
+        EXPECT_EQ(Worth::Of(policy, Today()).RiskCover() == 0, rows == 1);
+        AddClaim(policy, "DT", {2026, 1, 10}, 0);
+        ledger::SetStatus(*db);
+        EXPECT_EQ(ReturnsOf(policy).filter("Pension").isEmpty(), rows == 1) << "to the heirs";
         db->Run("delete from Maturity");
         db->Run("delete from PolicyProposal");
     }
+}
+
+// Its price has risen to five times as much since then.
+TEST_P(Figures, AFundThatWasPaidInCashLeavesNoPension)
+{
+    const int plan = 191, fund = plans::FindPlan(plan)->GetDefaultFund();
+    for (const auto& [day, price] : {std::pair(QDate(2019, 6, 15), 20), {QDate(2026, 6, 15), 100}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", fund}, {"Date", day}, {"NAV", price}});
+    const int policy = Add({.plan = plan, .doc = {2009, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = {{"Unit", 10'000}}});
+    AddClaim(policy, "MA", {2019, 6, 15}, 2'00'000);
+    EXPECT_EQ(ReturnsOf(policy), QStringList{"15/06/2019 Maturity 33"});
+    EXPECT_TRUE(illustration::StoredPolicies(client, false).empty());
 }
 
 // It was in force when it vested. One whose premiums stopped earlier pays its share in cash.
@@ -468,6 +489,11 @@ TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
     const int reduced = Add(missed);
     EXPECT_EQ(ReturnsOf(reduced), QStringList{"15/06/2026 Maturity 40"});
     EXPECT_EQ(DetailOf(reduced).riskCover, 0);
+
+    const int fund =
+        Add({.plan = 803, .doc = {2017, 1, 5}, .term = 10, .ppt = 10, .mode = "E", .fup = {2026, 12, 5}, .more = {{"AnnuityMode", "Q"}}});
+    ledger::SetStatus(*db);
+    EXPECT_TRUE(ReturnsOf(fund).value(0).startsWith("05/04/2027 Pension"));
 }
 
 // In June of 2027 to 2034.
