@@ -164,6 +164,7 @@ void AutoDepositPremium(Row line, QDate day)
         deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
         deposit.Set().Current()[policyKey] = line.Int(policyKey);
         if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
+        Refuse(!deposit.Set().Current().Has("NoOfInstallment"), "The policy has lapsed and can't be revived");
         deposit.FormSave();
     } catch (const DatabaseError& refusal) {
         ask->Say(refusal.message, Ask::Error);

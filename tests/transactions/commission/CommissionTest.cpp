@@ -327,6 +327,9 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     answers.said.clear();
     AddLine(surrendered, {2024, 3, 15});
     EXPECT_EQ(answers.said, QStringList()) << "it takes no deposit";
+
+    AddLine(AddPolicy({2015, 3, 15}, {2020, 3, 15}), {2026, 3, 15});
+    EXPECT_EQ(answers.said.value(1), "The policy has lapsed and can't be revived");
 }
 
 TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
