@@ -236,7 +236,7 @@ void CheckLine(Row line, Screens& screens)
     const QDate day = std::min(due, Today());
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                  "where PolicyPropInternalNo = :policy and (Date = :day or (Date >= :due and BounceDate is null))",
+                  "where PolicyPropInternalNo = :policy and (Date = :day or (Date >= :due and DepositType = 'P' and BounceDate is null))",
                   {{"policy", line.Int(policyKey)}, {"day", day}, {"due", due}});
     latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day);
 }
