@@ -164,6 +164,7 @@ void AutoDepositPremium(Row line, QDate day)
         deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
         deposit.Set().Current()[policyKey] = line.Int(policyKey);
         if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
+        Refuse(!deposit.Set().Current().Has("NoOfInstallment"), "The policy has lapsed and can't be revived");
         deposit.FormSave();
     } catch (const DatabaseError& refusal) {
         ask->Say(refusal.message, Ask::Error);
@@ -235,7 +236,7 @@ void CheckLine(Row line, Screens& screens)
     const QDate day = std::min(due, Today());
     const QDate latest =
         Db().Date("select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                  "where PolicyPropInternalNo = :policy and (Date = :day or (Date >= :due and BounceDate is null))",
+                  "where PolicyPropInternalNo = :policy and (Date = :day or (Date >= :due and DepositType = 'P' and BounceDate is null))",
                   {{"policy", line.Int(policyKey)}, {"day", day}, {"due", due}});
     latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day);
 }

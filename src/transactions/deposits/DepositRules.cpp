@@ -141,7 +141,7 @@ void CheckTopUp(Row d)
     plans::BenefitArgs args{policy};
     args.AsOnDate = DateOf(d);
     args.TopUps = {{args.AsOnDate, before}};
-    const Money most = policy.plan ? policy.plan->GetMaxTopUps(args) : Money();
+    const Money most = policy.plan && args.AsOnDate < policy.GetMaturityDate() ? policy.plan->GetMaxTopUps(args) : Money();
     const auto text = [](Money m) { return FormatAmount("0.00", m); };
     Refuse(most < amount + before,
            "Maximum topup allowed on this policy is " + text(most) + " You have alread  entered Topup " + text(before) +

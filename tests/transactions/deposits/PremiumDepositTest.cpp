@@ -294,6 +294,14 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     EXPECT_EQ(RefusalOf([&] { PayOn(d, {2026, 12, 20}); }), "No payment pending");
     d["DepositType"] = "T";
     EXPECT_EQ(RefusalOf([&] { PayOn(d, {2026, 12, 20}); }), "");
+
+    const int matured = AddPolicy({2026, 12, 26}, "Y", {2006, 12, 26});
+    db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", matured}});
+    d = Begin(deposit, matured);
+    d["DepositType"] = "T";
+    EXPECT_TRUE(RefusalOf([&] { d["TopUp"] = Money(1); }).endsWith("So Maximum Topup allowed now is 0.00")) << "its fund is paid out today";
+    PayOn(d, {2026, 12, 25});
+    EXPECT_EQ(RefusalOf([&] { d["TopUp"] = Money(1); }), "") << "entered later";
 }
 
 TEST_P(Deposits, AreRefusedInWordsThatHelp)
