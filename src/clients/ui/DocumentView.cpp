@@ -1,6 +1,7 @@
 #include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
-#include "platform/system/Errors.h"
+#include "platform/forms/preview/Printing.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QBuffer>
@@ -14,6 +15,7 @@
 namespace {
 constexpr int gap = 12;    // between pages
 constexpr double pointsPerInch = 72;
+constexpr double finest = 600;    // Dots an inch on paper. At the 1,200 of many printers, a page takes seconds and half a gigabyte.
 }
 
 // All pages below each other. Only those in sight are drawn, and the last ones stay at hand.
@@ -134,16 +136,20 @@ QImage DocumentView::Page(int page, QSize size) const
     return pdf ? pdf->render(page, size) : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
+void DocumentView::Print(QWidget* parent) const
+{
+    QPrinter printer(QPrinter::HighResolution);
+    if (!AskForPrinter(printer, PageCount(), parent)) return;
+    const BusyCursor busy;
+    Print(printer);
+}
+
 void DocumentView::Print(QPrinter& printer) const
 {
-    QPainter painter;
-    if (!painter.begin(&printer))
-        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document. Please check that it is there and switched on"};
-    const int last = printer.toPage() ? std::min(printer.toPage(), PageCount()) : PageCount();
-    for (int page = std::max(1, printer.fromPage()); page <= last; ++page) {
-        const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page - 1) * printer.resolution() / pointsPerInch;
+    const double perInch = printer.resolution(), drawnPart = std::min(1., finest / perInch);
+    PrintChosen(printer, PageCount(), [&](QPainter& painter, int page) {
+        const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page) * perInch / pointsPerInch;
         const QSizeF size = Fits() || own.width() > paper.width() || own.height() > paper.height() ? own.scaled(paper, Qt::KeepAspectRatio) : own;
-        painter.drawImage(QRectF(QPointF(), size), Page(page - 1, size.toSize()));
-        if (page < last) printer.newPage();
-    }
+        painter.drawImage(QRectF(QPointF(), size), Page(page, (size * drawnPart).toSize()));
+    });
 }

@@ -16,6 +16,7 @@ public:
     void Show(const Document* document);
     void SetFit(bool on);
     bool IsEmpty() const { return !PageCount(); }
+    void Print(QWidget* parent) const;    // asks for the printer
     void Print(QPrinter& printer) const;
 
 protected:

@@ -8,8 +8,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -52,7 +50,7 @@ TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind,
 
     connect(add, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Choose);
     connect(remove, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Delete);
-    connect(print, &QPushButton::clicked, this, [this] { Try([this] { Print(); }); });
+    connect(print, &QPushButton::clicked, this, [this] { Try([this] { view->Print(this); }); });
     connect(fit, &QRadioButton::toggled, view, &DocumentView::SetFit);
     connect(list, &QListWidget::currentRowChanged, this, &TfrmPolicyAttachmentDlg::Show);
     connect(description, &QLineEdit::textEdited, this, [this](const QString& text) {
@@ -108,15 +106,6 @@ void TfrmPolicyAttachmentDlg::Delete()
         delete list->takeItem(index);
     }
     Show(list->currentRow());
-}
-
-void TfrmPolicyAttachmentDlg::Print()
-{
-    QPrinter printer(QPrinter::HighResolution);
-    if (QPrintDialog(&printer, this).exec() == Accepted) {
-        const BusyCursor busy;
-        view->Print(printer);
-    }
 }
 
 bool TfrmPolicyAttachmentDlg::HasUnsaved() const

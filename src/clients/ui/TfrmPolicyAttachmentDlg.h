@@ -19,7 +19,6 @@ public:
 private:
     void Choose();
     void Delete();
-    void Print();
     void Show(int index);
     void Save();
 

@@ -41,6 +41,26 @@ TEST(AttachedDocuments, ALongNarrowPageIsNotBlownUp)
     EXPECT_LE(view.widget()->height(), 6'000);
 }
 
+// Printers tell 1,200 dots an inch. Drawn so finely, a page would take seconds and half a gigabyte.
+TEST(AttachedDocuments, ArePrintedNoFinerThanPaperShows)
+{
+    const QTemporaryDir folder;
+    Document form{.extension = "pdf"};
+    {
+        QBuffer file(&form.content);
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        QPainter(&writer).drawText(1'000, 1'000, "Nomination");
+    }
+    DocumentView view;
+    view.Show(&form);
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFileName(folder.filePath("printed.pdf"));
+    view.Print(printer);
+    const qint64 size = QFileInfo(folder.filePath("printed.pdf")).size();
+    EXPECT_TRUE(size > 1'000 && size < 1'000'000) << size;
+}
+
 TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
 {
     ApplyLook(*qApp);
