@@ -1,4 +1,5 @@
 #include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/Printing.h"
@@ -9,6 +10,7 @@
 #include <QLabel>
 #include <QPdfDocument>
 #include <QPrinter>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
@@ -64,14 +66,19 @@ private:
     std::map<int, QImage> drawn;
 };
 
-DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel)
+DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel), unlock(look::Button(Tr("Password...")))
 {
     note->setObjectName("note");
     note->setAlignment(Qt::AlignCenter);
     note->setWordWrap(true);
     note->setTextFormat(Qt::PlainText);
     note->setForegroundRole(QPalette::PlaceholderText);
-    (new QVBoxLayout(viewport()))->addWidget(note);
+    auto* column = new QVBoxLayout(viewport());
+    column->addStretch();
+    column->addWidget(note);
+    column->addWidget(unlock, 0, Qt::AlignHCenter);
+    column->addStretch();
+    connect(unlock, &QPushButton::clicked, this, [this] { Try([this] { Unlock(); }); });
     setWidget(pages);
     setFrameShape(NoFrame);
     setAlignment(Qt::AlignHCenter);
@@ -91,7 +98,8 @@ void DocumentView::Show(const Document* document)
             QBuffer buffer;
             buffer.setData(content);
             QImageReader reader(&buffer);
-            reader.setAutoTransform(true);    // a phone stores its photos lying and notes how they stand
+            QImageReader::setAllocationLimit(1'000);    // In MB. A phone takes photos of 200 megapixels.
+            reader.setAutoTransform(true);              // a phone stores its photos lying and notes how they stand
             picture = reader.read();
         } else {
             pdf = std::make_unique<QPdfDocument>();
@@ -102,12 +110,35 @@ void DocumentView::Show(const Document* document)
         }
     }
     const bool isMissing = document && document->key && content.isEmpty();
-    note->setText(Tr(!document   ? "No records"
-                     : isMissing ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
-                                 : document->description + " can't be read"));
+    note->setText(Tr(!document    ? "No records"
+                     : IsLocked() ? "Password Required to open this file"
+                     : isMissing  ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
+                                  : document->description + " can't be read"));
+    Arrange();
+}
+
+void DocumentView::Arrange()
+{
     note->setVisible(IsEmpty());
+    unlock->setVisible(IsLocked());
     pages->Arrange(viewport()->width());
     ensureVisible(0, 0);
+}
+
+bool DocumentView::IsLocked() const { return pdf && pdf->error() == QPdfDocument::Error::IncorrectPassword; }
+
+// Insurers protect what they mail.
+void DocumentView::Unlock()
+{
+    const auto fits = [this](const QString& password) {
+        if (!IsLocked()) return true;    // Another document has come into sight meanwhile.
+        pdf->setPassword(password);
+        pdf->load(pdf->findChild<QBuffer*>());
+        return !IsLocked();
+    };
+    AskForPassword(fits, this);
+    Arrange();
+    emit Unlocked();
 }
 
 void DocumentView::SetFit(bool on)

@@ -51,6 +51,7 @@ TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind,
     connect(add, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Choose);
     connect(remove, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Delete);
     connect(print, &QPushButton::clicked, this, [this] { Try([this] { view->Print(this); }); });
+    connect(view, &DocumentView::Unlocked, this, [this] { print->setEnabled(true); });
     connect(fit, &QRadioButton::toggled, view, &DocumentView::SetFit);
     connect(list, &QListWidget::currentRowChanged, this, &TfrmPolicyAttachmentDlg::Show);
     connect(description, &QLineEdit::textEdited, this, [this](const QString& text) {

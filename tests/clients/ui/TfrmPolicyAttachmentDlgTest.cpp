@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QPdfWriter>
 #include <QPrinter>
+#include <QPushButton>
 
 TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
 {
@@ -23,6 +24,20 @@ TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
     DocumentView view;
     view.Show(&photo);
     EXPECT_EQ(view.widget()->height(), 2 * view.widget()->width());
+}
+
+TEST(AttachedDocuments, ThePhotoOfAFineCameraIsShown)
+{
+    Document photo{.extension = "jpg"};
+    {
+        QImage sky(8'200, 8'200, QImage::Format_RGB888);
+        sky.fill(Qt::blue);
+        QBuffer file(&photo.content);
+        sky.save(&file, "jpeg");
+    }
+    DocumentView view;
+    view.Show(&photo);
+    EXPECT_FALSE(view.IsEmpty());
 }
 
 TEST(AttachedDocuments, ALongNarrowPageIsNotBlownUp)
@@ -59,6 +74,32 @@ TEST(AttachedDocuments, ArePrintedNoFinerThanPaperShows)
     view.Print(printer);
     const qint64 size = QFileInfo(folder.filePath("printed.pdf")).size();
     EXPECT_TRUE(size > 1'000 && size < 1'000'000) << size;
+}
+
+TEST(AttachedDocuments, OpenWithTheirPassword)
+{
+    const Document policy{.description = "Policy.pdf", .extension = "pdf", .content = R"(%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj
+4 0 obj<</Filter/Standard/V 1/R 2/P -4
+/O<f33831fbd3b6fe1fd71d31b44fe7a08e1cf0c707946737fb80db5bcdaba4c2aa>
+/U<90f973eed9cec923249c67f3a2c53caa3ff6b3a008801894abcadcf54545c4ed>>>endobj
+trailer<</Root 1 0 R/Encrypt 4 0 R/ID[<30313233343536373839616263646566><30313233343536373839616263646566>]>>
+)"};
+    Answers answers;
+    DocumentView view;
+    ShowOnTop(view);
+    view.Show(&policy);
+    EXPECT_TRUE(view.IsEmpty());
+    KeepPicture(view, "Documents-locked");
+    InNextWindow([] {
+        EnterText("wrong");
+        EnterText("1980");
+    });
+    view.findChild<QPushButton*>()->click();
+    EXPECT_EQ(answers.said, QStringList("Not a valid password"));
+    EXPECT_FALSE(view.IsEmpty());
 }
 
 TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
