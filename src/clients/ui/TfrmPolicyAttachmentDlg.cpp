@@ -115,6 +115,11 @@ bool TfrmPolicyAttachmentDlg::HasUnsaved() const
                                [](const Document& a, const Document& b) { return a.key == b.key && a.description == b.description; });
 }
 
+void TfrmPolicyAttachmentDlg::reject()
+{
+    if (!HasUnsaved() || ask->MayLose("Changes were made. Do you really want to close")) Dialog::reject();
+}
+
 void TfrmPolicyAttachmentDlg::Save()
 {
     const ColumnInfo& column = *Schema::Get().Find("Attachment")->Find("Description");

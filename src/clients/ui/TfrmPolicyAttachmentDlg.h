@@ -15,6 +15,7 @@ public:
 
     void Add(const QString& file);
     bool HasUnsaved() const override;
+    void reject() override;    // Escape may have been a slip; the button Cancel is none.
 
 private:
     void Choose();

@@ -158,8 +158,13 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     EXPECT_EQ(note->text(), "The file " + stored[1].savedAs + " is not in the folder " + folder.filePath("Documents"));
     PressKey(Qt::Key_Up);
     PressButton(Qt::Key_D);
-    EXPECT_EQ(answers.said, QStringList("Do you want to delete Desc : scan.jpeg"));
+    EXPECT_EQ(std::exchange(answers.said, {}), QStringList("Do you want to delete Desc : scan.jpeg"));
+    answers.yes = false;
     PressKey(Qt::Key_Escape);
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to close"));
+    EXPECT_TRUE(dialog.isVisible());
+    PressButton(Qt::Key_C);
+    EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(ReadDocuments(*db, DocumentsOf::Member, 7).size(), 2u) << "cancelled";
     WriteRegValue("DocumentsFolder", {});
 }
