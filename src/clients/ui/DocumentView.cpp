@@ -104,7 +104,7 @@ void DocumentView::Show(const Document* document)
         } else {
             pdf = std::make_unique<QPdfDocument>();
             auto* buffer = new QBuffer(pdf.get());
-            buffer->setData(content);
+            buffer->setData(QByteArray(content).replace("/Widget", "/Stamp "));    // Qt draws stamps, but not the fields of a form.
             buffer->open(QIODevice::ReadOnly);
             pdf->load(buffer);
         }
@@ -164,7 +164,10 @@ QSizeF DocumentView::PageSize(int page) const
 
 QImage DocumentView::Page(int page, QSize size) const
 {
-    return pdf ? pdf->render(page, size) : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (!pdf) return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QPdfDocumentRenderOptions options;
+    options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
+    return pdf->render(page, size, options);
 }
 
 void DocumentView::Print(QWidget* parent) const

@@ -76,6 +76,25 @@ TEST(AttachedDocuments, ArePrintedNoFinerThanPaperShows)
     EXPECT_TRUE(size > 1'000 && size < 1'000'000) << size;
 }
 
+TEST(AttachedDocuments, ShowWhatWasFilledInAndSigned)
+{
+    const Document proposal{.extension = "pdf", .content = R"(%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[4 0 R 5 0 R]>>endobj
+4 0 obj<</Type/Annot/Subtype/Widget/Rect[0 0 50 100]/AP<</N 6 0 R>>>>endobj
+5 0 obj<</Type/Annot/Subtype/Stamp/Rect[50 0 100 100]/AP<</N 6 0 R>>>>endobj
+6 0 obj<</Type/XObject/Subtype/Form/BBox[0 0 50 100]/Length 25>>stream
+0 0 1 rg 0 0 50 100 re f
+endstream endobj
+trailer<</Root 1 0 R>>
+)"};
+    DocumentView view;
+    view.Show(&proposal);
+    const QImage page = view.widget()->grab().toImage();
+    for (const int quarter : {1, 3}) EXPECT_EQ(page.pixelColor(page.width() * quarter / 4, page.height() / 2), QColor(Qt::blue)) << quarter;
+}
+
 TEST(AttachedDocuments, OpenWithTheirPassword)
 {
     const Document policy{.description = "Policy.pdf", .extension = "pdf", .content = R"(%PDF-1.4
