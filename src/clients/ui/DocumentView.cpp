@@ -1,6 +1,8 @@
 #include "clients/ui/DocumentView.h"
+#include "platform/forms/dialogs/AskFor.h"
+#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
-#include "platform/system/Errors.h"
+#include "platform/forms/preview/Printing.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QBuffer>
@@ -8,12 +10,14 @@
 #include <QLabel>
 #include <QPdfDocument>
 #include <QPrinter>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
 namespace {
 constexpr int gap = 12;    // between pages
 constexpr double pointsPerInch = 72;
+constexpr double finest = 600;    // Dots an inch on paper. At the 1,200 of many printers, a page takes seconds and half a gigabyte.
 }
 
 // All pages below each other. Only those in sight are drawn, and the last ones stay at hand.
@@ -62,14 +66,19 @@ private:
     std::map<int, QImage> drawn;
 };
 
-DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel)
+DocumentView::DocumentView(QWidget* parent) : QScrollArea(parent), pages(new Pages(*this)), note(new QLabel), unlock(look::Button(Tr("Password...")))
 {
     note->setObjectName("note");
     note->setAlignment(Qt::AlignCenter);
     note->setWordWrap(true);
     note->setTextFormat(Qt::PlainText);
     note->setForegroundRole(QPalette::PlaceholderText);
-    (new QVBoxLayout(viewport()))->addWidget(note);
+    auto* column = new QVBoxLayout(viewport());
+    column->addStretch();
+    column->addWidget(note);
+    column->addWidget(unlock, 0, Qt::AlignHCenter);
+    column->addStretch();
+    connect(unlock, &QPushButton::clicked, this, [this] { Try([this] { Unlock(); }); });
     setWidget(pages);
     setFrameShape(NoFrame);
     setAlignment(Qt::AlignHCenter);
@@ -89,23 +98,47 @@ void DocumentView::Show(const Document* document)
             QBuffer buffer;
             buffer.setData(content);
             QImageReader reader(&buffer);
-            reader.setAutoTransform(true);    // a phone stores its photos lying and notes how they stand
+            QImageReader::setAllocationLimit(1'000);    // In MB. A phone takes photos of 200 megapixels.
+            reader.setAutoTransform(true);              // a phone stores its photos lying and notes how they stand
             picture = reader.read();
         } else {
             pdf = std::make_unique<QPdfDocument>();
             auto* buffer = new QBuffer(pdf.get());
-            buffer->setData(content);
+            buffer->setData(QByteArray(content).replace("/Widget", "/Stamp "));    // Qt draws stamps, but not the fields of a form.
             buffer->open(QIODevice::ReadOnly);
             pdf->load(buffer);
         }
     }
     const bool isMissing = document && document->key && content.isEmpty();
-    note->setText(Tr(!document   ? "No records"
-                     : isMissing ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
-                                 : document->description + " can't be read"));
+    note->setText(Tr(!document    ? "No records"
+                     : IsLocked() ? "Password Required to open this file"
+                     : isMissing  ? "The file " + document->savedAs + " is not in the folder " + GetDocumentsFolder()
+                                  : document->description + " can't be read"));
+    Arrange();
+}
+
+void DocumentView::Arrange()
+{
     note->setVisible(IsEmpty());
+    unlock->setVisible(IsLocked());
     pages->Arrange(viewport()->width());
     ensureVisible(0, 0);
+}
+
+bool DocumentView::IsLocked() const { return pdf && pdf->error() == QPdfDocument::Error::IncorrectPassword; }
+
+// Insurers protect what they mail.
+void DocumentView::Unlock()
+{
+    const auto fits = [this](const QString& password) {
+        if (!IsLocked()) return true;    // Another document has come into sight meanwhile.
+        pdf->setPassword(password);
+        pdf->load(pdf->findChild<QBuffer*>());
+        return !IsLocked();
+    };
+    AskForPassword(fits, this);
+    Arrange();
+    emit Unlocked();
 }
 
 void DocumentView::SetFit(bool on)
@@ -131,19 +164,26 @@ QSizeF DocumentView::PageSize(int page) const
 
 QImage DocumentView::Page(int page, QSize size) const
 {
-    return pdf ? pdf->render(page, size) : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (!pdf) return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QPdfDocumentRenderOptions options;
+    options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
+    return pdf->render(page, size, options);
+}
+
+void DocumentView::Print(QWidget* parent) const
+{
+    QPrinter printer(QPrinter::HighResolution);
+    if (!AskForPrinter(printer, PageCount(), parent)) return;
+    const BusyCursor busy;
+    Print(printer);
 }
 
 void DocumentView::Print(QPrinter& printer) const
 {
-    QPainter painter;
-    if (!painter.begin(&printer))
-        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document. Please check that it is there and switched on"};
-    const int last = printer.toPage() ? std::min(printer.toPage(), PageCount()) : PageCount();
-    for (int page = std::max(1, printer.fromPage()); page <= last; ++page) {
-        const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page - 1) * printer.resolution() / pointsPerInch;
+    const double perInch = printer.resolution(), drawnPart = std::min(1., finest / perInch);
+    PrintChosen(printer, PageCount(), [&](QPainter& painter, int page) {
+        const QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size(), own = PageSize(page) * perInch / pointsPerInch;
         const QSizeF size = Fits() || own.width() > paper.width() || own.height() > paper.height() ? own.scaled(paper, Qt::KeepAspectRatio) : own;
-        painter.drawImage(QRectF(QPointF(), size), Page(page - 1, size.toSize()));
-        if (page < last) printer.newPage();
-    }
+        painter.drawImage(QRectF(QPointF(), size), Page(page, (size * drawnPart).toSize()));
+    });
 }

@@ -8,8 +8,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -52,7 +50,8 @@ TfrmPolicyAttachmentDlg::TfrmPolicyAttachmentDlg(Database& db, DocumentsOf kind,
 
     connect(add, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Choose);
     connect(remove, &QPushButton::clicked, this, &TfrmPolicyAttachmentDlg::Delete);
-    connect(print, &QPushButton::clicked, this, [this] { Try([this] { Print(); }); });
+    connect(print, &QPushButton::clicked, this, [this] { Try([this] { view->Print(this); }); });
+    connect(view, &DocumentView::Unlocked, this, [this] { print->setEnabled(true); });
     connect(fit, &QRadioButton::toggled, view, &DocumentView::SetFit);
     connect(list, &QListWidget::currentRowChanged, this, &TfrmPolicyAttachmentDlg::Show);
     connect(description, &QLineEdit::textEdited, this, [this](const QString& text) {
@@ -110,19 +109,15 @@ void TfrmPolicyAttachmentDlg::Delete()
     Show(list->currentRow());
 }
 
-void TfrmPolicyAttachmentDlg::Print()
-{
-    QPrinter printer(QPrinter::HighResolution);
-    if (QPrintDialog(&printer, this).exec() == Accepted) {
-        const BusyCursor busy;
-        view->Print(printer);
-    }
-}
-
 bool TfrmPolicyAttachmentDlg::HasUnsaved() const
 {
     return !std::ranges::equal(read, documents,
                                [](const Document& a, const Document& b) { return a.key == b.key && a.description == b.description; });
+}
+
+void TfrmPolicyAttachmentDlg::reject()
+{
+    if (!HasUnsaved() || ask->MayLose("Changes were made. Do you really want to close")) Dialog::reject();
 }
 
 void TfrmPolicyAttachmentDlg::Save()

@@ -15,11 +15,11 @@ public:
 
     void Add(const QString& file);
     bool HasUnsaved() const override;
+    void reject() override;    // Escape may have been a slip; the button Cancel is none.
 
 private:
     void Choose();
     void Delete();
-    void Print();
     void Show(int index);
     void Save();
 

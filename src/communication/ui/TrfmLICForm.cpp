@@ -6,8 +6,6 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include <QDir>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -49,10 +47,7 @@ TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(ne
         });
     };
     connect(tree, &QTreeWidget::currentItemChanged, this, follow);
-    connect(print, &QPushButton::clicked, this, [this] {
-        QPrinter printer(QPrinter::HighResolution);
-        if (QPrintDialog(&printer, this).exec() == Accepted) Try([&] { view->Print(printer); });
-    });
+    connect(print, &QPushButton::clicked, this, [this] { Try([this] { view->Print(this); }); });
     connect(exportTo, &QPushButton::clicked, this, [this] {
         const QString file = AskForFile(this, tree->currentItem()->text(0) + ".pdf", "PDF File (*.pdf);;All Files (*)");
         if (!file.isEmpty()) Try([&] { ReplaceFile(file, Content()); });

@@ -1,6 +1,6 @@
 #include "import/ui/SourcePage.h"
 #include "import/sources/MdbFile.h"
-#include "platform/forms/dialogs/Dialog.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/FileBox.h"
 #include "platform/system/TextFile.h"
@@ -9,30 +9,11 @@
 #include <QCheckBox>
 #include <QFileInfo>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QStackedWidget>
 
 namespace importing {
-namespace {
-void AskForPassword(const MdbFile& file, QWidget* parent)
-{
-    Dialog dialog("Password Required to open this file", parent);
-    auto* password = new QLineEdit;
-    password->setEchoMode(QLineEdit::Password);
-    password->setMinimumWidth(340);
-    dialog.AddCaption("Password :", password);
-    dialog.content->addWidget(password);
-    dialog.AddAction("OK", [&] {
-        password->selectAll();
-        if (!file.IsPassword(password->text())) throw DatabaseError{"Not a valid password"};
-    });
-    dialog.AddButton("Cancel", QDialog::Rejected);
-    password->setFocus();
-    if (!dialog.exec()) throw Abort{};
-}
-}
 
 SourcePage::SourcePage()
     : kinds(new QButtonGroup(this)), salarySavings(new QCheckBox(Tr("My This file contains SSS Data"))),
@@ -120,7 +101,7 @@ void SourcePage::Read()
         text->setPlainText(lines.mid(0, previewRows).join('\n'));
     } else {
         const MdbFile database(File());
-        if (database.HasPassword()) AskForPassword(database, this);
+        if (database.HasPassword()) AskForPassword([&](const QString& typed) { return database.IsPassword(typed); }, this);
         other = ReadOtherProgram(kinds->checkedId() == Magic ? OtherProgram::Magic : OtherProgram::Bix, database);
         grid->Show(other.policies, OtherProgramLayout());
         views->setCurrentWidget(grid);

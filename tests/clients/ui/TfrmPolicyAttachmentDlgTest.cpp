@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QPdfWriter>
 #include <QPrinter>
+#include <QPushButton>
 
 TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
 {
@@ -23,6 +24,20 @@ TEST(AttachedDocuments, APhotoFromAPhoneStandsUpright)
     DocumentView view;
     view.Show(&photo);
     EXPECT_EQ(view.widget()->height(), 2 * view.widget()->width());
+}
+
+TEST(AttachedDocuments, ThePhotoOfAFineCameraIsShown)
+{
+    Document photo{.extension = "jpg"};
+    {
+        QImage sky(8'200, 8'200, QImage::Format_RGB888);
+        sky.fill(Qt::blue);
+        QBuffer file(&photo.content);
+        sky.save(&file, "jpeg");
+    }
+    DocumentView view;
+    view.Show(&photo);
+    EXPECT_FALSE(view.IsEmpty());
 }
 
 TEST(AttachedDocuments, ALongNarrowPageIsNotBlownUp)
@@ -39,6 +54,71 @@ TEST(AttachedDocuments, ALongNarrowPageIsNotBlownUp)
     view.Show(&strip);
     EXPECT_GT(view.widget()->height(), 1'000);
     EXPECT_LE(view.widget()->height(), 6'000);
+}
+
+// Printers tell 1,200 dots an inch. Drawn so finely, a page would take seconds and half a gigabyte.
+TEST(AttachedDocuments, ArePrintedNoFinerThanPaperShows)
+{
+    const QTemporaryDir folder;
+    Document form{.extension = "pdf"};
+    {
+        QBuffer file(&form.content);
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        QPainter(&writer).drawText(1'000, 1'000, "Nomination");
+    }
+    DocumentView view;
+    view.Show(&form);
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFileName(folder.filePath("printed.pdf"));
+    view.Print(printer);
+    const qint64 size = QFileInfo(folder.filePath("printed.pdf")).size();
+    EXPECT_TRUE(size > 1'000 && size < 1'000'000) << size;
+}
+
+TEST(AttachedDocuments, ShowWhatWasFilledInAndSigned)
+{
+    const Document proposal{.extension = "pdf", .content = R"(%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[4 0 R 5 0 R]>>endobj
+4 0 obj<</Type/Annot/Subtype/Widget/Rect[0 0 50 100]/AP<</N 6 0 R>>>>endobj
+5 0 obj<</Type/Annot/Subtype/Stamp/Rect[50 0 100 100]/AP<</N 6 0 R>>>>endobj
+6 0 obj<</Type/XObject/Subtype/Form/BBox[0 0 50 100]/Length 25>>stream
+0 0 1 rg 0 0 50 100 re f
+endstream endobj
+trailer<</Root 1 0 R>>
+)"};
+    DocumentView view;
+    view.Show(&proposal);
+    const QImage page = view.widget()->grab().toImage();
+    for (const int quarter : {1, 3}) EXPECT_EQ(page.pixelColor(page.width() * quarter / 4, page.height() / 2), QColor(Qt::blue)) << quarter;
+}
+
+TEST(AttachedDocuments, OpenWithTheirPassword)
+{
+    const Document policy{.description = "Policy.pdf", .extension = "pdf", .content = R"(%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj
+4 0 obj<</Filter/Standard/V 1/R 2/P -4
+/O<f33831fbd3b6fe1fd71d31b44fe7a08e1cf0c707946737fb80db5bcdaba4c2aa>
+/U<90f973eed9cec923249c67f3a2c53caa3ff6b3a008801894abcadcf54545c4ed>>>endobj
+trailer<</Root 1 0 R/Encrypt 4 0 R/ID[<30313233343536373839616263646566><30313233343536373839616263646566>]>>
+)"};
+    Answers answers;
+    DocumentView view;
+    ShowOnTop(view);
+    view.Show(&policy);
+    EXPECT_TRUE(view.IsEmpty());
+    KeepPicture(view, "Documents-locked");
+    InNextWindow([] {
+        EnterText("wrong");
+        EnterText("1980");
+    });
+    view.findChild<QPushButton*>()->click();
+    EXPECT_EQ(answers.said, QStringList("Not a valid password"));
+    EXPECT_FALSE(view.IsEmpty());
 }
 
 TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
@@ -97,8 +177,13 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     EXPECT_EQ(note->text(), "The file " + stored[1].savedAs + " is not in the folder " + folder.filePath("Documents"));
     PressKey(Qt::Key_Up);
     PressButton(Qt::Key_D);
-    EXPECT_EQ(answers.said, QStringList("Do you want to delete Desc : scan.jpeg"));
+    EXPECT_EQ(std::exchange(answers.said, {}), QStringList("Do you want to delete Desc : scan.jpeg"));
+    answers.yes = false;
     PressKey(Qt::Key_Escape);
+    EXPECT_EQ(answers.said, QStringList("Changes were made. Do you really want to close"));
+    EXPECT_TRUE(dialog.isVisible());
+    PressButton(Qt::Key_C);
+    EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(ReadDocuments(*db, DocumentsOf::Member, 7).size(), 2u) << "cancelled";
     WriteRegValue("DocumentsFolder", {});
 }

@@ -1,4 +1,5 @@
 #include "platform/forms/dialogs/AskFor.h"
+#include "platform/forms/dialogs/Dialog.h"
 #include "platform/print/Look.h"
 #include "platform/print/metafiles/MetafileReader.h"
 #include "platform/system/Errors.h"
@@ -12,9 +13,27 @@
 #include <QFontDatabase>
 #include <QFontDialog>
 #include <QImageReader>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QUrl>
+
+void AskForPassword(const std::function<bool(const QString& typed)>& fits, QWidget* parent)
+{
+    Dialog dialog("Password Required to open this file", parent);
+    auto* password = new QLineEdit;
+    password->setEchoMode(QLineEdit::Password);
+    password->setMinimumWidth(340);
+    dialog.AddCaption("Password :", password);
+    dialog.content->addWidget(password);
+    dialog.AddAction("OK", [&] {
+        password->selectAll();
+        if (!fits(password->text())) throw DatabaseError{"Not a valid password"};
+    });
+    dialog.AddButton("Cancel", QDialog::Rejected);
+    password->setFocus();
+    if (!dialog.exec()) throw Abort{};
+}
 
 QString InDocuments(const QString& name)
 {

@@ -2,7 +2,11 @@
 #include <QColor>
 #include <QFont>
 #include <QImage>
+#include <functional>
 class QWidget;
+
+// Asks until the password fits. Cancel ends the step silently.
+void AskForPassword(const std::function<bool(const QString& typed)>& fits, QWidget* parent);
 
 // The system's own dialogs. All but the one for a file end the step silently when the user cancels.
 

@@ -42,20 +42,43 @@ bool SpoolerRefused()
 }
 }
 
+bool AskForPrinter(QPrinter& printer, int count, QWidget* parent)
+{
+    QPrintDialog dialog(&printer, parent);
+    dialog.setMinMax(1, count);
+    dialog.setOption(QPrintDialog::PrintPageRange);
+    // Qt 6.4 refuses whatever is typed into its list of pages; "from" and "to" work.
+    for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
+        if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
+    if (const auto* buttons = dialog.findChild<QDialogButtonBox*>()) look::SetKind(buttons->button(QDialogButtonBox::Ok), look::Main);
+    return dialog.exec() == QDialog::Accepted;
+}
+
+void PrintChosen(QPrinter& printer, int count, const std::function<void(QPainter&, int page)>& paint)
+{
+    const print::Chosen chosen = PagesFor(printer, count);
+    const auto refuse = [&] {
+        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the document. Please check that it is there and switched on"};
+    };
+    const bool isFile = !printer.outputFileName().isEmpty();
+    QPainter painter;
+    // Qt doesn't notice that a printer has gone since it was chosen.
+    if ((!isFile && !QPrinterInfo::availablePrinterNames().contains(printer.printerName())) || !painter.begin(&printer)) refuse();
+    const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
+    for (size_t i = 0; i < chosen.size() * size_t(copies); ++i) {
+        if (i && !printer.newPage()) refuse();
+        paint(painter, chosen[i % chosen.size()]);
+    }
+    if (!painter.end() || printer.printerState() == QPrinter::Error || (!isFile && SpoolerRefused())) refuse();
+}
+
 bool PrintPages(const print::Pages& pages, QWidget* parent)
 {
     QPrinter printer;
     if (const QString chosen = ChosenPrinter(); !chosen.isEmpty()) printer.setPrinterName(chosen);
     printer.setDocName(pages.report->name);
     printer.setPageLayout(pages.report->cover.empty() ? pages.report->page : PaperFor(*pages.report));
-    QPrintDialog dialog(&printer, parent);
-    dialog.setMinMax(1, int(pages.pages.size()));
-    dialog.setOption(QPrintDialog::PrintPageRange);
-    // Qt 6.4 refuses whatever is typed into its list of pages; "from" and "to" work.
-    for (const char* name : {"pagesRadioButton", "pagesLineEdit"})
-        if (auto* broken = dialog.findChild<QWidget*>(name)) broken->hide();
-    if (const auto* buttons = dialog.findChild<QDialogButtonBox*>()) look::SetKind(buttons->button(QDialogButtonBox::Ok), look::Main);
-    if (dialog.exec() != QDialog::Accepted) return false;
+    if (!AskForPrinter(printer, int(pages.pages.size()), parent)) return false;
     const BusyCursor busy;
     PrintPages(pages, printer);
     return true;
@@ -63,24 +86,15 @@ bool PrintPages(const print::Pages& pages, QWidget* parent)
 
 void PrintPages(const print::Pages& pages, QPrinter& printer)
 {
-    const print::Chosen chosen = PagesFor(printer, int(pages.pages.size()));
+    const int count = int(pages.pages.size());
     // Qt would leave half a file on a full disk, and tell nobody.
-    if (!printer.outputFileName().isEmpty()) return ReplaceFile(printer.outputFileName(), print::Pdf(pages, chosen));
+    if (!printer.outputFileName().isEmpty()) return ReplaceFile(printer.outputFileName(), print::Pdf(pages, PagesFor(printer, count)));
 
-    const auto refuse = [&] {
-        throw DatabaseError{"The printer " + printer.printerName() + " doesn't take the report. Please check that it is there and switched on"};
-    };
     printer.setFullPage(true);
     printer.setPageOrientation(pages.report->page.orientation());
-    QPainter painter;
-    // Nor does it notice that a printer has gone since it was chosen.
-    if (!QPrinterInfo::availablePrinterNames().contains(printer.printerName()) || !painter.begin(&printer)) refuse();
     const double scale = printer.resolution() / 1440. * PartThatFits(pages, printer.pageLayout());
-    painter.scale(scale, scale);
-    const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
-    for (size_t i = 0; i < chosen.size() * size_t(copies); ++i) {
-        if (i && !printer.newPage()) refuse();
-        Paint(painter, pages, chosen[i % chosen.size()]);
-    }
-    if (!painter.end() || printer.printerState() == QPrinter::Error || SpoolerRefused()) refuse();
+    PrintChosen(printer, count, [&](QPainter& painter, int page) {
+        painter.setTransform(QTransform::fromScale(scale, scale));
+        Paint(painter, pages, page);
+    });
 }
