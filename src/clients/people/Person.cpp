@@ -39,6 +39,7 @@ QStringList DocumentsOf(Database& db, const QVariantList& members)
     static const std::vector<std::tuple<const char*, const char*, QStringList>> documents{
         {"Appointment", "Appointment", {"MemberInternalNo"}},
         {"Presentation", "Quotation", {"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo"}},
+        {"Presentation", "QuotationDetailHolder", {"HolderInternalNo"}},
         {"Keyman Presentation", "KeymanQuotation", {"HolderInternalNo"}},
         {"Group Presentation", "GroupPresentationMember", {"MemberInternalNo"}},
         {"Life Planner", "PlannerMember", {"MemberInternalNo"}},
@@ -48,6 +49,7 @@ QStringList DocumentsOf(Database& db, const QVariantList& members)
         if (db.Int("select count(*) from " + QString(table) + " where " + columns.join(" in (:members) or ") + " in (:members)",
                    {{"members", members}}))
             found << Tr(caption);
+    found.removeDuplicates();
     return found;
 }
 

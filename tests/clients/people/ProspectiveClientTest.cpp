@@ -121,22 +121,29 @@ TEST_P(ProspectRecord, MayBeAClientsNamesake)
 
 TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
 {
-    member()["Name"] = "Vijay More";
-    member()["Age"] = 30;
-    member()["Sex"] = "M";
-    module.FormSave();
-    const int key = module.Key().toInt();
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
-    Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", key}, {"ProposerInternalNo", key}});
-    Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
-    Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
-    answers.yes = false;
-    EXPECT_THROW(module.FormDelete(), Abort);
-    EXPECT_EQ(answers.said, QStringList("Appointment, Presentation, Life Planner,\ndetails for this Prospective Client exists.\n"
-                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
-                                        "Vijay More"));
-    EXPECT_EQ(module.Key().toInt(), key);
-    answers.yes = true;
-    module.FormDelete();
-    EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Quotation"), 0);
+    for (const bool isHolder : {true, false}) {    // or insured beside another
+        module.FormRefresh();
+        member()["Name"] = "Vijay More";
+        member()["Age"] = 30;
+        member()["Sex"] = "M";
+        module.FormSave();
+        const int key = module.Key().toInt(), holder = isHolder ? key : 1;
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
+        Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", holder}, {"ProposerInternalNo", holder}});
+        Put(*db, "QuotationDetail", {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"PlanInternalNo", 904}});
+        Put(*db, "QuotationDetailHolder",
+            {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"HolderInternalNo", key}, {"Relationship", "S"}});
+        Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
+        Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
+        answers.yes = false;
+        answers.said.clear();
+        EXPECT_THROW(module.FormDelete(), Abort);
+        EXPECT_EQ(answers.said, QStringList("Appointment, Presentation, Life Planner,\ndetails for this Prospective Client exists.\n"
+                                            "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
+                                            "Vijay More"));
+        EXPECT_EQ(module.Key().toInt(), key);
+        answers.yes = true;
+        module.FormDelete();
+        EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Quotation"), 0);
+    }
 }
