@@ -47,7 +47,8 @@ void spdMember(Database& db, const QVariant& key)
         for (const auto& [document, members] : shared)
             documents[document] =
                 KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
-        Keys hollow = KeysOf(db.Run("select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key", {{"key", key}}));
+        Keys hollow = KeysOf(db.Run(
+            "select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key or ProposerInternalNo = :key", {{"key", key}}));
         const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key", {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
