@@ -38,7 +38,8 @@ void spdProposal(Database& db, const QVariant& key)
 
 void spdMember(Database& db, const QVariant& key)
 {
-    // Documents of several members stay while one is left, but a goal not without the plans that were to reach it.
+    // Documents of several members stay while one is left, but a goal not without the plans that were to reach it, nor a presentation without a life
+    // that its premium covers.
     static const std::pair<QString, QString> shared[]{
         {"Planner", "PlannerMember"}, {"GroupPresentation", "GroupPresentationMember"}, {"BestCombination", "BestCombinationMember"}};
     db.Transaction([&] {
@@ -46,10 +47,13 @@ void spdMember(Database& db, const QVariant& key)
         for (const auto& [document, members] : shared)
             documents[document] =
                 KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
-        Keys hollow = KeysOf(db.Run("select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key", {{"key", key}}));
+        Keys hollow = KeysOf(db.Run(
+            "select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key or ProposerInternalNo = :key", {{"key", key}}));
+        const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key", {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
         removal.Take("Member", "MemberInternalNo", {key});
+        removal.Take("Quotation", "QuotationInternalNo", List(covering));
         for (const int goal : KeysOf(db.Run("select BestCombinationInternalNo from BestCombinationPlan where BestCombinationInternalNo in (:keys)",
                                             {{"keys", List(hollow)}})))
             hollow.erase(goal);

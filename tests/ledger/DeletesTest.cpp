@@ -183,6 +183,7 @@ TEST_P(Deletes, KeepWhatOthersUse)
     }
     db->Run("update SMSQueue set SentOn = :now", {{"now", Now()}});
     db->Run("update Quotation set HolderInternalNo = 1, ProposerInternalNo = 1");
+    db->Run("update QuotationDetailHolder set HolderInternalNo = 1");
     ledger::spdProposal(*db, Key("Proposal"));
     ledger::spdOtherPolicy(*db, Key("OtherPolicy"));
     ledger::spdMember(*db, member);

@@ -68,10 +68,12 @@ void ShowDepositDates(Row p)
 }
 
 // Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay. A short month
-// may have cut the day of a premium, which then comes up to three days before the end and is none any more.
+// may have cut the day of a premium, which then comes up to three days before the end and is none any more. A single premium falls due once, whatever
+// paying term was entered.
 void RebuildDues(Row p)
 {
-    const int months = p.Text("Mode") == "P" ? 12 : GetModeMonths(p.Text("Mode"));
+    const bool isSingle = p.Text("Mode") == "P";
+    const int months = isSingle ? 12 : GetModeMonths(p.Text("Mode")), years = isSingle ? 1 : p.Int("PremiumPayiTerm");
     if (!p.Woke("OtherPolicy") && !p.Woke(date)) return;
     RecordSet& dues = p.Lines("OtherPolicyPremium");
     QDate lastPaid;
@@ -82,7 +84,7 @@ void RebuildDues(Row p)
             dues.Remove(due);
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
-    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    const QDate end = Commencement(p).addYears(years).addDays(-3);
     for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = day.addMonths(months))
         if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});
     if (rows.empty()) return;

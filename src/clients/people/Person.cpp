@@ -36,18 +36,19 @@ Pick Person(const QString& question, bool clientsOnly)
 
 QStringList DocumentsOf(Database& db, const QVariantList& members)
 {
-    static const std::vector<std::tuple<const char*, const char*, QStringList>> documents{
-        {"Appointment", "Appointment", {"MemberInternalNo"}},
-        {"Presentation", "Quotation", {"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo"}},
-        {"Keyman Presentation", "KeymanQuotation", {"HolderInternalNo"}},
-        {"Group Presentation", "GroupPresentationMember", {"MemberInternalNo"}},
-        {"Life Planner", "PlannerMember", {"MemberInternalNo"}},
-        {"Quorvane", "BestCombinationMember", {"MemberInternalNo"}}};
+    static const std::vector<std::pair<const char*, QStringList>> documents{
+        {"Appointment", {"Appointment"}},
+        {"Presentation", {"Quotation", "QuotationDetailHolder"}},
+        {"Keyman Presentation", {"KeymanQuotation"}},
+        {"Group Presentation", {"GroupPresentationMember"}},
+        {"Life Planner", {"PlannerMember"}},
+        {"Quorvane", {"BestCombinationMember", "BestCombinationPlan", "Combination"}}};
     QStringList found;
-    for (const auto& [caption, table, columns] : documents)
-        if (db.Int("select count(*) from " + QString(table) + " where " + columns.join(" in (:members) or ") + " in (:members)",
-                   {{"members", members}}))
-            found << Tr(caption);
+    for (const auto& [caption, tables] : documents)
+        for (const auto& [table, named] : Schema::Get().ReferencesTo("Member"))
+            if (!found.contains(Tr(caption)) && tables.contains(table->name) &&
+                db.Int("select count(*) from " + table->name + " where " + named->name + " in (:members)", {{"members", members}}))
+                found << Tr(caption);
     return found;
 }
 

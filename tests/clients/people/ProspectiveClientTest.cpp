@@ -121,22 +121,33 @@ TEST_P(ProspectRecord, MayBeAClientsNamesake)
 
 TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
 {
-    member()["Name"] = "Vijay More";
-    member()["Age"] = 30;
-    member()["Sex"] = "M";
-    module.FormSave();
-    const int key = module.Key().toInt();
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
-    Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", key}, {"ProposerInternalNo", key}});
-    Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
-    Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
-    answers.yes = false;
-    EXPECT_THROW(module.FormDelete(), Abort);
-    EXPECT_EQ(answers.said, QStringList("Appointment, Presentation, Life Planner,\ndetails for this Prospective Client exists.\n"
-                                        "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
-                                        "Vijay More"));
-    EXPECT_EQ(module.Key().toInt(), key);
-    answers.yes = true;
-    module.FormDelete();
-    EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Quotation"), 0);
+    for (const bool isHolder : {true, false}) {    // or insured beside another, and proposes for him
+        module.FormRefresh();
+        member()["Name"] = "Vijay More";
+        member()["Age"] = 30;
+        member()["Sex"] = "M";
+        module.FormSave();
+        const int key = module.Key().toInt(), holder = isHolder ? key : 1;
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
+        Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", holder}, {"ProposerInternalNo", holder}});
+        Put(*db, "QuotationDetail", {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"PlanInternalNo", 904}});
+        Put(*db, "QuotationDetailHolder",
+            {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"HolderInternalNo", key}, {"Relationship", "S"}});
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 901}, {"Type", "BCP"}});
+        Put(*db, "BestCombination", {{"BestCombinationInternalNo", 901}});
+        Put(*db, "BestCombinationPlan",
+            {{"BestCombinationInternalNo", 901}, {"BestCombinationPlanInternalNo", 1}, {"HolderInternalNo", holder}, {"ProposerInternalNo", key}});
+        Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
+        Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
+        answers.yes = false;
+        answers.said.clear();
+        EXPECT_THROW(module.FormDelete(), Abort);
+        EXPECT_EQ(answers.said, QStringList("Appointment, Presentation, Life Planner, Quorvane,\ndetails for this Prospective Client exists.\n"
+                                            "Continuing deletion will delete all the related records also.\nDo you want to Continue deletion ?\n"
+                                            "Vijay More"));
+        EXPECT_EQ(module.Key().toInt(), key);
+        answers.yes = true;
+        module.FormDelete();
+        for (const char* table : {"Member", "Quotation", "BestCombination"}) EXPECT_EQ(db->Int(QString("select count(*) from ") + table), 0) << table;
+    }
 }

@@ -53,7 +53,7 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
 TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)
 {
     Begin(policy, Usual());
-    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 1}, {"Mode", "P"}, {"LastUnPaidPremium", QDate(2024, 10, 15)}});
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Mode", "P"}, {"LastUnPaidPremium", QDate(2024, 10, 15)}});
     policy.FormSave();
     const Values paid{{"Date", QDate(2024, 10, 20)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}};
     EXPECT_EQ(Texts(Begin(deposit, paid), {"FUP", "NetAmount"}), "15/10/2024 1000");
