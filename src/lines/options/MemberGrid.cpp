@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
 
@@ -51,9 +52,7 @@ void Check(const PlanLine& line, Row m)
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
     Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
-    plans::TPolicyDetail policy = PolicyWith(line, {});
-    for (plans::THolderDetail& member : policy.Members)    // Who was born after the policy began has joined it later.
-        if (!line.IsQuoted && member.BirthDate > policy.DOC) member.BirthDate = policy.DOC.addMonths(-3);
+    const plans::TPolicyDetail policy = line.IsQuoted ? PolicyWith(line, {}) : WithLaterLives(PolicyWith(line, {}));
     QStringList objections;
     for (const int message : line.Plan()->ValidateMembers(policy)) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();

@@ -47,11 +47,12 @@ protected:
 };
 BOTH_ENGINES(Options);
 
-TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
+TEST_P(Options, AChildThatWasBornAndAWifeWhoGrewUpLaterJoinThePolicy)
 {
-    constexpr int child = 13;
+    constexpr int child = 13, young = 14;
     AddMember(child, "Amit Patil", {2021, 9, 5});
-    for (const bool isOffer : {false, true}) {
+    AddMember(young, "Asha Patil", {2001, 1, 1});
+    for (const auto& [life, relation, isOffer] : {std::tuple(child, "C", false), {young, "S", false}, {child, "C", true}, {young, "S", true}}) {
         PlanLine line = Line(904);
         line.IsQuoted = isOffer;
         line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 2'00'000}};
@@ -59,9 +60,9 @@ TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
             RecordSet& members = module.Set("Member");
             const Row other = members.Add();
             other["SumAssured"] = Money(1'00'000);
-            other["HolderInternalNo"] = child;
-            other["Relationship"] = "C";
-            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), !isOffer);
+            other["HolderInternalNo"] = life;
+            other["Relationship"] = relation;
+            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), !isOffer) << relation;
             return false;
         };
         EditPlanOptions(line, desk);
