@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
+#include "platform/system/Today.h"
 
 namespace lines {
 
@@ -148,6 +149,16 @@ void CheckPayingTerm(Row row, const char* payingTerm, int termKept, int payingKe
     const int term = row.Has("Term") ? row.Int("Term") : termKept, paying = row.Has(payingTerm) ? row.Int(payingTerm) : payingKept;
     Refuse((row.Changed("Term") || row.Changed(payingTerm)) && term > 0 && paying > term,
            "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term", payingTerm);
+}
+
+plans::TPolicyDetail WithLaterLives(plans::TPolicyDetail policy)
+{
+    for (plans::THolderDetail& member : policy.Members) {
+        const int youngest = member.Relationship == "C" ? 3 : 12 * fullAge;    // months
+        const bool hasJoined = member.Relationship != "P" && member.BirthDate.addMonths(youngest) <= Today();
+        if (hasJoined) member.BirthDate = std::min(member.BirthDate, policy.DOC.addMonths(-youngest));
+    }
+    return policy;
 }
 
 void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more)

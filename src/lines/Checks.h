@@ -37,6 +37,8 @@ void CheckTaxSlabs(Row row, const QStringList& columns);
 // Before a record with terms is saved: refuses a premium-paying term beyond the term, as its dues would run on after the maturity. The term 0
 // lasts for life. What is stored so stays until either is changed. A conversion that leaves one empty keeps the policy's.
 void CheckPayingTerm(Row row, const char* payingTerm, int termKept = 0, int payingKept = 0);
+// For the checks of a plan, which take each life's age on the day when the policy began: who was too young then has joined a policy in hand later.
+plans::TPolicyDetail WithLaterLives(plans::TPolicyDetail policy);
 // Tells what a plan objects to, and what the caller adds. Whoever is not told to save all the same stops silently.
 void WarnOfUnderwriting(const plans::Messages& messages, const std::vector<Ask::Objection>& more = {});
 

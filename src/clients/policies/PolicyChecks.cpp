@@ -184,7 +184,7 @@ void CheckPolicy(Row p)
            p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
     CheckUnitsHeld(p);
     if (policy.DOC > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(policy.DOC);
-    plans::Messages messages = plan->ValidatePolicy(policy);
+    plans::Messages messages = plan->ValidatePolicy(lines::WithLaterLives(policy));
     if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");

@@ -1,9 +1,9 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/options/OptionLines.h"
-#include "platform/system/Today.h"
 
 using namespace entity;
 
@@ -52,11 +52,7 @@ void Check(const PlanLine& line, Row m)
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
     Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
-    plans::TPolicyDetail policy = PolicyWith(line, {});
-    for (plans::THolderDetail& member : policy.Members) {    // A child that was too young when the policy began has joined it later.
-        const QDate insurable = member.BirthDate.addMonths(3);
-        if (!line.IsQuoted && insurable > policy.DOC && insurable <= Today()) member.BirthDate = policy.DOC.addMonths(-3);
-    }
+    const plans::TPolicyDetail policy = line.IsQuoted ? PolicyWith(line, {}) : WithLaterLives(PolicyWith(line, {}));
     QStringList objections;
     for (const int message : line.Plan()->ValidateMembers(policy)) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();

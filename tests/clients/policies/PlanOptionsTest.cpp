@@ -47,14 +47,18 @@ protected:
 };
 BOTH_ENGINES(Options);
 
-// It must be three months old by then.
-TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
+// A child must be three months old by then.
+TEST_P(Options, AChildThatWasBornAndAWifeWhoGrewUpLaterJoinThePolicy)
 {
-    constexpr int child = 13;
-    AddMember(child, "Amit Patil", {});
-    for (const auto& [born, isOffer, joins] :
-         {std::tuple(QDate(2021, 9, 5), false, true), {{2014, 3, 1}, false, true}, {{2026, 11, 1}, false, false}, {{2021, 9, 5}, true, false}}) {
-        db->Run("update Member set BirthDate = :born where MemberInternalNo = :child", {{"born", born}, {"child", child}});
+    constexpr int life = 13;
+    AddMember(life, "Asha Patil", {});
+    for (const auto& [born, relation, isOffer, joins] : {std::tuple(QDate(2021, 9, 5), "C", false, true),
+                                                         {{2014, 3, 1}, "C", false, true},
+                                                         {{2026, 11, 1}, "C", false, false},
+                                                         {{2021, 9, 5}, "C", true, false},
+                                                         {{2001, 1, 1}, "S", false, true},
+                                                         {{2001, 1, 1}, "S", true, false}}) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :life", {{"born", born}, {"life", life}});
         PlanLine line = Line(904);
         line.IsQuoted = isOffer;
         line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 2'00'000}};
@@ -62,9 +66,9 @@ TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
             RecordSet& members = module.Set("Member");
             const Row other = members.Add();
             other["SumAssured"] = Money(1'00'000);
-            other["HolderInternalNo"] = child;
-            other["Relationship"] = "C";
-            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), joins) << qPrintable(born.toString());
+            other["HolderInternalNo"] = life;
+            other["Relationship"] = relation;
+            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), joins) << qPrintable(born.toString()) << relation << isOffer;
             return false;
         };
         EditPlanOptions(line, desk);

@@ -474,6 +474,17 @@ TEST_P(PolicyPlans, TheSumOfAHealthPolicyIsThePrincipals)
     EXPECT_EQ(members.Count(), 0);
 }
 
+TEST_P(PolicyPlans, AChildThatJoinedAHealthPolicyLaterIsNoObjection)
+{
+    AddMember(13, "Amit Patil", {2021, 9, 5});
+    const Row p = Begin(904);
+    for (const auto& [column, value] : Values{{"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 5'000}, {"AgencyInternalNo", agency}})
+        p[column] = value;
+    p.Lines("PolicyProposalHolder").Add({{"HolderInternalNo", 13}, {"Relationship", "C"}, {"SumAssured", QVariant::fromValue(Money(1'00'000))}});
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said, QStringList());
+}
+
 TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
 {
     Row p = Begin(835);
