@@ -63,8 +63,8 @@ QString Claims()
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo)" +
                            ledger::JoinBenefitsOfTheirTime() + R"(
     where benefit.Month between MonthsBetween(t.Date, :from) and MonthsBetween(t.Date, :to)
-        and AddMonths(t.Date, benefit.Month) between :from and :to and )" +
-                           ledger::PaysBenefitOn("AddMonths(t.Date, benefit.Month)"),
+        and AddMonths(t.Date, benefit.Month) between :from and :to and (p.PolicyStatus not in ('C', 'S', 'L') or)" +
+                           ledger::MaturesForHeirs() + ") and " + ledger::PaysBenefitOn("AddMonths(t.Date, benefit.Month)"),
                        "order by d.MaturityDate, d.PolicyNo");
 }
 

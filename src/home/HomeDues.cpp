@@ -132,7 +132,9 @@ void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
 // ---- loan interest
 
 // Of each running loan the latest instalment due, and all that is unpaid up to it.
-const QString interest = WithHolders(R"(
+QString Interest()
+{
+    return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, u.DueDate, u.Amount, g.FUP, g.NoOfInterestPending, g.InterestAmount, l.Amount as PrincipalAmount, h.Date as LoanDate
     from (select LoanInternalNo, min(DueDate) as FUP, max(DueDate) as DueDate, count(*) as NoOfInterestPending, sum(Amount) as InterestAmount
@@ -144,7 +146,8 @@ const QString interest = WithHolders(R"(
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     where )" + ledger::OwesInterest("h.Date"),
-                                     "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
+                       "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
+}
 
 void CompleteInterest(Row row)
 {
@@ -213,7 +216,7 @@ HomeList LoanInterestList()
     HomeList list{.name = "Loan", .caption = "Loan Interest", .icon = "percent", .hint = hint};
     list.choices = {HomeWindow("Loan", windows), excludeOthers};
     list.title = [](const HomeChosen& chosen) { return Title("Loan Interest", chosen["Loan"].toInt()); };
-    list.sql = interest;
+    list.sql = Interest();
     list.read = [](RecordSet& set, const HomeChosen& chosen) {
         Values values = Dates(chosen["Loan"].toInt());
         values.push_back({"ownAgencies", chosen["ExcludeOthers"]});

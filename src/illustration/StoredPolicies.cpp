@@ -4,6 +4,7 @@
 #include "lines/LineTable.h"
 #include "lines/Price.h"
 #include "plans/Timeline.h"
+#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -43,6 +44,14 @@ bool IsPensionInForce(plans::BenefitArgs policy, QDate unpaid)
 
 bool CoversAfterMaturity(const Line& policy) { return !policy.Plan()->IsAnnuity() && policy.Plan()->GetExtendedCoverYears(policy) > 0; }
 
+bool GoesOnAfter(Money maturity, const Line& policy, QDate unpaid)
+{
+    plans::BenefitArgs vested = policy;
+    vested.FUP = unpaid;
+    if (policy.Units > 0) vested.NAV = plans::GetCurrentNAV(*policy.Plan(), vested, policy.AnnualReturn);
+    return CoversAfterMaturity(policy) || plans::LeavesPension(*policy.Plan(), vested, maturity);
+}
+
 // Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
 bool HasEnded(const Line& policy, const QString& status)
 {
@@ -65,7 +74,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +
                                  plans::MissingUnits::Columns() + R"(, (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidMaturities
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity
         from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
@@ -98,7 +107,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         owing.FUP = unpaid;
         if ((HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) || plans::RestsUnpaid(owing, status)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
-        const bool isPaidOut = found.Int("PaidMaturities") && !CoversAfterMaturity(policy);
+        const bool isPaidOut = found.Has("PaidAtMaturity") && !GoesOnAfter(found.Amount("PaidAtMaturity"), policy, unpaid);
         if (!endedToo && (isPaidOut || HasEnded(policy, status))) continue;
         // The premiums that are waived still buy units when they fall due.
         policy.FirstUnpaid = policy.Waived.last > Today() ? plans::NextDue(policy, Today()) : unpaid;

@@ -112,7 +112,7 @@ private:
         if (hasPaidFund) return;
         last.LicReturn += held;
         last.BenefitDue += held;
-        AddToReturnCalendar(result, last.Date, held);
+        AddToReturnCalendar(result, std::max(last.Date, plan.GetLockInEndDate(now, now.AsOnDate)), held);
     }
 
     Money AccidentCover(const BenefitArgs& args) const

@@ -2,6 +2,7 @@
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace ledger {
@@ -113,7 +114,8 @@ QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted)
 
 QString OwesInterest(const QString& granted)
 {
-    return " (" + IsRunning() + "or (p.PolicyStatus = 'M' and p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
+    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() + " > :today, true)) or (p.PolicyStatus = 'M' and p.Term > 0 and " +
+           granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
 }
 
 void PostLoans(Database& db, const Keys& policies)

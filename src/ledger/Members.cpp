@@ -133,6 +133,8 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
+        if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son
+            db.Run("update Client set Relation = null where MemberInternalNo = :old", {{"old", oldMember}});
         for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
         spdMember(db, oldMember);

@@ -1,6 +1,8 @@
 #include "session/Login.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
+#include "platform/data/Show.h"
+#include "platform/system/Ask.h"
 #include "platform/system/IniText.h"
 #include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
@@ -42,12 +44,27 @@ DatabasePlace PlaceOfDatabase(const QString& user, const QString& password)
     return place;
 }
 
+namespace {
+// A desk brings the statuses of all policies up to its own date, and all others see them.
+void AskAboutWrongClock(Database& db)
+{
+    constexpr int day = 24 * 60 * 60;
+    const QDateTime onServer = QDateTime::fromSecsSinceEpoch(db.Value("select cast(extract(epoch from now()) as bigint)").toLongLong());
+    if (std::abs(onServer.secsTo(Now())) < day) return;
+    if (!ask->MayLose(
+            QString("The clock of this computer shows %1, and that of the server %2. Every desk would see the policies as they stand on the "
+                    "date of this computer. Do you want to log in all the same?")
+                .arg(FormatDate(Today()), FormatDate(onServer.date()))))
+        throw Abort{};
+}
+}
+
 std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& password, Database::Opening opening)
 {
     const DatabasePlace place = PlaceOfDatabase(user, password);
     if (!place.server.isEmpty()) StartLocalServer(place.server, place.port);
     auto db = std::make_unique<Database>(place, opening);
-    if (!db->IsServer()) CheckPassword(*db, user, password);
+    db->IsServer() ? AskAboutWrongClock(*db) : CheckPassword(*db, user, password);
     return db;
 }
 

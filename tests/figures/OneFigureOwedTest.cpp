@@ -186,6 +186,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
         QString standing = expected.at(policy.state);
         const bool onlyLapses = policy.sale->plan->traits.standing.yearsToPaidUp == plans::Standing::Never;
         if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9])"), "[IL]");
+        if (policy.sale->plan->traits.unit.frozenGrowth > 0) standing.replace("I1", "E1");    // There is nothing but the grace.
         EXPECT_TRUE(QRegularExpression('^' + standing + '$').match(row.value(0).toString()).hasMatch())
             << qPrintable(policy.state + ": " + row.value(0).toString()) << ", plan " << policy.sale->plan->traits.planNo;
         ++count[policy.state];
@@ -230,10 +231,11 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
             stored.next();
             const Owed deposit = InDeposit(policy.key);
             Owed right;
-            // Some funds are paid out after five years.
-            const bool isPaidOut = policy.state == "unpaid for four years" && policy.sale->plan->traits.unit.frozenGrowth > 0;
+            // After the first five years some funds are paid out two months later.
+            const QDate unpaid = Normal(Type::Date, stored.value(3)).toDate();
+            const bool isPaidOut = policy.sale->plan->traits.unit.frozenGrowth > 0 && unpaid.isValid() && unpaid.addMonths(2) < today;
             if (!oweNothing.contains(policy.state) && !isPaidOut) {
-                right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, Normal(Type::Date, stored.value(3)).toDate(),
+                right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, unpaid,
                          Normal(Type::Date, stored.value(4)).toDate()};
                 const bool isFree = policy.state == "owing a single premium" || policy.sale->plan->traits.unitLinked;
                 if (isFree == (deposit.fee > 0)) Complain(policy, "deposit", "has a fee of " + deposit.fee.ToText());

@@ -425,13 +425,14 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
     EXPECT_GT(asked, 20);
 }
 
-// When premiums stop within the first five years, the insurer holds the fund until these are over.
+// When premiums stop, the insurer discontinues the policy soon and pays the fund out. It holds that until the first five years are over.
 TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
 {
-    enum Pays { AfterFiveYears, AtTheEnd, NothingMore, NoMore };
+    enum Pays { AfterFiveYears, AfterNotice, AtTheEnd, NoMore };
     struct Case {
         QString name;
-        int paidMonths, asked;
+        int paidMonths;
+        QDate asked;
         Pays pays;
         std::function<void(int policy)> after{};
     };
@@ -442,18 +443,18 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
         module.FormSave();
     };
     const std::vector<Case> cases{
-        {"paid up to date", 60, 54, AtTheEnd},
-        {"stopped after a year", 12, 54, AfterFiveYears},
-        {"stopped after three years", 36, 54, AfterFiveYears},
-        {"the same, its units not entered", 36, 54, AfterFiveYears,
+        {"paid up to date", 60, AfterMonths(54), AtTheEnd},
+        {"stopped after a year", 12, AfterMonths(54), AfterFiveYears},
+        {"stopped after three years", 36, AfterMonths(54), AfterFiveYears},
+        {"the same, its units not entered", 36, AfterMonths(54), AfterFiveYears,
          [](int policy) {
              Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
          }},
-        {"stopped after six years", 72, 96, NothingMore},
-        {"revived", 36, 54, AtTheEnd, [](int policy) { Pay(policy, 2); }},
-        {"typed wrong and corrected", 36, 54, AtTheEnd, correct},
-        {"paid out", 36, 61, AfterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},
-        {"surrendered", 36, 54, NoMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
+        {"stopped after six years", 72, AfterMonths(73).addDays(9), AfterNotice},
+        {"revived", 36, AfterMonths(54), AtTheEnd, [](int policy) { Pay(policy, 2); }},
+        {"typed wrong and corrected", 36, AfterMonths(54), AtTheEnd, correct},
+        {"paid out", 36, AfterMonths(61), AfterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},
+        {"surrendered", 36, AfterMonths(54), NoMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
     };
     sample::LoadTariffOfEveryPlan(*db);
     sample::LoadZeroDeaths(*db, {801, 804, 811});
@@ -464,7 +465,7 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     std::map<int, Pays> pays;
     for (const int plan : {802, 804, 811, 835})
         for (const Case& c : cases) {
-            const ClockAt then(AfterMonths(c.asked));
+            const ClockAt then(c.asked);
             EntityModule policy(Db(), Policy());
             places::BeginPolicy(policy, sale, "F" + QString::number(++number))["LastUnPaidPremium"] = AfterMonths(c.paidMonths);
             policy.FormSave();
@@ -478,16 +479,21 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
             pays[key] = c.pays;
         }
 
+    const auto payday = [&](const AskedPolicy& policy) {
+        const Pays wanted = pays.at(policy.key);
+        if (wanted == AfterNotice) return AfterMonths(72).addDays(policy.plan == 811 ? 61 : 60);    // A month of 31 days and 30 more.
+        return firstDay.addYears(wanted == AfterFiveYears ? 5 : sale.wish.Term);
+    };
     Complaints complaints;
     const auto expectPayday = [&] {
         const Told told = AskEverywhere(asked, complaints);
         for (const AskedPolicy& policy : asked) {
             const auto answer = [&](const char* question) { return told.contains({policy.key, question}) ? told.at({policy.key, question}) : ""; };
             const Pays wanted = pays.at(policy.key);
-            const QDate matures = firstDay.addYears(wanted == AfterFiveYears ? 5 : sale.wish.Term);
+            const QDate matures = payday(policy);
             if (answer("maturity date") != (wanted == NoMore ? "" : FormatDate(matures)))
                 complaints.Add("maturity date", policy, answer("maturity date"));
-            if ((answer("maturity amount").toDouble() > 0) != (wanted == AfterFiveYears || wanted == AtTheEnd))
+            if ((answer("maturity amount").toDouble() > 0) != (wanted != NoMore))
                 complaints.Add("maturity amount", policy, answer("maturity amount"));
             const ClockAt then(policy.today);
             RecordSet messages(*db, db->Value("select SQLStatement from SQLStatement where SQLStatementID = 4").toString());
@@ -498,11 +504,11 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     };
     expectPayday();
     for (AskedPolicy& policy : asked)
-        if (pays.at(policy.key) == AfterFiveYears && policy.state != "paid out") policy.today = AfterMonths(60);
+        if (payday(policy) < firstDay.addYears(sale.wish.Term) && policy.state != "paid out") policy.today = payday(policy);
     expectPayday();
 
-    std::erase_if(asked, [&](const AskedPolicy& policy) { return pays.at(policy.key) != AfterFiveYears; });
-    for (AskedPolicy& policy : asked) policy.today = AfterMonths(66);
+    std::erase_if(asked, [&](const AskedPolicy& policy) { return payday(policy) == firstDay.addYears(sale.wish.Term); });
+    for (AskedPolicy& policy : asked) policy.today = payday(policy).addMonths(6);
     for (const auto& [question, answer] : AskEverywhere(asked, complaints))
         if ((question.second == "surrender value" || question.second == "cover") && answer != "0")
             complaints.Add(question.second + " after it was paid", *std::ranges::find(asked, question.first, &AskedPolicy::key), answer);
@@ -615,7 +621,8 @@ TEST_P(WhatAPolicyIsWorth, StandsSoInAPresentationToo)
                     illustration::Illustrate(lines, {.EarlyDeathYears = {soon}, .DisabilityPeriod = soon, .EarlyDeath = true, .Disability = true});
                 const illustration::LineRow& line = figures.Lines.at(0);
                 std::map<QDate, Money> paid, shown;
-                for (const family::Return& row : family::BuildReturns(stored, details).rows) paid[row.date] += row.amount.value_or(0);
+                for (const family::Return& row : family::BuildReturns(stored, details).rows)
+                    paid[line.DOC.addYears(WholeYears(line.DOC, row.date))] += row.amount.value_or(0);
                 for (const illustration::LineYear& year : line.Years)
                     if (year.LicReturn > 0) shown[year.Date] = year.LicReturn;
                 for (const auto& [date, amount] : paid)
@@ -688,6 +695,22 @@ TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
     EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
     Claim(policy->key, "DT", Today());
     EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
+}
+
+TEST_P(WhatAPolicyIsWorth, OwesNoInterestOnceItsFundWasPaidOut)
+{
+    const Sale& linked = *std::ranges::find(sales, 835, [](const Sale& sale) { return sale.plan->traits.planNo; });
+    const int policy = Enter({"stopped after six years", "Y", 72}, linked)->key;
+    db->Run("update PolicyProposal set PlanInternalNo = 802 where PolicyPropInternalNo = :key", {{"key", policy}});
+    {
+        const ClockAt before(AfterMonths(66));
+        Enter(::Loan(), {{"PolicyPropInternalNo", policy}, {"Amount", 1'000}});
+    }
+    for (const auto& [months, asked] : {std::pair(73, "home page 1, reminder 1, messages 1"), {75, "home page 0, reminder 0, messages 0"}}) {
+        const ClockAt then(AfterMonths(months));
+        ledger::SetStatus(*db);
+        EXPECT_EQ(AskedForInterest(policy), asked) << months;
+    }
 }
 
 // All who tell of benefits and maturities tell it.

@@ -1,4 +1,5 @@
 #include "home/HomeList.h"
+#include "clients/policies/TdmPolicy.h"
 #include "communication/SmsDesk.h"
 #include "communication/appointments/Appointment.h"
 #include "communication/contact/Contact.h"
@@ -449,6 +450,12 @@ TEST_P(HomeRows, Claims)
     const ClockAt july(QDate(2024, 7, 5));
     db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 1", {{"date", QDate(2004, 8, 31)}});
     EXPECT_EQ(shown(60).value(2), "1 31/8/24 Maturity 981");
+
+    // Nobody is asked to claim a benefit that fell due on the day of the surrender.
+    AddDocument(63, {2024, 7, 1}, "CLA");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 63}, {"PolicyPropInternalNo", 4}, {"MaturityType", "SU"}});
+    ledger::SetStatus(*db, {4});
+    EXPECT_EQ(shown(60), QStringList({"2 2/7/24 Maturity 981", "1 31/8/24 Maturity 981"}));
 }
 
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)
@@ -600,7 +607,8 @@ TEST_P(HomeSample, EveryListOpens)
         std::sort(dates.begin(), dates.end());
         if (dates.empty() || dates[0] < day.addYears(-5) || p.Text("Mode") == "S" || QString("MCS").contains(p.Text("PolicyStatus"))) continue;
         std::erase_if(dates, [](QDate d) { return d < day.addDays(-180) || d > day.addDays(30); });
-        if (!dates.empty()) expected.insert(p.Text("PolicyNo") + ' ' + Shown(dates.back()));
+        const auto wasPaidOut = [&] { return TdmPolicy(p.Int("PolicyPropInternalNo")).IsOver(day); };    // A fund whose premiums have stopped.
+        if (!dates.empty() && !wasPaidOut()) expected.insert(p.Text("PolicyNo") + ' ' + Shown(dates.back()));
     }
     const QStringList rows = Rows(db, PremiumDueList(), {"PolicyNo", "DueDate"}, {{"Due", 30}, {"ExcludeOtherPolicy", true}});
     EXPECT_EQ(QSet<QString>(rows.begin(), rows.end()), expected);

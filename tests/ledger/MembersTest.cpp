@@ -45,23 +45,26 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
     for (const auto& [key, road, city, mobile] :
          {std::tuple(61, "12 Station Road", "Satana", "5767"), {62, "Plot 9", "Satana", "5767"}, {63, "", "", ""}, {64, "", "Pune", "5822"}})
         Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", road}, {"City", city}, {"Cellular", mobile}});
-    const auto client = [&](const char* name, Values own) {
-        const int key = Member(name);
+    const auto client = [&](const char* name, int family, Values own) {
+        const int key = Member(name, {{"FamilyInternalNo", family}});
         own.push_back({"MemberInternalNo", key});
         Put(*db, "Client", own);
         return key;
     };
-    const int from = client("Asha R.", {{"OfficeAddressInternalNo", 61},
-                                        {"PermanentAddressInternalNo", 62},
-                                        {"IncomeTaxNo", "ABCPR1234F"},
-                                        {"Married", true},
-                                        {"WeddingAnniversary", D("3.2.2005")},
-                                        {"IsServiceTaxApplicable", true}}),
-              to = client("Asha Rao", {{"OfficeAddressInternalNo", 63},
-                                       {"PermanentAddressInternalNo", 64},
-                                       {"BloodGroup", "B+"},
-                                       {"WeddingAnniversary", D("4.2.2005")},
-                                       {"IsServiceTaxApplicable", false}});
+    const int from = client("Asha R.", 7,
+                            {{"OfficeAddressInternalNo", 61},
+                             {"PermanentAddressInternalNo", 62},
+                             {"IncomeTaxNo", "ABCPR1234F"},
+                             {"Relation", "Daughter"},
+                             {"Married", true},
+                             {"WeddingAnniversary", D("3.2.2005")},
+                             {"IsServiceTaxApplicable", true}}),
+              to = client("Asha Rao", 8,
+                          {{"OfficeAddressInternalNo", 63},
+                           {"PermanentAddressInternalNo", 64},
+                           {"BloodGroup", "B+"},
+                           {"WeddingAnniversary", D("4.2.2005")},
+                           {"IsServiceTaxApplicable", false}});
     for (const auto& [key, member, account] : {std::tuple(1, from, "301"), {2, from, "302"}, {3, to, "302"}})
         Put(*db, "ClientBankDetail",
             {{"MemberInternalNo", member}, {"ClientBankDetailInternalNo", key}, {"AccountNo", account}, {"IsDefault", key != 2}});
@@ -71,6 +74,7 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
                           "p.Add1, p.City, p.Cellular from Client c join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
                           "join Address p on p.AddressInternalNo = PermanentAddressInternalNo"),
               QStringList("ABCPR1234F|B+|1|2005-02-04|0|12 Station Road|Satana|5767||Pune|5822"));
+    EXPECT_EQ(Count("Client", "Relation <> ''"), 0) << "She is nobody's daughter in the other family.";
     EXPECT_EQ(RowsOf(*db, "select AccountNo, IsDefault from ClientBankDetail order by AccountNo"), QStringList({"301|0", "302|1"}));
     EXPECT_EQ(Count("Address", "AddressInternalNo between 61 and 64"), 2);
 }

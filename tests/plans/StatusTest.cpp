@@ -89,6 +89,7 @@ TEST(Status, CoverAfterTheLastPremium)
         {{187, 188, 191, 193}, {"10.2.2011", "10.2.2012", "10.1.2015"}, "LLR"},
         {{847}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "RRR"},
         {{848}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LRR"},
+        {{802, 803, 804, 811, 835}, {"10.2.2011", "10.2.2012", "10.2.2013"}, "LLR"},
         {{}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LLR"},
     };
     for (int plan = 0; plan < 1'400; ++plan)
@@ -103,11 +104,12 @@ TEST(Status, CoverAfterTheLastPremium)
         }
 }
 
-// A child entered at 3 on 1.6.2010: until 1.6.2014 three plans give only the ordinary grace, even with three years paid.
+// A child entered at 3 on 1.6.2010: until 1.6.2014 three plans give only the ordinary grace, even with three years paid. Some funds never give more.
 TEST(Status, RiskOfAChild)
 {
+    const std::set<int> later{102, 109, 113, 802, 803, 804, 811, 835};
     for (int plan = 0; plan < 1'400; ++plan) {
-        const bool isLater = plan == 102 || plan == 109 || plan == 113;
+        const bool isLater = later.contains(plan);
         const QString status = StatusOf(plan, {"Y", 20, 20, D("1.6.2010"), D("1.6.2013"), D("1.1.2007"), D("1.9.2013")});
         EXPECT_EQ(status, isLater ? "R" : plan == 153 ? "L" : "I") << "plan " << plan;
     }

@@ -108,3 +108,24 @@ TEST(Server, MakesADatabaseOnlyAfterAQuestion)
     EXPECT_TRUE(RefusalOf([&] { Database mistyped(place); }).contains("does not exist"));
     DeleteUser(*db, "visitor");
 }
+
+TEST(Server, IsNotToFollowTheWrongClockOfADesk)
+{
+    if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+    Answers user;
+    TestDatabase db(Engine::Server);
+    const QTemporaryDir folder;
+    ReplaceFile(folder.filePath("office.ini"), ("[General]\nServerName=" + db.Place().server + "\nDatabaseName=" + db.Place().name).toUtf8());
+    WriteRegValue("ConnectionFile1", folder.filePath("office.ini"));
+    const auto loginAt = [&](int hours) {
+        const ClockAt desk(QDateTime::currentDateTime().addSecs(hours * 3'600));
+        return RefusalOf([&] { OpenDatabase(db.Place().user, db.Place().password); });
+    };
+    user.yes = false;
+    for (const int hours : {0, 20, -20}) EXPECT_EQ(loginAt(hours), "");
+    EXPECT_EQ(user.said, QStringList());
+    for (const int hours : {9'000, -90'000}) EXPECT_EQ(loginAt(hours), "stopped");
+    user.yes = true;
+    EXPECT_EQ(loginAt(9'000), "") << "the server's may be the wrong one";
+    WriteRegValue("ConnectionFile1", "");
+}

@@ -408,6 +408,9 @@ TEST_P(StoredWorth, OfAFundGoesByItsLatestPrice)
         const auto price = [&](QDate day) { return Worth::Of(policy, day).args.NAV.ToDouble(); };
         EXPECT_NEAR(price(Today().addDays(3)), 20, 0.2) << plan;
         EXPECT_GT(price(Today().addYears(1)), 20.5) << plan;
+        const ClockAt later(Today().addYears(3));    // and nobody has entered one since
+        EXPECT_GT(price(Today()), 20.5) << plan;
+        EXPECT_NEAR(price(Today().addDays(-1)), price(Today()), price(Today()) / 10) << plan;
     }
 }
 

@@ -51,8 +51,11 @@ void Check(const PlanLine& line, Row m)
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
     Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
+    plans::TPolicyDetail policy = PolicyWith(line, {});
+    for (plans::THolderDetail& member : policy.Members)    // Who was born after the policy began has joined it later.
+        if (!line.IsQuoted && member.BirthDate > policy.DOC) member.BirthDate = policy.DOC.addMonths(-3);
     QStringList objections;
-    for (const int message : line.Plan()->ValidateMembers(PolicyWith(line, {}))) objections << GetUnderwritingRemark(message);
+    for (const int message : line.Plan()->ValidateMembers(policy)) objections << GetUnderwritingRemark(message);
     objections.removeDuplicates();
     Refuse(!objections.isEmpty(), objections.join('\n'), "Member.SumAssured");
 }

@@ -91,7 +91,8 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     const QDate anniversary = args.DOC.addYears(t.yearsPaidFor);
     if (rule.band != Bonus::FromVesting && !rule.vestsAfter) {
         if (!IsBonusVested(args.DOC, args.AsOnDate)) return {};
-        return t.status == "M" ? anniversary : std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
+        const bool isPaidOut = args.AsOnDate >= t.maturity.addYears(-rule.stopsBeforeEnd);    // Then it waits for no declaration.
+        return isPaidOut ? anniversary : std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
     }
     // Where the bonus starts late, no declaration is waited for, and the months after the anniversary have vested, too, if a rate is declared
     // for their year.

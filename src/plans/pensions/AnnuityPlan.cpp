@@ -11,6 +11,13 @@ bool VestsInCash(const TDMPlan& plan, const BenefitArgs& args)
     return (args.CashOption && plan.Row().CashOption) || !Timeline(args, plan.traits).IsInForce();
 }
 
+bool LeavesPension(const TDMPlan& plan, BenefitArgs args, Money paid)
+{
+    if (!plan.IsAnnuity() || plan.traits.payingYears) return false;
+    args.AsOnDate = plan.GetVestingDate(args);
+    return !VestsInCash(plan, args) && paid < plan.CalcVestedAmount(args) / 2;
+}
+
 Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
 {
     working.Clear();

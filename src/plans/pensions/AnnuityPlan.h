@@ -6,6 +6,9 @@ namespace plans {
 // At vesting the holder takes cash, or gets it because he had stopped paying. He has no annuity then, and nothing comes back on his death.
 bool VestsInCash(const TDMPlan& plan, const BenefitArgs& args);
 
+// Whether what was paid at vesting is the part of the price that can be taken in cash, a third at most, or a first instalment. The annuity goes on.
+bool LeavesPension(const TDMPlan& plan, BenefitArgs args, Money paid);
+
 // One instalment of the annuity on the as-on date. What stands on the paper of a stored policy holds, whatever the tariff says today.
 Money InstalmentDue(const TDMPlan& plan, const BenefitArgs& args);
 // The same of an annuity whose first instalment is known: some options rise each year.

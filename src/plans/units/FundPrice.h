@@ -35,8 +35,8 @@ struct MissingUnits {
     static MissingUnits Of(int policy);
 };
 
-// The latest price of the policy's fund, grown on to AsOnDate by the policy's own yearly return or else by the fund's. Without
-// one it is what the plan's first price has come to since the policy began, or 0.
+// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by the policy's own yearly return or else by the fund's.
+// Without one it is what the plan's first price has come to since the policy began, or 0.
 Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
 
 // In percent a year, from one price to another. Less than a year gives what has been earned so far, since a few good weeks say nothing about
@@ -52,14 +52,14 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
 
-// Once the premiums of some plans stop in the first years of a policy, the insurer holds its fund until these are over. Then it pays the fund out,
-// which is the policy's maturity. From the anniversary `since` on, the fund is charged nothing and grows at a rate of its own.
+// Once the premiums of some plans stop, the insurer discontinues the policy and pays its fund out, which is the policy's maturity. In the first years
+// it holds the fund until these are over: from the anniversary `since` on, that is charged nothing and grows at a rate of its own.
 struct LockedFund {
     QDate since, paidOn;
 };
-// None if the premiums stopped later. The caller knows from the policy's status that they have stopped.
+// None if the policy matures before that. The caller knows from the policy's status that the premiums have stopped.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
-// The same by the policy's status: none while its premiums are kept up, nor after a death.
+// The same by the policy's status: none while its premiums are kept up or waived, nor after a death.
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
 // Some pensions stay in force without premiums, while their fund lasts. Of one that has had none for half a year nobody expects any more.
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status);

@@ -123,7 +123,10 @@ Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownRetur
         return priced.NAV > 0 ? plan.ProjectPrice(priced, {yearly, args.DOC, args.AsOnDate}) : Money();
     }
     const auto& latest = prices.front();
-    if (latest.Date >= args.AsOnDate) return latest.NAV;
+    if (latest.Date >= args.AsOnDate) {
+        const Money then = GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate);
+        return then > 0 ? then : latest.NAV;
+    }
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
     if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date.addYears(-1);
@@ -185,8 +188,6 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     args.NAV = GetCurrentNAV(plan, args, ownReturn);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
-    if (isKnown && args.AsOnDate < Today())
-        if (const Money price = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate); price > 0) args.NAV = price;
     const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
     if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, {std::min(missing.paidOn, args.AsOnDate), missing.premiums});
     Money ofTopUps;
@@ -213,29 +214,44 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
 }
 
 namespace {
-constexpr int yearsLocked = 5;
 bool LocksFunds(const PlanTraits& plan) { return plan.unit.frozenGrowth > 0 && !plan.switches.FVestingByAge; }
+bool WaitsByMonth(const PlanTraits& plan)
+{
+    return std::ranges::any_of(plan.unit.discontinued, [](const auto& line) { return line.value.months == 1; });
+}
 QString Numbers(const std::vector<int>& plans)
 {
     QStringList numbers;
     for (const int plan : plans) numbers << QString::number(plan);
     return numbers.join(", ");
 }
+
+// GetLockInEndDate for a query: after five years, but not before the policy is discontinued. Null once all premiums are paid.
+QString EndOfLockIn()
+{
+    static const QString byMonth = Numbers(PlansWhere(WaitsByMonth));
+    const QString unpaid = FirstUnpaid(), unlocked = "AddMonths(t.Date, 60)",
+                  longMonth = "DaysBetween(" + unpaid + ", AddMonths(" + unpaid + ", 1)) = 31",
+                  days = "case when p.Mode = 'E' then 45 when p.PlanInternalNo in (" + byMonth + ") and " + longMonth + " then 61 else 60 end",
+                  discontinued = "AddDays(" + unpaid + ", " + days + ')';
+    return "(case when " + discontinued + " < " + unlocked + " then " + unlocked + " else " + discontinued + " end)";
+}
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
 {
-    const QDate end = policy.DOC.addYears(yearsLocked);
-    if (!LocksFunds(plan.traits) || policy.Mode == "P" || !policy.FUP.isValid() || policy.FUP >= end) return {};
+    if (!LocksFunds(plan.traits) || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
     const BenefitArgs args{policy, {}};
+    const QDate paidOn = plan.GetLockInEndDate(args, policy.DOC.addYears(policy.Term));
+    if (!paidOn.isValid()) return {};
     int year = WholeYears(policy.DOC, PaidTo(policy)) + 1;
-    while (year < yearsLocked && !plan.IsPastLockIn(args, policy.DOC.addYears(year))) ++year;
-    return LockedFund{policy.DOC.addYears(year), end};
+    while (policy.DOC.addYears(year) < paidOn && !plan.IsPastLockIn(args, policy.DOC.addYears(year))) ++year;
+    return LockedFund{std::min(policy.DOC.addYears(year), paidOn), paidOn};
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
 {
-    return status == "I" || status == "C" ? std::nullopt : FindLockedFund(plan, policy);
+    return QStringList{"I", "F", "C"}.contains(status) ? std::nullopt : FindLockedFund(plan, policy);
 }
 
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
@@ -247,9 +263,8 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
 QString MaturityDate()
 {
     static const QString locking = Numbers(PlansWhere(LocksFunds));
-    const QString unlocked = QString("AddMonths(t.Date, %1)").arg(12 * yearsLocked);
-    return "(case when p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + FirstUnpaid() + " < " + unlocked +
-           " then " + unlocked + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
+    return "(case when p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + EndOfLockIn() +
+           " < AddMonths(t.Date, 12 * p.Term) then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
 }
 
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
@@ -266,7 +281,7 @@ QString VestsEarly()
            " < AddMonths(t.Date, 12 * p.Term - 2), false)) ";
 }
 
-QString HasVestedEarly() { return " (" + VestsEarly() + QString("and AddMonths(t.Date, %1) <= :today) ").arg(12 * yearsLocked); }
+QString HasVestedEarly() { return " (" + VestsEarly() + "and " + EndOfLockIn() + " <= :today) "; }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {

@@ -13,7 +13,7 @@
 namespace {
 constexpr int longestRun = 30'000;            // milliseconds
 constexpr qint64 mostMemory = 400'000'000;    // bytes
-const QStringList ownFunctions{"yearof", "monthof", "addmonths", "monthsbetween", "daysbetween"};
+const QStringList ownFunctions{"yearof", "monthof", "addmonths", "adddays", "monthsbetween", "daysbetween"};
 const QStringList functions = ownFunctions + QString("abs avg coalesce count length like lower ltrim max min nullif replace round rtrim substr "
                                                      "substring sum trim upper")
                                                  .split(' ');

@@ -37,6 +37,14 @@ template<class F> void Add(sqlite3* db, const char* name, int arguments, F)
         },
         nullptr, nullptr, nullptr);
 }
+
+void Answer(Context context, QDate date)
+{
+    int year, month, day;
+    date.getDate(&year, &month, &day);
+    char text[32];
+    sqlite3_result_text(context, text, std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day), SQLITE_TRANSIENT);
+}
 }
 
 void AddSqlFunctions(const QSqlDatabase& sqlite)
@@ -45,12 +53,8 @@ void AddSqlFunctions(const QSqlDatabase& sqlite)
     auto* const db = *static_cast<sqlite3* const*>(handle.constData());
     Add(db, "YearOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.year()); });
     Add(db, "MonthOf", 1, [](Context c, QDate d, Value) { sqlite3_result_int(c, d.month()); });
-    Add(db, "AddMonths", 2, [](Context c, QDate d, Value v) {
-        int year, month, day;
-        d.addMonths(sqlite3_value_int(v[0])).getDate(&year, &month, &day);
-        char text[32];
-        sqlite3_result_text(c, text, std::snprintf(text, sizeof text, "%04d-%02d-%02d", year, month, day), SQLITE_TRANSIENT);
-    });
+    Add(db, "AddMonths", 2, [](Context c, QDate d, Value v) { Answer(c, d.addMonths(sqlite3_value_int(v[0]))); });
+    Add(db, "AddDays", 2, [](Context c, QDate d, Value v) { Answer(c, d.addDays(sqlite3_value_int(v[0]))); });
     Add(db, "MonthsBetween", 2, [](Context c, QDate a, Value v) { sqlite3_result_int(c, MonthsBetween(a, Date(v[0]))); });
     Add(db, "DaysBetween", 2, [](Context c, QDate a, Value v) { sqlite3_result_int64(c, a.daysTo(Date(v[0]))); });
 }
@@ -59,6 +63,7 @@ const char* const serverFunctions = R"(
 create or replace function YearOf(d date) returns integer immutable language sql as 'select extract(year from d)::integer';
 create or replace function MonthOf(d date) returns integer immutable language sql as 'select extract(month from d)::integer';
 create or replace function AddMonths(d date, n integer) returns date immutable language sql as 'select (d + make_interval(months => n))::date';
+create or replace function AddDays(d date, n integer) returns date immutable language sql as 'select d + n';
 create or replace function MonthsBetween(a date, b date) returns integer immutable language sql
     as 'select ((extract(year from b) - extract(year from a)) * 12 + extract(month from b) - extract(month from a))::integer';
 create or replace function DaysBetween(a date, b date) returns integer immutable language sql as 'select b - a';

@@ -57,8 +57,8 @@ Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
     // Each is that of the terms of its day, and may not be known where the holder's age isn't.
     if (policy.terms.HaveChanged() || !before.HolderBirthDate.isValid()) {
         Figure total = 0;
-        for (const int month : policy.plan->FillSurvivalBenefitMonths(policy.args))
-            if (const QDate day = before.DOC.addMonths(month); day <= before.AsOnDate) AddUp(total, policy.PaysOn(day));
+        for (const QDate day : policy.benefitDates)
+            if (day <= before.AsOnDate) AddUp(total, policy.PaysOn(day));
         return total;
     }
     return Rated([&] {

@@ -79,8 +79,8 @@ private:
         if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
-        for (const int month : policy.plan->FillSurvivalBenefitMonths(args))
-            if (const QDate date = args.DOC.addMonths(month); date <= last && date != maturity) dates.insert(date);
+        for (const QDate date : policy.benefitDates)
+            if (date <= last && date != maturity) dates.insert(date);
         return dates;
     }
 
@@ -111,6 +111,7 @@ private:
 
     void AddPension()
     {
+        if (const StoredPolicy::Claim* claim = policy.MaturityClaim()) Add(claim->date, "Maturity", claim->amount);    // A part was taken in cash.
         if (!detail) return;
         const TDMPlan& plan = *policy.plan;
         const Figure instalment = detail->annuity;

@@ -95,8 +95,11 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
-    const bool isOnlyMaturity = row.Text("MaturityType") == "MA" && policy.CoversAfterMaturity();
-    policy.settled |= row.Bit("IsClosing") && !isOnlyMaturity;
+    const auto goesOn = [&] {
+        return policy.CoversAfterMaturity() ||
+               (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures(), policy.Years()), row.Amount("Amount")));
+    };
+    policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && goesOn());
     if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
@@ -219,8 +222,10 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     for (StoredPolicy& policy : policies) {
         ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
         policy.waived = waived.value(policy.key);
-        for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key))
+        for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key)) {
+            policy.benefitDates.push_back(benefit.due);
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
+        }
     }
     ForRowsOf(policies,
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +

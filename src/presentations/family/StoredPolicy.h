@@ -48,6 +48,7 @@ struct StoredPolicy {
         Money amount;
     };
     std::vector<Claim> claims{};              // All that are no survival benefits, by date.
+    std::vector<QDate> benefitDates{};        // On which survival benefits fall due, each on the terms of its time.
     std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
     QDate died{};                             // The day of the death claim that has closed the policy.
     std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.

@@ -50,7 +50,12 @@ std::vector<Instalment> Instalments::Of(Row policy) const
     std::vector<Instalment> all;
     all.reserve(rows.dues.size() + 1);
     const ledger::TermsHeld& held = TermsOf(policy);
-    Project(policy, held, earliest, rows.first.isValid() ? FirstOfMonth(rows.first) : latest, true, all);
+    const QDate firstPosted = rows.first.isValid() ? FirstOfMonth(rows.first) : latest;
+    for (QDate start = earliest, next; start < firstPosted; start = next) {
+        const QDate change = held.ChangeAfter(start);
+        next = change.isValid() ? std::min(change, firstPosted) : firstPosted;
+        Project(policy, held, start, next, true, all);
+    }
     for (Instalment due : rows.dues) {
         due.terms = held.On(due.date);
         all.push_back(due);

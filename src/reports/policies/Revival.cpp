@@ -39,12 +39,10 @@ Money BenefitsOnceRevived(const FormPolicy& policy)
     return sum;
 }
 
-// The loan counts on all premiums up to the revival, and on the price that the fund had then.
+// The loan counts on all premiums up to the revival.
 Figure LoanOnceRevived(Worth worth)
 {
-    plans::BenefitArgs& args = worth.args;
-    args.FUP = NextDue(args, args.AsOnDate);
-    args.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, args.AsOnDate);
+    worth.args.FUP = NextDue(worth.args, worth.args.AsOnDate);
     return worth.Loan();
 }
 
@@ -89,9 +87,7 @@ Revival::Revival(FormPolicy& policy)
     newPremium = policy.Premium() + difference;
     object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
            "The Revival Date does not fall between 6 months and 3 years from FUP");
-    const QDate paidOut = worth.plan->GetLockInEndDate(args, date);    // A fund had its value up to that day.
-    object(Special, !surrenderValue || *surrenderValue > 0 || (paidOut.isValid() && paidOut <= date),
-           "Surrender Value is already acquired by the policy");
+    object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
     object(Special, objections[Special].isEmpty() && !isPriced, "The tariff has no premium rate for the new age");
     object(Special, difference < 0, "The premium would be lower than before");
 

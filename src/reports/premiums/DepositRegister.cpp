@@ -48,8 +48,10 @@ Column<Row> Received(const QString& caption, const char* name)
 
 QString PaymentText(Row deposit)
 {
-    const QString payment = codes::Text(codes::depositPayments, deposit.Int("ChequeNo"));
-    return IsReturned(deposit) ? payment + ", returned " + FormatDate(deposit.Date("BounceDate")) : payment;
+    QStringList texts{codes::Text(codes::depositPayments, deposit.Int("ChequeNo"))};
+    if (IsReturned(deposit)) texts << "returned " + FormatDate(deposit.Date("BounceDate"));
+    texts.removeAll(QString());
+    return texts.join(", ");
 }
 
 // What was received from one day to another, with the first due that it paid. Where nobody entered the day of payment, each premium counts on the day

@@ -1,4 +1,5 @@
 #include "upgrade/steps/Toolkit.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Files.h"
 #include "platform/system/Secrets.h"
 #include "platform/system/Settings.h"
@@ -87,6 +88,7 @@ void Toolkit::AddMissingTables()
                 if (!stored.contains(column.name)) AddColumn(table.name, column.name);
         }
         create("create index ");
+        if (db.IsServer()) db.Execute(serverFunctions);
     });
 }
 

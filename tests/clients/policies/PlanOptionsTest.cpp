@@ -47,6 +47,27 @@ protected:
 };
 BOTH_ENGINES(Options);
 
+TEST_P(Options, AChildThatWasBornLaterJoinsThePolicy)
+{
+    constexpr int child = 13;
+    AddMember(child, "Amit Patil", {2021, 9, 5});
+    for (const bool isOffer : {false, true}) {
+        PlanLine line = Line(904);
+        line.IsQuoted = isOffer;
+        line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 2'00'000}};
+        desk.user = [&](EntityModule& module) {
+            RecordSet& members = module.Set("Member");
+            const Row other = members.Add();
+            other["SumAssured"] = Money(1'00'000);
+            other["HolderInternalNo"] = child;
+            other["Relationship"] = "C";
+            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), !isOffer);
+            return false;
+        };
+        EditPlanOptions(line, desk);
+    }
+}
+
 // Only some plans for several lives have a daily benefit.
 TEST_P(Options, EveryPlanForSeveralLivesShowsThem)
 {

@@ -101,6 +101,18 @@ TEST_F(BonusTest, VestedBonusCountsYearsPaid)
     EXPECT_EQ(plan->CalcVestedBonus(On({2014, 6, 1})), 21'100);
 }
 
+// Plan 184 pays its bonus five years before the end.
+TEST_F(BonusTest, IsPaidOutAsItWasToldWhateverIsDeclared)
+{
+    DeclareUpTo("2012-03-31");
+    for (const auto& [planNo, paidTo, day] : {std::tuple(14, QDate(2020, 6, 1), QDate(2025, 6, 1)), {184, {2020, 6, 1}, {2020, 6, 1}}}) {
+        const auto paid = [&] { return FindPlan(planNo)->CalcMaturityValue(On(day, paidTo)); };
+        const Money onTheDay = paid();
+        const ClockAt before{day.addDays(-1)};
+        EXPECT_EQ(onTheDay, paid()) << planNo;
+    }
+}
+
 TEST_F(BonusTest, InterimBonusOfTheRunningYear)
 {
     EXPECT_EQ(plan->CalcInterimBonus(On({2010, 12, 1})), 2'100);

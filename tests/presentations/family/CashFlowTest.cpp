@@ -59,3 +59,19 @@ TEST_P(ConvertedDues, LeaveTodaysValuesAsTheyAre)
         EXPECT_EQ(values(policy), before) << qPrintable(change.back().second.toString());
     }
 }
+
+// Plan 820 has paid a part of its sum, and plan 814 pays none.
+TEST_P(ConvertedDues, LeaveTheBenefitsThatWerePaid)
+{
+    const int policy = Policy("Y", D("7.8.2014"), 20, 1'000, D("7.8.2024"), {{"PlanInternalNo", 820}, {"PremiumPayiTerm", 15}});
+    Convert(policy, D("7.8.2024"), {{"PlanInternalNo", 814}});
+    TodayIs(D("7.8.2024"));
+    Deposit(policy, Today(), 1);
+    const auto policies = ReadPolicies({Selection::Policy, policy});
+    const auto details = BuildPolicyDetail(policies);
+    QStringList paid;
+    for (const Return& row : BuildReturns(policies, details).rows)
+        if (row.type == "Survival Benefit") paid << Shown(row.date) + ' ' + row.amount->ToText();
+    EXPECT_EQ(paid, QStringList("7.8.2019 20000"));
+    EXPECT_EQ(details.at(0).survivalAmount, 20'000);
+}

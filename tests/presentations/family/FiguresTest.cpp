@@ -440,6 +440,22 @@ TEST_P(Figures, APensionTakenInCashIsPaidOnce)
     }
 }
 
+// The claim tells of that part. A larger one was for all of it.
+TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
+{
+    for (const auto& [taken, rows] : {std::pair(30'000, 63), {1'40'000, 1}}) {
+        const int policy = Add(
+            {.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = {{"Annuity", 1'000}, {"AnnuityMode", "Q"}}});
+        AddClaim(policy, "MA", {2024, 6, 15}, taken);
+        const QStringList told = ReturnsOf(policy);
+        EXPECT_EQ(told.value(0), "15/06/2024 Maturity 38");
+        EXPECT_EQ(told.size(), rows) << taken;
+        EXPECT_EQ(illustration::StoredPolicies(client, false).size(), rows > 1 ? 1u : 0u) << "in a presentation with his earlier policies";
+        db->Run("delete from Maturity");
+        db->Run("delete from PolicyProposal");
+    }
+}
+
 // It was in force when it vested. One whose premiums stopped earlier pays its share in cash.
 TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
 {

@@ -250,14 +250,13 @@ TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)
     form["date"] = D("4.3.2024");
     EXPECT_NE(Possible(), "");
     EXPECT_FALSE(Letter().body.empty());
-}
 
-// Plan 802 is worth nothing once its grace is over, but had its value before.
-TEST_P(RevivalForm, AFundThatHadAValueHasNoSpecialRevival)
-{
-    form["record"] = Add("1", "Y", "5.3.2014", 20, 30'000, "5.3.2022", {{"PlanInternalNo", 802}});
-    form["date"] = D("5.10.2022");
-    EXPECT_EQ(Possible(), "ordinary");
+    // The insurer pays the fund out 60 days after the first unpaid premium.
+    form["record"] = Add("2", "Y", "5.3.2014", 20, 30'000, "5.3.2022", {{"PlanInternalNo", 802}});
+    form["date"] = D("3.5.2022");
+    EXPECT_NE(Possible(), "");
+    form["date"] = D("4.5.2022");
+    EXPECT_EQ(Possible(), "");
 }
 
 class SurrenderForm : public GuaranteedValues {

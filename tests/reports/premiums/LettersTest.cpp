@@ -182,7 +182,7 @@ TEST_P(Letters, AReturnedChequeIsMarkedAndNotAddedUp)
         Make(reports::PremiumDepositRegister(), {{"agencies", "1"}, {"from", QDate(2025, 8, 1)}, {"to", QDate(2025, 9, 30)}, {"order", "P"}})
             .body.at(0);
     EXPECT_THAT(Printed(list, "Net Amount"), ElementsAre("5,000.00", "6,000.00", "5,000.00"));
-    EXPECT_TRUE(Printed(list, "Mode of Payment").at(1).endsWith("returned 20/09/2025"));
+    EXPECT_EQ(Printed(list, "Mode of Payment").at(1), "returned 20/09/2025") << "nobody has entered how it was paid";
 }
 
 TEST_P(Letters, CertificatesOfAYear)

@@ -153,6 +153,12 @@ TEST_P(PremiumLists, TheCalendarFollowsAChangeOfMode)
     // A single premium for the rest has a paying term of its own.
     Convert(Add("3", "Y", "1.3.2015", 10, 1'000, "1.3.2023"), D("1.3.2023"), {{"Mode", "P"}, {"PremiumPayingTerm", 1}, {"Premium", 1'900}});
     EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", 2019}, {"type", "D"}}), "Due Date"), "01/03/2019");
+
+    // With a shorter paying term nothing is left to pay.
+    db->Run("delete from PolicyProposal");
+    Convert(Add("4", "Y", "1.3.2015", 10, 1'000, "1.3.2023"), D("1.3.2023"), {{"PremiumPayingTerm", 8}});
+    for (const auto& [year, dues] : {std::pair(2022, "01/03/2022"), {2024, ""}})
+        EXPECT_EQ(Column(Print(PremiumCalendar(), {{"year", year}, {"type", "D"}}), "Due Date"), dues);
 }
 
 TEST_P(PremiumLists, LoanInterestCountsOnceForEachPolicy)
