@@ -133,7 +133,7 @@ void FollowPolicy(Row d)
 void CheckTopUp(Row d)
 {
     const Money amount = d.Amount("OtherAmount");
-    if (!IsTopUp(d) || amount <= 0 || !(d.Woke("OtherAmount") || d.Woke("DepositType") || d.Woke(policyKey))) return;
+    if (!IsTopUp(d) || amount <= 0) return;
     const TdmPolicy policy(d.Int(policyKey));
     const Money before = Db().Amount("select sum(OtherAmount) from PremiumDeposit where PolicyPropInternalNo = :policy and DepositType = 'T' "
                                      "and BounceDate is null and PremiumDepositInternalNo <> :deposit",
@@ -203,7 +203,8 @@ std::vector<Rule> Rules()
             {{policyKey, "DepositType"}, FollowType},
             {{"DepositType", "OtherAmount", "TopUp"}, FollowTopUp},
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
-            {{policyKey, "OtherAmount", "DepositType"}, CheckTopUp},
+            {{policyKey, "OtherAmount", "DepositType"},
+             [](Row d) { d.Woke("OtherAmount") || d.Woke("DepositType") || d.Woke(policyKey) ? CheckTopUp(d) : void(); }},
             {{"PremiumDeposit"}, AddUp}};
 }
 
@@ -227,6 +228,8 @@ void Recheck(Row d)
     RefuseChangedMeanwhile(d);
     RefuseOutdated(!IsTopUp(d) && d.Has("PricedOn") && Standing(PolicyBefore(d)) != d.Text("PricedOn"),
                    "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
+    // Another desk may have topped up meanwhile, and the date may have been typed after the amount.
+    if (d.Changed("OtherAmount") || d.In("InsuranceTransaction").Changed("Date")) CheckTopUp(d);
     if (!d.Changed(policyKey)) return;
     const TdmPolicy policy(d.Int(policyKey));
     const QString status = policy.GetCurrentStatus();

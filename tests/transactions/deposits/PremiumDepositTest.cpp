@@ -295,13 +295,30 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     d["DepositType"] = "T";
     EXPECT_EQ(RefusalOf([&] { PayOn(d, {2026, 12, 20}); }), "");
 
-    const int matured = AddPolicy({2026, 12, 26}, "Y", {2006, 12, 26});
+    const int matured = AddPolicy({2026, 12, 20}, "Y", {2006, 12, 20});
     db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", matured}});
+    const QString none = "So Maximum Topup allowed now is 0.00";
     d = Begin(deposit, matured);
     d["DepositType"] = "T";
-    EXPECT_TRUE(RefusalOf([&] { d["TopUp"] = Money(1); }).endsWith("So Maximum Topup allowed now is 0.00")) << "its fund is paid out today";
-    PayOn(d, {2026, 12, 25});
+    EXPECT_TRUE(RefusalOf([&] { d["TopUp"] = Money(1); }).endsWith(none)) << "its fund is paid out";
+    PayOn(d, {2026, 12, 19});
     EXPECT_EQ(RefusalOf([&] { d["TopUp"] = Money(1); }), "") << "entered later";
+    PayOn(d, {2026, 12, 20});
+    EXPECT_TRUE(RefusalOf([&] { deposit.FormSave(); }).endsWith(none));
+}
+
+TEST_P(Deposits, TwoDesksTopUpWithinOneLimit)
+{
+    const int policy = AddUnitLinkedPolicy();
+    EntityModule first(*db, PremiumDeposit()), second(*db, PremiumDeposit());
+    for (EntityModule* desk : {&first, &second}) {
+        const Row d = Begin(*desk, policy);
+        PayOn(d, {2026, 12, desk == &first ? 1 : 2});
+        d["DepositType"] = "T";
+        d["TopUp"] = Money(50'000);
+    }
+    first.FormSave();
+    EXPECT_TRUE(RefusalOf([&] { second.FormSave(); }).endsWith("Topup 50000.00. So Maximum Topup allowed now is 30000.00"));
 }
 
 TEST_P(Deposits, AreRefusedInWordsThatHelp)
