@@ -324,7 +324,8 @@ QString NoRate(const PlanLine& line)
     for (const plans::THolderDetail& member : line.Members) {
         plans::TPolicyDetail alone = line;
         alone.Members = {member};
-        if (line.Plan() && !line.Plan()->traits.unitLinked && member.SumAssured > 0 && line.Plan()->CalcPremiumWithWorking(alone) == 0)
+        if (!member.Name.isEmpty() && line.Plan() && !line.Plan()->traits.unitLinked && member.SumAssured > 0 &&
+            line.Plan()->CalcPremiumWithWorking(alone) == 0)
             return QString("The tariff has no rate of plan %1 for %2").arg(plans::PlanRow(line.PlanInternalNo).PlanNo, member.Name);
     }
     plans::TPolicyDetail open = line;

@@ -311,6 +311,9 @@ TEST_P(Calculators, NoPremiumIsOwedAfterTheLastOne)
 
 TEST_P(Calculators, BackDatingComparesBothPremiums)
 {
+    Enter(Page("tsBackDate"), {{"CommencementDate", Today()}, {"Age", 40}, {"PlanInternalNo", 904}, {"SumAssured", 2'00'000}});
+    EXPECT_EQ(Page("tsBackDate").Text("Result"), "The tariff has no rate for plan 904 at age 40 and term 40") << "nobody has told a name";
+    pages.Refresh();
     LoadRates();
     const Row page = Page("tsBackDate");
     Enter(page, {{"BirthDate", QDate(1986, 4, 10)}, {"SumAssured", 10'00'000}});    // No plan yet is no error.

@@ -4,7 +4,7 @@
 #include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/EntityModule.h"
-#include "platform/system/Ask.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -113,15 +113,13 @@ void Recheck(Row p)
 }
 
 // Its deposits go with it.
-static void Delete(Database& db, const QVariant& key)
+static QString LostWithOtherPolicy(Database& db, const QVariant& key)
 {
+    if (!db.Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :key", {{"key", key}})) return {};
     const QString number =
         db.Value("select coalesce(PolicyNo, PlanName) from OtherPolicy where OtherPolicyInternalNo = :key", {{"key", key}}).toString();
-    if (db.Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :key", {{"key", key}}) &&
-        !ask->MayLose(Tr("Premium Deposit") + ", Details exists for Policy No : " + number +
-                      "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
-        throw Abort{};
-    ledger::spdOtherPolicy(db, key);
+    return Tr("Premium Deposit") + ", Details exists for Policy No : " + number +
+           "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?";
 }
 
 Entity OtherPolicy()
@@ -137,7 +135,7 @@ Entity OtherPolicy()
             .check = CheckOtherPolicy,
             .recheck = Recheck,
             .rules = OtherPolicyRules(),
-            .remove = Delete,
+            .remove = RemoveAsked(LostWithOtherPolicy, ledger::spdOtherPolicy),
             .pages = {{"Main", MainFields()},
                       {"Agency & Nominee", AgencyFields()},
                       {"Premium / Remark",

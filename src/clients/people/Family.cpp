@@ -8,6 +8,7 @@
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
@@ -71,7 +72,7 @@ void TakeAddress(EntityModule& family, int address)
     });
 }
 
-void Remove(Database& db, const QVariant& key)
+QString LostWithFamily(Database& db, const QVariant& key)
 {
     QStringList members;
     QVariantList keys;
@@ -80,11 +81,10 @@ void Remove(Database& db, const QVariant& key)
         members << member.value(0).toString();
         keys << member.value(1);
     }
+    if (members.isEmpty()) return {};
     QString lost = members.join(", ");
     if (const QStringList documents = DocumentsOf(db, keys); !documents.isEmpty()) lost += " (" + documents.join(", ") + ')';
-    if (!members.isEmpty() && !ask->MayLose("The members of this family will be deleted, too: " + lost + ". Do you want to continue ?"))
-        throw Abort{};
-    ledger::spdFamily(db, key);
+    return "The members of this family will be deleted, too: " + lost + ". Do you want to continue ?";
 }
 }
 
@@ -109,7 +109,7 @@ Entity Family()
             .rules = {FilledIn("ContactPerson", {"Name"},
                                [](Row family) { return family.Has("Name") ? QVariant(WithoutNumber(family.Text("Name"))) : QVariant(); }),
                       PrintedName("Family"), Pins("Address")},
-            .remove = Remove,
+            .remove = RemoveAsked(LostWithFamily, ledger::spdFamily),
             .pages = {{"Family Information",
                        {{"Name :", "Name", OwnName, Namesakes, Words, Names{NamesAndTowns()}},
                         {"Salutation :", "Salutation", Recalls},

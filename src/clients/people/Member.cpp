@@ -8,8 +8,8 @@
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/entity/Screens.h"
-#include "platform/system/Ask.h"
 
 using namespace entity;
 
@@ -139,11 +139,7 @@ Entity Member()
         .check = CheckMember,
         .complete = CompleteMember,
         .rules = MemberRules(),
-        .remove =
-            [](Database& db, const QVariant& key) {
-                ConfirmRelated(db, key, "Family Member");
-                ledger::spdMember(db, key);
-            },
+        .remove = RemoveAsked([](Database& db, const QVariant& key) { return LostWithMember(db, key, "Family Member"); }, ledger::spdMember),
         .pages = {General(),
                   History(),
                   {"Address", {AddressBlock("Office Address :", "Office"), AddressBlock("Permanent Address :", "Permanent")}},

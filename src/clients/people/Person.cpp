@@ -52,15 +52,14 @@ QStringList DocumentsOf(Database& db, const QVariantList& members)
     return found;
 }
 
-void ConfirmRelated(Database& db, const QVariant& member, const QString& kind)
+QString LostWithMember(Database& db, const QVariant& member, const QString& kind)
 {
     const QStringList related = DocumentsOf(db, {member});
+    if (related.isEmpty()) return {};
     // Several may be deleted together.
-    if (!related.isEmpty() &&
-        !ask->MayLose(Tr(related.join(", ") + ",\ndetails for this " + kind +
-                         " exists.\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?") +
-                      '\n' + GetMemberName(member.toInt())))
-        throw Abort{};
+    return Tr(related.join(", ") + ",\ndetails for this " + kind +
+              " exists.\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?") +
+           '\n' + GetMemberName(member.toInt());
 }
 
 Press OpenMemberNamed(const char* column)

@@ -12,9 +12,9 @@ inline const entity::Start nobody{QVariant(QMetaType::fromType<int>())};
 // The printed name follows the name, until the user has typed another one, and the salutation: "Smt. Sunita Patil".
 entity::Rule PrintedName(const QString& set);
 
-// The kinds of documents that are deleted with these people, in the user's language; and the question about them.
+// The kinds of documents that are deleted with these people, in the user's language; and the question before that.
 QStringList DocumentsOf(Database& db, const QVariantList& members);
-void ConfirmRelated(Database& db, const QVariant& member, const QString& kind);
+QString LostWithMember(Database& db, const QVariant& member, const QString& kind);
 
 // These serve the fields of nominees and appointees.
 inline const entity::Names clientNames{"select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by Name"},

@@ -4,6 +4,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -60,11 +61,6 @@ void Check(Row prospect)
     Refuse(!member.Has("Sex"), "Sex cannot be blank", "Sex");
 }
 
-void Remove(Database& db, const QVariant& key)
-{
-    ConfirmRelated(db, key, "Prospective Client");
-    ledger::spdProspectiveClient(db, key);
-}
 }
 
 Entity ProspectiveClient()
@@ -79,7 +75,8 @@ Entity ProspectiveClient()
                     if (!prospect.IsNew()) ShowAge(prospect.In("Member"));    // He has grown older since he was saved.
                 },
             .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
-            .remove = Remove,
+            .remove = RemoveAsked([](Database& db, const QVariant& key) { return LostWithMember(db, key, "Prospective Client"); },
+                                  ledger::spdProspectiveClient),
             .pages = {{"General",
                        {{"Name :", "Member.Name", OwnName, Namesakes, Words,
                          Names{PeopleWho("m.MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient)")}},

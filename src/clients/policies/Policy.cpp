@@ -5,6 +5,8 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "ledger/Deletes.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
@@ -128,7 +130,7 @@ Entity Policy()
             .check = CheckPolicy,
             .recheck = RecheckPolicy,
             .rules = PolicyRules(),
-            .remove = DeletePolicy,
+            .remove = RemoveAsked(LostWithPolicy, ledger::spdPolicyProposal),
             .saved = [](Row) { TSignalClient().Send(Signal::DisplayHint, Tr("Policy Saved")); },
             .pages = {MainPage(), AgencyPage(), UnitPage()},
             .list = PolicyRegister(),

@@ -7,6 +7,7 @@ Entity Policy();
 
 // The kinds of documents that rest on a stored policy: "Loan", "Premium Deposit".
 QStringList DocumentsOfPolicy(Database& db, const QVariant& key);
+bool IsBilled(Database& db, const QVariant& policy);    // Commission bills have lines for it, which go with it.
 
 // What a policy is to the plan engine.
 const plans::TDMPlan* PlanOf(Row policy);        // none: no plan is chosen yet

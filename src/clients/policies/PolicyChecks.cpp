@@ -2,7 +2,6 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
-#include "ledger/Deletes.h"
 #include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
@@ -198,21 +197,21 @@ void CheckUnitRemoval(Row unit)
            "This record is entered through Premium Deposit and therefore can be deleted by deleting Premium Deposit entry.");
 }
 
-void DeletePolicy(Database& db, const QVariant& key)
+QString LostWithPolicy(Database& db, const QVariant& key)
 {
     const QString mode = db.Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString(),
                   number = db.Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}}).toString();
-    const QStringList asked = Dependents(db, key, mode);
-    QStringList kinds = asked;
-    if (db.Int("select count(*) from CommissionDetail where PolicyPropInternalNo = :key", {{"key", key}})) kinds << "Commission Receipt";
+    QStringList kinds = Dependents(db, key, mode);
+    if (IsBilled(db, key)) kinds << "Commission Receipt";
+    if (kinds.isEmpty()) return {};
     for (QString& kind : kinds) kind = Tr(kind);
-    if (!kinds.isEmpty() && !ask->MayLose(kinds.join(",\n") + ", Details exists for Policy No : " + number +
-                                          "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?"))
-        throw Abort{};
-    db.Transaction([&] {
-        Refuse(Dependents(db, key, mode).size() > asked.size(), "Another user has just entered something for this policy. Please look at it again.");
-        ledger::spdPolicyProposal(db, key);
-    });
+    return kinds.join(",\n") + ", Details exists for Policy No : " + number +
+           "\nContinuing deletion will delete all the related records also.\nDo you want to Continue deletion ?";
+}
+
+bool IsBilled(Database& db, const QVariant& policy)
+{
+    return db.Int("select count(*) from CommissionDetail where PolicyPropInternalNo = :policy", {{"policy", policy}});
 }
 
 QStringList DocumentsOfPolicy(Database& db, const QVariant& key)

@@ -11,7 +11,7 @@ QString WhyPlanIsNotOffered(Row policy, const QString& planNo);    // empty: the
 // Before it is saved, and before it is deleted with all that hangs on it.
 void RecheckPolicy(Row policy);
 void CheckPolicy(Row policy);
-void DeletePolicy(Database& db, const QVariant& key);
+QString LostWithPolicy(Database& db, const QVariant& key);    // The question before it is deleted.
 // A unit that a premium deposit bought belongs to that deposit.
 void CheckUnitRemoval(Row unit);
 entity::List PolicyRegister();

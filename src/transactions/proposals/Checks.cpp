@@ -107,21 +107,21 @@ void Check(Row p)
     lines::WarnOfUnderwriting(messages);
 }
 
-void ConfirmDeletion(const QVariant& policy, const QString& first)
+QString LostWith(Database& db, const QVariant& policy, const QString& first)
 {
-    QStringList kinds = DocumentsOfPolicy(Db(), policy);
-    if (kinds.isEmpty()) return;
+    QStringList kinds = DocumentsOfPolicy(db, policy);
+    if (kinds.isEmpty()) return {};
     if (!first.isEmpty()) kinds.prepend(first);
+    if (IsBilled(db, policy)) kinds << "Commission Receipt";
     for (QString& kind : kinds) kind = Tr(kind);
     // Several may be deleted together.
-    const QString name = Db().Value("select PolicyNo || ', ' || Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
-                                    "where PolicyPropInternalNo = :policy",
-                                    {{"policy", policy}})
+    const QString name = db.Value("select PolicyNo || ', ' || Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo "
+                                  "where PolicyPropInternalNo = :policy",
+                                  {{"policy", policy}})
                              .toString();
-    if (!ask->MayLose(Tr(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
-                                            "Do you want to Continue deletion ?") +
-                      '\n' + name))
-        throw Abort{};
+    return Tr(kinds.join(", ") + ",\ndetails for this Policy exists.\nContinuing deletion will delete all the related records also.\n"
+                                 "Do you want to Continue deletion ?") +
+           '\n' + name;
 }
 
 }

@@ -2,6 +2,7 @@
 #include "clients/policies/Policy.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/proposals/ConfirmationRules.h"
@@ -66,12 +67,6 @@ List ConfirmationRegister()
                         {"Agency Name", "AgencyName"}}};
 }
 
-void Delete(Database& db, const QVariant& key)
-{
-    proposal::ConfirmDeletion(key);
-    ledger::spdPolicyProposal(db, key);
-}
-
 // A proposal doesn't name the fund of a unit-linked policy.
 void AskForFund(Row policy)
 {
@@ -99,7 +94,7 @@ Entity PolicyConfirmation()
             .check = confirmation::Check,
             .recheck = confirmation::Recheck,
             .rules = confirmation::Rules(),
-            .remove = Delete,
+            .remove = RemoveAsked([](Database& db, const QVariant& key) { return proposal::LostWith(db, key); }, ledger::spdPolicyProposal),
             .saved = AskForFund,
             .pages = {{"Main", MainFields()}, RemarkPage()},
             .list = ConfirmationRegister(),

@@ -1,6 +1,7 @@
 #include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
@@ -20,10 +21,9 @@ Table Applications(const QString& set, bool decided)
             }};
 }
 
-void Delete(Database& db, const QVariant& key)
+QString Lost(Database& db, const QVariant& key)
 {
-    proposal::ConfirmDeletion(db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), "Policy");
-    ledger::spdProposal(db, key);
+    return proposal::LostWith(db, db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), "Policy");
 }
 
 List ProposalRegister()
@@ -107,7 +107,7 @@ Entity Proposal()
             .check = proposal::Check,
             .recheck = proposal::RefuseConfirmed,
             .rules = rules,
-            .remove = Delete,
+            .remove = RemoveAsked(Lost, ledger::spdProposal),
             .saved = [](Row p) { ask->Say("Proposal saved as Proposal No. " + p.Text("ProposalNo")); },
             .pages = proposal::Pages(),
             .list = ProposalRegister(),

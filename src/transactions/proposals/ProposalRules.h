@@ -35,8 +35,8 @@ Rules HistoryRules();
 // Checks.cpp
 void Check(Row proposal);
 void RefuseConfirmed(Row proposal);
-// Asks before a policy goes together with the documents that rest on it. `first` is named before them.
-void ConfirmDeletion(const QVariant& policy, const QString& first = {});
+// The question before a policy goes together with the documents that rest on it. `first` is named before them.
+QString LostWith(Database& db, const QVariant& policy, const QString& first = {});
 
 // Pages.cpp
 std::vector<entity::Page> Pages();

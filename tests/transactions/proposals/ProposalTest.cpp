@@ -972,6 +972,7 @@ TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
     const int key = Propose({{"Date", QDate(2025, 6, 1)}}), other = Propose({}, wife),
               policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}});
     Add(PremiumDeposit(), {{policyKey, policy}});
+    Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}});
     confirmation.FormShowRecord(policy);
     EXPECT_EQ(RefusalOf([&] { Fill(confirmation, {{"FirstProposal", other}}); }), "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     answers.yes = false;
@@ -979,9 +980,44 @@ TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
     answers.said.clear();
     EXPECT_EQ(Delete(Proposal(), key), "stopped");
-    EXPECT_EQ(answers.said, QStringList("Policy, Premium Deposit, Policy Confirmation,\ndetails for this Policy exists.\nContinuing deletion will "
-                                        "delete all the related records also.\nDo you want to Continue deletion ?\n1, Ramesh Patil"));
+    EXPECT_EQ(
+        answers.said,
+        QStringList("Policy, Premium Deposit, Policy Confirmation, Commission Receipt,\ndetails for this Policy exists.\nContinuing deletion will "
+                    "delete all the related records also.\nDo you want to Continue deletion ?\n1, Ramesh Patil"));
     answers.yes = true;
     EXPECT_EQ(Delete(Proposal(), key), "");
     EXPECT_EQ(Stored("select Type, No from InsuranceTransaction"), QStringList("PRO 2"));
+}
+
+// Another desk works on while a question stands open.
+TEST_P(Proposals, TakeNothingAlongThatNobodyWasAskedAbout)
+{
+    struct : Answers {
+        bool Yes(const QString& question) override
+        {
+            if (meanwhile) std::exchange(meanwhile, {})();
+            return Answers::Yes(question);
+        }
+        std::function<void()> meanwhile;
+    } user;
+    const int key = Propose({{"Date", QDate(2025, 6, 1)}}), policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", key}});
+    const struct {
+        Entity entity;
+        int key;
+        std::function<void()> meanwhile;
+    } deletes[] = {{Proposal(), key,
+                    [&] {
+                        Add(PremiumDeposit(), {{policyKey, policy}});
+                    }},
+                   {PolicyConfirmation(), policy,
+                    [&] {
+                        Put(*db, "CommissionDetail", {{"CommissionDetailInternalNo", 1}, {"PolicyPropInternalNo", policy}});
+                    }},
+                   {Family(), 1, [&] {
+                        AddMember(14, "Anil Patil", {2015, 1, 1});
+                    }}};
+    for (const auto& [entity, record, meanwhile] : deletes) {
+        user.meanwhile = meanwhile;
+        EXPECT_EQ(Delete(entity, record), "Another user has just changed what belongs to this record. Please look at it again.");
+    }
 }

@@ -132,8 +132,10 @@ private:
             QVariantList cells;
             for (const size_t level : levels) cells << names[level];
             for (size_t c = 0; c < table.columns.size(); ++c) {
-                cells << XlsValue(table.rows[size_t(row)][c].value, table.columns[c].format);
-                if (addressed.contains(c)) cells << table.rows[size_t(row)][c].under;
+                const Cell& cell = table.rows[size_t(row)][c];
+                const QVariant value = XlsValue(cell.value, table.columns[c].format);
+                cells << (cell.strike ? QVariant::fromValue(XlsStruck{value}) : value);
+                if (addressed.contains(c)) cells << cell.under;
             }
             AddRow(list, cells);
         }

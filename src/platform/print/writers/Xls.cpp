@@ -12,14 +12,16 @@ using print::Bytes;
 
 void Record(Bytes& stream, int kind, const QByteArray& content) { stream.Words({kind, int(content.size())}).Plus(content); }
 
+enum Font { Plain = 0, Strong = 5, Struck = 6 };    // There is no 4.
+
 // The looks of cells, each once. The first one is that of everything without a look of its own.
 class Looks {
 public:
     static constexpr int first = 15;    // The numbers before belong to looks that the format itself wants.
 
-    int Number(const QString& picture, bool strong, bool atRight = false)
+    int Number(const QString& picture, Font font, bool atRight = false)
     {
-        const std::tuple look(picture, strong, atRight);
+        const std::tuple look(picture, font, atRight);
         const auto found = std::ranges::find(all, look);
         if (found != all.end()) return first + int(found - all.begin());
         all.push_back(look);
@@ -32,15 +34,15 @@ public:
             if (const QString& picture = std::get<0>(all[i]); !picture.isEmpty())
                 Record(book, 0x41E, Bytes().Words({own + int(i), int(picture.size())}).Add(quint8(1)).Letters(picture));
         for (int i = 0; i < first; ++i) Record(book, 0xE0, Bytes().Words({0, 0, 0xFFF5, 0x20, 0, 0, 0, 0, 0, 0x20C0}));
-        for (int i = 0; const auto& [picture, strong, atRight] : all) {
+        for (int i = 0; const auto& [picture, font, atRight] : all) {
             const int number = own + i++;
-            Record(book, 0xE0, Bytes().Words({strong ? 5 : 0, picture.isEmpty() ? 0 : number, 1, atRight ? 0x23 : 0x20, 0x1C00, 0, 0, 0, 0, 0x20C0}));
+            Record(book, 0xE0, Bytes().Words({font, picture.isEmpty() ? 0 : number, 1, atRight ? 0x23 : 0x20, 0x1C00, 0, 0, 0, 0, 0x20C0}));
         }
     }
 
 private:
-    // The picture of its number, whether it is semibold, and whether a text stands at the right.
-    std::vector<std::tuple<QString, bool, bool>> all{{QString(), false, false}};
+    // The picture of its number, its font, and whether a text stands at the right.
+    std::vector<std::tuple<QString, Font, bool>> all{{QString(), Plain, false}};
 };
 
 // Indian grouping goes by size, and a picture has room for three sizes. They would lose the minus of a number below 0: it gets the one picture
@@ -104,10 +106,11 @@ class CellWriter {
 public:
     CellWriter(Bytes& sheet, Looks& looks, Texts& texts) : sheet(sheet), looks(looks), texts(texts) {}
 
-    void Write(int row, int column, const QVariant& value, bool strong, const QString& unit = {}, bool atRight = false)
+    void Write(int row, int column, const QVariant& value, Font font, const QString& unit = {}, bool atRight = false)
     {
+        if (value.typeId() == qMetaTypeId<XlsStruck>()) return Write(row, column, value.value<XlsStruck>().value, Struck, unit, atRight);
         const auto number = [&](double n, const QString& picture) {
-            Record(sheet, 0x203, Bytes().Words({row, column, looks.Number(picture, strong)}).Add(std::bit_cast<quint64>(n)));
+            Record(sheet, 0x203, Bytes().Words({row, column, looks.Number(picture, font)}).Add(std::bit_cast<quint64>(n)));
         };
         const QString after = unit.isEmpty() ? unit : "\" " + unit + '"';
         switch (value.isNull() ? int(QMetaType::UnknownType) : value.typeId()) {
@@ -124,7 +127,7 @@ public:
             }
             const QString text = value.toString().left(mostLetters);
             if (text.trimmed().isEmpty()) return;    // On paper, blanks make room for a pen.
-            Record(sheet, 0xFD, Bytes().Words({row, column, looks.Number({}, strong, atRight)}).Add(texts.Number(text)));
+            Record(sheet, 0xFD, Bytes().Words({row, column, looks.Number({}, font, atRight)}).Add(texts.Number(text)));
         }
     }
 
@@ -167,10 +170,10 @@ Bytes SheetStream(const XlsSheet& sheet, int first, int last, bool isFirstSheet,
     for (int i = first; i < last; ++i) {
         const bool isTotal = sheet.totals && i + 1 == int(sheet.rows.size());
         for (qsizetype c = 0; c < sheet.rows[size_t(i)].size(); ++c)
-            cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings, isTotal ? sheet.units.value(c) : QString(),
-                        i < sheet.headings && !holdsTexts(c));
+            cells.Write(i - first, int(c), sheet.rows[size_t(i)][c], isTotal || i < sheet.headings ? Strong : Plain,
+                        isTotal ? sheet.units.value(c) : QString(), i < sheet.headings && !holdsTexts(c));
     }
-    for (int i = 0; hasNotes && i < notes; ++i) cells.Write(below + i, 0, sheet.notes[i], false);
+    for (int i = 0; hasNotes && i < notes; ++i) cells.Write(below + i, 0, sheet.notes[i], Plain);
     const bool frozen = first == 0 && sheet.headings > 0;
     Record(stream, 0x23E, Bytes().Words({0xB6 | (isFirstSheet ? 0x600 : 0) | (frozen ? 0x108 : 0), 0, 0, 0x40, 0, 0, 0, 0, 0}));
     if (frozen) Record(stream, 0x41, Bytes().Words({0, sheet.headings, sheet.headings, 0, 2}));
@@ -204,8 +207,13 @@ Bytes BookStream(const QStringList& names, const std::vector<int>& headings, con
     Record(book, 0x42, Bytes().Words({0x4B0}));
     Record(book, 0x3D, Bytes().Words({0, 0, 0x4000, 0x2400, 0x38, 0, 0, 1, 0x258}));
     const QString font = "Arial";
-    for (int i = 0; i < 5; ++i)    // the fifth is number 5: there is no 4
-        Record(book, 0x31, Bytes().Words({200, 0, 0x7FFF, i == 4 ? 700 : 400, 0, 0, 0}).Add(quint8(font.size())).Add(quint8(1)).Letters(font));
+    for (const int number : {0, 1, 2, 3, int(Strong), int(Struck)})
+        Record(book, 0x31,
+               Bytes()
+                   .Words({200, number == Struck ? 8 : 0, 0x7FFF, number == Strong ? 700 : 400, 0, 0, 0})
+                   .Add(quint8(font.size()))
+                   .Add(quint8(1))
+                   .Letters(font));
     looks.Write(book);
     Record(book, 0x293, Bytes().Words({0x8000, 0xFF00}));
 

@@ -2,6 +2,11 @@
 #include <QVariant>
 #include <vector>
 
+// A value that counts for nothing, such as a cheque that came back. It is struck out.
+struct XlsStruck {
+    QVariant value;
+};
+
 // A sheet of typed values: amounts and numbers stay numbers with their Indian grouping, dates stay dates, texts (policy numbers,
 // telephone numbers) stay texts.
 struct XlsSheet {

@@ -145,6 +145,20 @@ TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
     EXPECT_THAT(cells[1], ElementsAre("Kulkarni", dues[0].name, "Nashik")) << "and nothing where paper leaves room for a pen";
 }
 
+TEST_F(Written, WhatIsStruckOutOnPaperIsSoInExcel)
+{
+    const auto returned = [](const Due& due) {
+        Cell cell(due.amount);
+        cell.strike = due.family == 2;
+        return cell;
+    };
+    const Block list = MakeTable<Due>(dues, {{"Policy No", &Due::policy}, {"Amount", returned, "#,0"}});
+    Write(LayOut(std::make_shared<Report>(Report{.name = "Dues", .page = A4(), .body = {list}})), File("dues.xls"));
+    const auto cells = XlsReader(Read("dues.xls")).sheets[0].cells;
+    EXPECT_THAT(cells[1], ElementsAre("0950000001", "124350"));
+    EXPECT_THAT(cells[3], ElementsAre("0950000003", "x10"));
+}
+
 TEST_F(Written, TextsOfAllScriptsAndSigns)
 {
     Write(pages, File("dues.htm"));
