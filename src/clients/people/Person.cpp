@@ -1,5 +1,6 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Ask.h"
@@ -27,10 +28,10 @@ Pick Person(const QString& question, bool clientsOnly)
                 const QString name = member.Text("Name");
                 if (!member.Has("BirthDate") && ask->Yes("Birth date of " + name + " is not entered in Member record. Do you want to enter it ?") &&
                     !(screens.Edit("Member", key) && GetMemberBirthDate(key).isValid()))
-                    throw Abort{};
+                    throw Declined{};
                 if (IsClient(key)) return;
                 const bool converts = ask->Yes(name + " is not a client. Do You want to convert to client ?") && screens.Edit("Member", key);
-                if (clientsOnly && !converts) throw Abort{};
+                if (clientsOnly && !converts) throw Declined{};
             }};
 }
 

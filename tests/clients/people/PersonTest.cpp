@@ -1,5 +1,6 @@
 #include "clients/people/Person.h"
 #include "clients/Masters.h"
+#include "platform/entity/Declined.h"
 #include "platform/entity/Screens.h"
 #include "support/Answers.h"
 #include "support/TestDatabase.h"
@@ -18,7 +19,7 @@ const QString noClient = "Anu Patil is not a client. Do You want to convert to c
 
 class PersonChosen : public DatabaseTest {
 protected:
-    // True when the screen takes the member.
+    // True when the screen takes the member. Otherwise it goes back to the former one.
     bool Choose(bool clientsOnly)
     {
         answers.said.clear();
@@ -26,7 +27,7 @@ protected:
         names.Open();
         try {
             Person("", clientsOnly).chosen(names.At(0), desk);
-        } catch (const Abort&) {
+        } catch (const Declined&) {
             return false;
         }
         return true;
