@@ -204,6 +204,19 @@ void FollowAge(Row policy)
     if ((policy.Woke(date) || policy.Woke(first)) && PlanOf(policy)) SettleTerms(policy);
 }
 
+// The client has chosen the riders proposed. Only the terms that were as long as the policy allowed follow its own.
+void KeepChosenRiders(Row policy, const lines::PlanLine& proposed)
+{
+    for (const Row& rider : policy.Lines("PolicyProposalRider").Rows()) {
+        const plans::TRider usual = lines::MostOfRider(proposed, rider.Int("HolderInternalNo"), rider.Int("RiderInternalNo"));
+        for (const auto& [column, follows] : {std::pair("Term", rider.Int("Term") == usual.RiderTerm),
+                                              {"PremiumPayingTerm", rider.Int("PremiumPayingTerm") == usual.RiderPremiumPayingTerm},
+                                              {"SumAssured", false},
+                                              {"Premium", false}})
+            if (!follows) rider.In().host->NoteTyped(rider, column, rider.Value(column));
+    }
+}
+
 // What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
 void FollowPrice(Row policy)
 {
@@ -219,9 +232,10 @@ void FollowPrice(Row policy)
     CopyRiders(policy, key);
     const bool hasOtherTerm =
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
-    if (!hasOtherTerm &&
-        (DateOf(policy) == proposal.row.Date("BackDating") || price(proposal::planLine.Load(key).at(0)) != proposal.row.Amount("Premium")))
-        return;
+    if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
+    const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
+    if (!hasOtherTerm && price(proposed) != proposal.row.Amount("Premium")) return;
+    KeepChosenRiders(policy, proposed);
     lines::SuggestRiders(lines::policyLine, policy, true);
     if (const auto now = price(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
