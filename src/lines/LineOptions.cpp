@@ -66,6 +66,14 @@ void NoteFunds(RecordSet& stored, const PlanLine& line, const std::vector<PlanLi
         if (choosesAnother) row["DefaultFund"] = fund.Selected;
     }
 }
+
+// The tables from which the plan is priced are loaded. Without them the price was typed.
+bool IsPricedByTariff(const plans::TDMPlan& plan)
+{
+    if (!IsPension(plan)) return HasRates(plan);
+    const bool hasOwnPrice = plan.traits.sumFromMaturity && plan.traits.vesting.form != plans::Vesting::Start;
+    return HasAnnuityRates(plan) && (!hasOwnPrice || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
+}
 }
 
 void EditOptions(const LineTable& table, Row row, Screens& screens)
@@ -91,7 +99,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
 
 void Reprice(const LineTable& table, Row row)
 {
-    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HasRates(*line.Plan()), true);
+    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
 }
 
 void FollowRecords(const LineTable& table, Row row)
@@ -106,7 +114,7 @@ void FollowRecords(const LineTable& table, Row row)
         if (isFoundPension || entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
         if (entity::IsTyped(row, "Bonus")) line.BonusRate = before.BonusRate;
         table.isQuotation ? RaiseRiders(line) : CutRiders(line);
-        PriceAndStore(table, row, line, HasRates(*line.Plan()), true);
+        PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
     });
     const PlanLine line = table.Read(row);
     if (const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed(); terms && !std::ranges::count(*terms, row.Int("Term")))

@@ -10,8 +10,6 @@ using plans::TDMPlan;
 namespace tariff = plans::tariff;
 
 namespace {
-bool HasAnnuityRates(const TDMPlan& plan) { return !Rows<tariff::BasicPremiumAnnuity>(plan.traits.annuityPlan).empty(); }
-
 // What a list lacks because the tariff isn't loaded says nothing about what the plan allows.
 bool IsKnown(const TDMPlan& plan, const plans::Offers& list)
 {

@@ -24,6 +24,8 @@ bool HasRates(const TDMPlan& plan)
     return ages.size() > 1 && 2 * int(ages.size()) > *ages.rbegin() - *ages.begin();    // Samples leave most ages out.
 }
 
+bool HasAnnuityRates(const TDMPlan& plan) { return !plans::Rows<plans::tariff::BasicPremiumAnnuity>(plan.traits.annuityPlan).empty(); }
+
 void ChoosePlan(PlanLine& line, int planNo)
 {
     line.PlanInternalNo = planNo;

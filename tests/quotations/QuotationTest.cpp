@@ -481,6 +481,12 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     line["Term"] = 30;
     putRight(client, {1971, 10, 10});
     EXPECT_FALSE(line.Has("Term") || line.Has("Premium")) << "he would be too old";
+
+    line["PlanInternalNo"] = 189;
+    line["SumAssured"] = Money(5'00'000);
+    EXPECT_GT(line.Amount("MaturityAmount"), Money());
+    putRight(client, {2001, 10, 10});
+    EXPECT_FALSE(line.Has("Premium") || line.Has("MaturityAmount")) << "nobody so young is sold an annuity";
 }
 
 TEST_P(Quotations, TheAmountThatWasTypedStaysWhenABirthDateIsPutRight)
