@@ -5,7 +5,6 @@
 #include "core/People.h"
 #include "ledger/Schedule.h"
 #include "lines/Checks.h"
-#include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
@@ -204,16 +203,23 @@ void FollowAge(Row policy)
     if ((policy.Woke(date) || policy.Woke(first)) && PlanOf(policy)) SettleTerms(policy);
 }
 
-// The client has chosen the riders proposed. Only the terms that were as long as the policy allowed follow its own.
-void KeepChosenRiders(Row policy, const lines::PlanLine& proposed)
+// The client has chosen the riders proposed. Those that were as long as they could be still are, and all cost what the commencement asks.
+void FitRiders(Row policy, const lines::PlanLine& proposed)
 {
-    for (const Row& rider : policy.Lines("PolicyProposalRider").Rows()) {
-        const plans::TRider usual = lines::MostOfRider(proposed, rider.Int("HolderInternalNo"), rider.Int("RiderInternalNo"));
-        for (const auto& [column, follows] : {std::pair("Term", rider.Int("Term") == usual.RiderTerm),
-                                              {"PremiumPayingTerm", rider.Int("PremiumPayingTerm") == usual.RiderPremiumPayingTerm},
-                                              {"SumAssured", false},
-                                              {"Premium", false}})
-            if (!follows) rider.In().host->NoteTyped(rider, column, rider.Value(column));
+    lines::PlanLine line = lines::policyLine.Read(policy);
+    for (plans::TRider& rider : line.Riders) {
+        const auto most = [&](const lines::PlanLine& of) { return lines::MostOfRider(of, rider.HolderInternalNo, rider.RiderInternalNo); };
+        const plans::TRider then = most(proposed), now = most(line);
+        for (const auto years : {&plans::TRider::RiderTerm, &plans::TRider::RiderPremiumPayingTerm})
+            if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
+    }
+    lines::PriceRiders(line);
+    for (size_t i = 0; const Row& row : lines::policyLine.RidersOf(policy)) {
+        const plans::TRider& rider = line.Riders[i++];
+        row["Term"] = rider.RiderTerm;
+        row["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
+        row["SumAssured"] = rider.RiderSumAssured;
+        row["Premium"] = rider.RiderPremium;
     }
 }
 
@@ -235,8 +241,7 @@ void FollowPrice(Row policy)
     if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
     const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
     if (!hasOtherTerm && price(proposed) != proposal.row.Amount("Premium")) return;
-    KeepChosenRiders(policy, proposed);
-    lines::SuggestRiders(lines::policyLine, policy, true);
+    FitRiders(policy, proposed);
     if (const auto now = price(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 

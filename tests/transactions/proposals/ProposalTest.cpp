@@ -876,25 +876,26 @@ TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
     }
 }
 
-// The client wanted less than he could have, and the tariff has no rate for the rider.
+// The client wanted less than he could have, or the insurer has granted more. The tariff has no rate for the rider.
 TEST_P(Proposals, RidersStayAsProposedOnAnotherCommencement)
 {
-    Begin(proposal, Usual());
-    const Row rider = proposal.Set("ProposalRider").Add();
-    for (const auto& [column, value] : Values{{"HolderInternalNo", client},
-                                              {"RiderInternalNo", 11},
-                                              {"Term", 15},
-                                              {"PremiumPayingTerm", 15},
-                                              {"SumAssured", 1'00'000},
-                                              {"Premium", 250}})
-        rider[column] = value;
-    ASSERT_EQ(Save(proposal), "");
-    const Row policy = Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}});
-    for (const int later : {0, 1}) {
-        Fill(confirmation, {{"Date", Today().addDays(-later)}});
-        EXPECT_EQ(policy.Amount("Premium"), 9'850);
-        EXPECT_EQ(Texts(confirmation.Set("PolicyProposalRider"), {"Term", "PremiumPayingTerm", "SumAssured", "Premium"}),
-                  QStringList("15 15 100000 250"));
+    for (const int sum : {1'00'000, 4'00'000}) {
+        Begin(proposal, Usual());
+        const Row rider = proposal.Set("ProposalRider").Add();
+        for (const auto& [column, value] : Values{{"HolderInternalNo", client},
+                                                  {"RiderInternalNo", 11},
+                                                  {"Term", 15},
+                                                  {"PremiumPayingTerm", 15},
+                                                  {"SumAssured", sum},
+                                                  {"Premium", 250}})
+            rider[column] = value;
+        ASSERT_EQ(Save(proposal), "");
+        const std::pair<QString, QVariant> chosen{"FirstProposal", proposal.Key()}, earlier{"Date", Today().addDays(-1)};
+        for (const Values& typed : {Values{chosen, earlier}, {earlier, chosen}}) {
+            EXPECT_EQ(Begin(confirmation, typed).Amount("Premium"), 9'850);
+            EXPECT_EQ(Texts(confirmation.Set("PolicyProposalRider"), {"Term", "PremiumPayingTerm", "SumAssured", "Premium"}),
+                      QStringList(QString("15 15 %1 250").arg(sum)));
+        }
     }
 }
 
