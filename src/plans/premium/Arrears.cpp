@@ -48,7 +48,7 @@ int UnpaidPolicy::CountUpTo(QDate day) const
 
 QString OwesPremiums(const QString& firstUnpaid)
 {
-    return IsRunning() + "and coalesce(" + MaturityDate() + " > :today, true) and not" + HasVestedEarly() +
+    return IsRunning() + "and coalesce(" + FundEnd() + " > :today, true) " +
            QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 

@@ -68,10 +68,9 @@ QString MaturityDate();
 
 // From this day on the premiums that have stopped can't be paid any more: the fund was paid out, or has bought an annuity. None: it goes on.
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy);
-// For such a query: whether a fund whose premiums have stopped buys an annuity, so that nothing matures at the end of the term; and, with :today,
-// whether it has done so.
+QString FundEnd();    // The same for such a query.
+// For such a query: whether a fund whose premiums have stopped buys an annuity, so that nothing matures at the end of the term.
 QString VestsEarly();
-QString HasVestedEarly();
 
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);

@@ -236,6 +236,13 @@ QString EndOfLockIn()
                   discontinued = "AddDays(" + unpaid + ", " + days + ')';
     return "(case when " + discontinued + " < " + unlocked + " then " + unlocked + " else " + discontinued + " end)";
 }
+
+// FindLockedFund for a query.
+QString IsPaidOutEarly()
+{
+    static const QString locking = Numbers(PlansWhere(LocksFunds));
+    return "(p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + EndOfLockIn() + " < AddMonths(t.Date, 12 * p.Term))";
+}
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
@@ -262,9 +269,7 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
 
 QString MaturityDate()
 {
-    static const QString locking = Numbers(PlansWhere(LocksFunds));
-    return "(case when p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + EndOfLockIn() +
-           " < AddMonths(t.Date, 12 * p.Term) then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
+    return "(case when " + IsPaidOutEarly() + " then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
 }
 
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
@@ -281,7 +286,7 @@ QString VestsEarly()
            " < AddMonths(t.Date, 12 * p.Term - 2), false)) ";
 }
 
-QString HasVestedEarly() { return " (" + VestsEarly() + "and " + EndOfLockIn() + " <= :today) "; }
+QString FundEnd() { return "(case when " + IsPaidOutEarly() + " or" + VestsEarly() + "then " + EndOfLockIn() + " end)"; }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {

@@ -2,7 +2,9 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace reports {
 namespace {
@@ -35,6 +37,11 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
             {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
 
+    QSqlQuery paidOut = Db().Run("select PolicyPropInternalNo, " + plans::FundEnd() +
+                                     " from PolicyProposal as p join InsuranceTransaction as t on TransactionInternalNo = PolicyPropInternalNo" +
+                                     ofThese + "and " + plans::FundEnd() + " <= :today",
+                                 {keys, {"today", Today()}});
+    while (paidOut.next()) ended[paidOut.value(0).toInt()] = DateAt(paidOut, 1);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +
                                    ofThese + "and MaturityType in " + closingClaims + " group by PolicyPropInternalNo",

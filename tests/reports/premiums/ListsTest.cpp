@@ -128,6 +128,14 @@ TEST_P(PremiumLists, CalendarsExpectNothingOnceAPolicyHasEnded)
     const Values surrendered{{"statuses", "S"}};
     EXPECT_EQ(Column(Print(PremiumCalendar(), Or(surrendered, {{"type", "D"}})), "Due Date"), "10/02/2024 10/05/2024");
     EXPECT_EQ(Column(Print(CommissionCalendar(), "1.1.2024", "31.12.2025", surrendered), "Due Date"), "10/02/2024 10/05/2024");
+
+    // Sixty days after the first unpaid premium the insurer pays a fund out, or buys a pension with it.
+    for (const int plan : {802, 803})
+        for (const auto& [unpaid, dues] : {std::pair("10.2.2024", "10/02/2024"), {"10.5.2024", "10/02/2024 10/05/2024 10/08/2024 10/11/2024"}}) {
+            db->Run("delete from PolicyProposal");
+            Add("2", "Q", "10.2.2014", 20, 10'000, unpaid, {{"PlanInternalNo", plan}});
+            EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Due Date"), dues) << plan;
+        }
 }
 
 TEST_P(PremiumLists, TheDetailedCalendarRepeatsTheLastPostedAmount)
