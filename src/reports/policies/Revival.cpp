@@ -8,18 +8,17 @@
 namespace reports {
 namespace {
 
-// Nothing where the policy is over by that day. One that was typed in has equal premiums without tax.
-plans::Arrears Owed(const FormPolicy& form)
+// The premiums that a client owes by that day. Those of a policy that was typed in are equal and without tax.
+plans::UnpaidPolicy UnpaidBy(QDate day, const FormPolicy& form)
 {
     const plans::BenefitArgs& args = form.worth.args;
-    const QDate upTo = std::max(args.FUP, args.AsOnDate);
     plans::UnpaidPolicy policy{args};
     if (const int key = form.stored.Int("PolicyPropInternalNo"))
-        policy = plans::ReadUnpaidPolicies({key}, upTo).value(key);
+        policy = plans::ReadUnpaidPolicies({key}, day).value(key);
     else
-        policy.Dues = plans::EqualDues(args, GetDueInstalmentCount(args.Mode, args.FUP, std::min(upTo, LastDue(args))));
+        policy.Dues = plans::EqualDues(args, GetDueInstalmentCount(args.Mode, args.FUP, std::min(day, LastDue(args))));
     policy.AsOnDate = args.AsOnDate;
-    return policy.IsOver(args.AsOnDate) ? plans::Arrears() : plans::GetArrears(policy, upTo);
+    return policy;
 }
 
 // What has fallen due since the premiums stopped is paid once the policy is revived, unless a claim says that it was paid.
@@ -66,7 +65,9 @@ Revival::Revival(FormPolicy& policy)
     premiumsPaid = CountPremiums(args, args.FUP);
     monthsLapsed = GetMonthsBetween(true, args.FUP, date);
     surrenderValue = worth.SurrenderValue();
-    owed = Owed(policy);
+    const QDate upTo = std::max(args.FUP, date);
+    const plans::UnpaidPolicy unpaid = UnpaidBy(upTo, policy);
+    if (!unpaid.IsOver(date)) owed = plans::GetArrears(unpaid, upTo);
     validUpto = owed.ValidUpto.isValid() ? owed.ValidUpto : plans::GetLateFeeValidity(args.FUP, date);
     interestRate = worth.plan->GetRevivalInterestRate(args.DOC);
 
@@ -102,7 +103,8 @@ Revival::Revival(FormPolicy& policy)
     lumpSum = Money::MulDiv(policy.Premium(), 6, GetModeMonths(args.Mode));
     object(ByInstalment, policy.stored && WholeYears(args.FUP, date) < 1, "The Lapsed duration of this policy is less than 1 year");
     // Three of the other schemes ask for the ordinary amount, and the special one is over by then.
-    if (!owed.Count) objections.fill({"The tariff has no interest for so long a delay"});
+    if (!owed.Count)
+        objections.fill({unpaid.CountUpTo(upTo) ? "The tariff has no interest for so long a delay" : "No premium of this policy is unpaid"});
     const QDate fundEnd = plans::GetFundEnd(*worth.plan, args);
     if (worth.HasMatured() || (fundEnd.isValid() && fundEnd <= date)) objections.fill({"This Policy is Matured"});
 }

@@ -82,6 +82,8 @@ TEST_P(RevivalForm, AsksWhatTheReminderAsks)
     EXPECT_THAT(After(Letter().body, "Revival Amount To Pay :"), testing::AllOf(testing::Contains(amount), testing::Each(amount)));
     EXPECT_THAT(After(Letter().body, "Lumpsum Amount :"), ElementsAre("2,000.00"));
 
+    form["date"] = D("10.6.2021");
+    EXPECT_EQ(Refused([&] { Letter(); }), "No premium of this policy is unpaid") << "on that day";
     form["date"] = QDate();
     EXPECT_EQ(Refused([&] { Letter(); }), "Enter the Revival Date");
 }
@@ -180,6 +182,10 @@ TEST_P(RevivalForm, APolicyTypedInByHand)
     EXPECT_TRUE(Says(Letter().body, "House 1"));
     form["FUP"] = D("1.3.2023");
     EXPECT_EQ(form.Amount("Premium"), Money(12'000)) << "as typed";
+    for (const auto& [field, value] : Values{{"FUP", D("1.3.2039")}, {"Mode", "P"}}) {
+        form[field] = value;
+        EXPECT_EQ(Refused([&] { Letter(); }), "No premium of this policy is unpaid") << qPrintable(field);
+    }
     form["PlanInternalNo"] = 75;
     EXPECT_FALSE(form.Has("Premium")) << "it was that of another plan";
 }
