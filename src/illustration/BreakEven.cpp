@@ -84,13 +84,17 @@ private:
         return false;
     }
 
-    // A loan takes the same share of each instalment. Cover that is surrendered on the day of the maturity is paid for at once.
+    // A loan takes the same share of each instalment. Cover that is surrendered on the day of the maturity is paid for at once. What else the line
+    // pays in a later year is counted in that year.
     void SpreadOverYears(const LineRow& line, Money maturity)
     {
         const Money whole = line.Years[size_t(line.Term)].BenefitDue;
         const size_t years = size_t(line.InstallmentPeriod + (line.InstallmentOption != "A")), end = std::min(rows.size(), size_t(year) + years);
-        for (size_t i = size_t(year); i < end; ++i)
-            rows[i].NetLicReturn += RoundAmount(Money::MulDiv(line.Years[i - size_t(line.FirstRow)].LicReturn, maturity, whole));
+        for (size_t i = size_t(year); i < end; ++i) {
+            const LineYear& paid = line.Years[i - size_t(line.FirstRow)];
+            const Money due = i == size_t(year) ? paid.LicReturn : paid.LicReturn - paid.BenefitDue;
+            rows[i].NetLicReturn += RoundAmount(Money::MulDiv(due, maturity, whole));
+        }
     }
 
     void UseInvestment(BreakEvenRow& row)

@@ -203,14 +203,14 @@ TEST_F(Years, MaturityInInstalments)
     EXPECT_EQ(figures.MaturityBreakup.back().TypeOfReturn, "Interest");
     EXPECT_EQ(figures.MaturityBreakup.back().Amount, Money(1'65'730) * 5 - 7'40'000);
 
-    // Plan 815 goes on covering its holder, who may surrender that cover on the same day.
+    // Plan 815 goes on covering its holder, who may surrender that cover on the same day or while the instalments run.
     Line covered = Priced(Unpriced(815, 40, 20, 20, 5'00'000));
     covered.InstallmentPeriod = 3;
-    covered.SurrenderAtAge = 60;
-    for (const char* option : {"A", "R"}) {
+    for (const auto& [option, age] : {std::pair("A", 60), {"R", 60}, {"R", 61}, {"A", 62}}) {
         covered.InstallmentOption = option;
+        covered.SurrenderAtAge = age;
         const Illustration sold = Illustrate({covered}, {.MaturityInstallment = true, .Survival = true});
-        EXPECT_GT(sold.Years[20].LicReturn - (*option == 'A' ? sold.Years[21].LicReturn : Money()), Money());
+        EXPECT_GT(sold.Lines[0].Years[size_t(age - 40)].SurrenderValue, Money());
         for (size_t n = 20; n < sold.Years.size(); ++n) EXPECT_EQ(sold.BreakEven[n].NetLicReturn, sold.Years[n].LicReturn) << option << n;
     }
 }
