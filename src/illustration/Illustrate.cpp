@@ -170,8 +170,8 @@ void AddNotes(const LineRow& line, Illustration& result)
     if (line.LoyaltyAddition > 0)
         for (const char* withoutIt : {"IDS_25", "IDS_26"}) notes.removeAll(Tr(withoutIt));
     // The death at the age of 100 is only spoken of where its payment is counted.
-    const auto isAfterTerm = [&](const LineYear& year) { return year.Year > line.Term + 1 && year.LicReturn > 0; };
-    if (std::ranges::none_of(line.Years, isAfterTerm)) notes.removeAll(Tr("IDS_48"));
+    const auto isAfterTerm = [&](const LineYear& year) { return year.Year > line.Term + 1 && year.BenefitDue > 0; };
+    if (IsSurrendered(line) || std::ranges::none_of(line.Years, isAfterTerm)) notes.removeAll(Tr("IDS_48"));
     notes << lines::NoCharges(plan);
     if (PaysAnnuity(line) && plans::ShareOfSpouse(line.AnnuityOptionInternalNo) > 0)
         notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");

@@ -112,12 +112,14 @@ TEST_F(EveryPlan, SaysThatAPensionGoesOnForTheSpouse)
 
 TEST_F(EveryPlan, SpeaksOfADeathAt100OnlyIfItsPaymentIsCounted)
 {
-    const Line line{*sample::LineOf(*plans::FindPlan(815), start)};
+    Line line{*sample::LineOf(*plans::FindPlan(815), start)};
     for (const bool endsWithTerm : {false, true}) {
         const Illustration figures = Illustrate({line}, {.StopsAtReportUpto = endsWithTerm});
         EXPECT_EQ(figures.TotalReturn == line.MaturityAmount, endsWithTerm);
         EXPECT_EQ(figures.PlanNotes.filter("age of 100").isEmpty(), endsWithTerm);
     }
+    line.SurrenderAtAge = line.Age() + line.Term + 5;
+    EXPECT_TRUE(Illustrate({line}, {}).PlanNotes.filter("age of 100").isEmpty());
 }
 
 // The tariff of a new database has no mortality rates.
