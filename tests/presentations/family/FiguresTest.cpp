@@ -457,6 +457,7 @@ TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
         EXPECT_EQ(told.size(), rows) << taken;
         EXPECT_EQ(illustration::StoredPolicies(client, false).size(), rows > 1 ? 1u : 0u) << "in a presentation with his earlier policies";
         EXPECT_EQ(Worth::Of(policy, Today()).RiskCover() == 0, rows == 1);
+        EXPECT_GT(Worth::Of(policy, {2020, 6, 15}).RiskCover(), 0) << "before it vested";
         AddClaim(policy, "DT", {2026, 1, 10}, 0);
         ledger::SetStatus(*db);
         EXPECT_EQ(ReturnsOf(policy).filter("Pension").isEmpty(), rows == 1) << "to the heirs";
