@@ -153,6 +153,8 @@ void CheckPayingTerm(Row row, const char* payingTerm, int termKept, int payingKe
 
 plans::TPolicyDetail WithLaterLives(plans::TPolicyDetail policy)
 {
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    if (!plan || !plan->traits.switches.FMemberDailyBenefit) return policy;    // A couple insures both lives from the first day.
     for (plans::THolderDetail& member : policy.Members) {
         const int youngest = member.Relationship == "C" ? 3 : 12 * fullAge;    // months
         const bool hasJoined = member.Relationship != "P" && member.BirthDate.addMonths(youngest) <= Today();

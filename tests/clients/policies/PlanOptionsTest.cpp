@@ -52,14 +52,17 @@ TEST_P(Options, AChildThatWasBornAndAWifeWhoGrewUpLaterJoinThePolicy)
 {
     constexpr int life = 13;
     AddMember(life, "Asha Patil", {});
-    for (const auto& [born, relation, isOffer, joins] : {std::tuple(QDate(2021, 9, 5), "C", false, true),
-                                                         {{2014, 3, 1}, "C", false, true},
-                                                         {{2026, 11, 1}, "C", false, false},
-                                                         {{2021, 9, 5}, "C", true, false},
-                                                         {{2001, 1, 1}, "S", false, true},
-                                                         {{2001, 1, 1}, "S", true, false}}) {
+    const int health = 904, ofCouple = 197;    // The couple's policy insures both from the first day.
+    for (const auto& [plan, born, relation, isOffer, joins] : {std::tuple(health, QDate(2021, 9, 5), "C", false, true),
+                                                               {health, {2014, 3, 1}, "C", false, true},
+                                                               {health, {2026, 11, 1}, "C", false, false},
+                                                               {health, {2021, 9, 5}, "C", true, false},
+                                                               {health, {2001, 1, 1}, "S", false, true},
+                                                               {health, {2001, 1, 1}, "S", true, false},
+                                                               {ofCouple, {1990, 1, 1}, "S", false, true},
+                                                               {ofCouple, {2001, 1, 1}, "S", false, false}}) {
         db->Run("update Member set BirthDate = :born where MemberInternalNo = :life", {{"born", born}, {"life", life}});
-        PlanLine line = Line(904);
+        PlanLine line = Line(plan);
         line.IsQuoted = isOffer;
         line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 2'00'000}};
         desk.user = [&](EntityModule& module) {
@@ -68,7 +71,7 @@ TEST_P(Options, AChildThatWasBornAndAWifeWhoGrewUpLaterJoinThePolicy)
             other["SumAssured"] = Money(1'00'000);
             other["HolderInternalNo"] = life;
             other["Relationship"] = relation;
-            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), joins) << qPrintable(born.toString()) << relation << isOffer;
+            EXPECT_EQ(RefusalOf([&] { members.Post(other); }).isEmpty(), joins) << plan << qPrintable(born.toString()) << relation << isOffer;
             return false;
         };
         EditPlanOptions(line, desk);
