@@ -13,11 +13,31 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QVBoxLayout>
+#include <cctype>
 
 namespace {
 constexpr int gap = 12;    // between pages
 constexpr double pointsPerInch = 72;
 constexpr double finest = 600;    // Dots an inch on paper. At the 1,200 of many printers, a page takes seconds and half a gigabyte.
+
+// Qt draws the stamps of a PDF file, but not the fields of its forms, which are made stamps therefore. Both names take the same room, since a file
+// says at which byte its parts begin. Many files list their fields in packed parts.
+QByteArray WithFieldsAsStamps(QByteArray pdf)
+{
+    const QByteArray field = "/Widget", stamp = "/Stamp ", keyword = "stream";
+    pdf.replace(field, stamp);
+    if (pdf.contains("/Encrypt")) return pdf;
+    for (qsizetype at = 0; (at = pdf.indexOf("/ObjStm", at)) >= 0; ++at) {
+        qsizetype start = pdf.indexOf(keyword, at) + keyword.size();
+        while (start < pdf.size() && std::isspace(uchar(pdf[start]))) ++start;
+        const qsizetype size = pdf.indexOf("endstream", start) - start;
+        QByteArray unpacked = qUncompress(QByteArray(4, 0) + pdf.mid(start, size));    // Qt wants the length first, but gets by without it.
+        if (!unpacked.contains(field)) continue;
+        const QByteArray packed = qCompress(unpacked.replace(field, stamp), 9).mid(4);
+        if (packed.size() <= size) pdf.replace(start, packed.size(), packed);
+    }
+    return pdf;
+}
 }
 
 // All pages below each other. Only those in sight are drawn, and the last ones stay at hand.
@@ -104,7 +124,7 @@ void DocumentView::Show(const Document* document)
         } else {
             pdf = std::make_unique<QPdfDocument>();
             auto* buffer = new QBuffer(pdf.get());
-            buffer->setData(QByteArray(content).replace("/Widget", "/Stamp "));    // Qt draws stamps, but not the fields of a form.
+            buffer->setData(WithFieldsAsStamps(content));
             buffer->open(QIODevice::ReadOnly);
             pdf->load(buffer);
         }

@@ -78,21 +78,24 @@ TEST(AttachedDocuments, ArePrintedNoFinerThanPaperShows)
 
 TEST(AttachedDocuments, ShowWhatWasFilledInAndSigned)
 {
-    const Document proposal{.extension = "pdf", .content = R"(%PDF-1.4
+    const QByteArray field = "<</Type/Annot/Subtype/Widget/Rect[0 0 50 100]/AP<</N 6 0 R>>>>", packed = qCompress("4 0 " + field).mid(4),
+                     page = R"(%PDF-1.5
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[4 0 R 5 0 R]>>endobj
-4 0 obj<</Type/Annot/Subtype/Widget/Rect[0 0 50 100]/AP<</N 6 0 R>>>>endobj
 5 0 obj<</Type/Annot/Subtype/Stamp/Rect[50 0 100 100]/AP<</N 6 0 R>>>>endobj
 6 0 obj<</Type/XObject/Subtype/Form/BBox[0 0 50 100]/Length 25>>stream
 0 0 1 rg 0 0 50 100 re f
 endstream endobj
-trailer<</Root 1 0 R>>
-)"};
-    DocumentView view;
-    view.Show(&proposal);
-    const QImage page = view.widget()->grab().toImage();
-    for (const int quarter : {1, 3}) EXPECT_EQ(page.pixelColor(page.width() * quarter / 4, page.height() / 2), QColor(Qt::blue)) << quarter;
+)",
+                     list = "7 0 obj<</Type/ObjStm/N 1/First 4/Filter/FlateDecode/Length " + QByteArray::number(packed.size()) + ">>stream\n";
+    for (const QByteArray& fields : {"4 0 obj" + field + "endobj\n", list + packed + "\nendstream endobj\n"}) {
+        const Document proposal{.extension = "pdf", .content = page + fields + "trailer<</Root 1 0 R>>\n"};
+        DocumentView view;
+        view.Show(&proposal);
+        const QImage shown = view.widget()->grab().toImage();
+        for (const int quarter : {1, 3}) EXPECT_EQ(shown.pixelColor(shown.width() * quarter / 4, shown.height() / 2), QColor(Qt::blue)) << quarter;
+    }
 }
 
 TEST(AttachedDocuments, OpenWithTheirPassword)
