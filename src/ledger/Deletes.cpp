@@ -49,7 +49,12 @@ void spdMember(Database& db, const QVariant& key)
                 KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
         Keys hollow = KeysOf(db.Run(
             "select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key or ProposerInternalNo = :key", {{"key", key}}));
-        const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key", {{"key", key}}));
+        const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key "
+                                            "union select q.QuotationInternalNo from Quotation as q "
+                                            "join QuotationDetail as d on d.QuotationInternalNo = q.QuotationInternalNo "
+                                            "join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
+                                            "where q.JointHolderInternalNo = :key and p.JointLife = 1",
+                                            {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
         removal.Take("Member", "MemberInternalNo", {key});

@@ -121,18 +121,24 @@ TEST_P(ProspectRecord, MayBeAClientsNamesake)
 
 TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
 {
-    for (const bool isHolder : {true, false}) {    // or insured beside another, and proposes for him
+    enum Role { Holder, Beside, Joint };    // Who is insured beside another also proposes for him.
+    for (const Role role : {Holder, Beside, Joint}) {
         module.FormRefresh();
         member()["Name"] = "Vijay More";
         member()["Age"] = 30;
         member()["Sex"] = "M";
         module.FormSave();
-        const int key = module.Key().toInt(), holder = isHolder ? key : 1;
+        const int key = module.Key().toInt(), holder = role == Holder ? key : 1;
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "QUT"}});
-        Put(*db, "Quotation", {{"QuotationInternalNo", 900}, {"HolderInternalNo", holder}, {"ProposerInternalNo", holder}});
-        Put(*db, "QuotationDetail", {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"PlanInternalNo", 904}});
-        Put(*db, "QuotationDetailHolder",
-            {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"HolderInternalNo", key}, {"Relationship", "S"}});
+        Put(*db, "Quotation",
+            {{"QuotationInternalNo", 900},
+             {"HolderInternalNo", holder},
+             {"ProposerInternalNo", holder},
+             {"JointHolderInternalNo", role == Joint ? QVariant(key) : QVariant()}});
+        Put(*db, "QuotationDetail", {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"PlanInternalNo", role == Joint ? 89 : 904}});
+        if (role == Beside)
+            Put(*db, "QuotationDetailHolder",
+                {{"QuotationInternalNo", 900}, {"QuotationDetailInternalNo", 1}, {"HolderInternalNo", key}, {"Relationship", "S"}});
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 901}, {"Type", "BCP"}});
         Put(*db, "BestCombination", {{"BestCombinationInternalNo", 901}});
         Put(*db, "BestCombinationPlan",
