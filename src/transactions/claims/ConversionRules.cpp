@@ -169,6 +169,9 @@ std::optional<lines::PlanLine> Converted(Row c)
     if (c.Has("Mode")) line.Mode = c.Text("Mode");
     if (c.Has("SumAssured")) line.SumAssured = c.Amount("SumAssured");
     if (!line.Plan()) return {};
+    std::erase_if(line.Riders, [&](const plans::TRider& rider) {    // Nobody pays for a rider beyond its own paying term.
+        return rider.RiderPremiumPayingTerm > 0 && line.DOC.addYears(rider.RiderPremiumPayingTerm) <= DateOf(c);
+    });
     if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
         line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
         lines::CutRiders(line);
