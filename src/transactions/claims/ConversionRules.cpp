@@ -10,7 +10,6 @@
 #include "lines/LineTable.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
-#include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
@@ -174,7 +173,8 @@ std::optional<lines::PlanLine> Converted(Row c)
     });
     if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
         line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
-        lines::CutRiders(line);
+        // They run as long as they were sold, and none covers more than the policy itself.
+        for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
     }
     return line;
 }
