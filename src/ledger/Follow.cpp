@@ -142,11 +142,11 @@ Keys Owners(Database& db, const Watch& watch, Row row)
     return keys;
 }
 
-// May it tell that somebody has died, or that he lives after all?
+// May it tell that somebody has died, or that he lives after all? The rider that insures him may be entered later than his death.
 bool ConcernsDeaths(Row row)
 {
     const QString table = row.Table();
-    return table == "Maturity" || (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
+    return table == "Maturity" || table == "PolicyProposalRider" || (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
            (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
 }
 

@@ -296,13 +296,16 @@ TEST_P(Premiums, AreWaivedFromTheProposersDeathOn)
               {"not once the policy has lapsed, and the rider with it", "15.3.2023", 0, 0, "15.3.2023 R", all}};
     for (const auto& c : cases) {
         const int policy = Policy("H", D("15.3.2016"), 10, 3'000, D(c.unpaid), {{"ProposerInternalNo", 2}});
-        RecordSet rider(*db, "select * from PolicyProposalRider where 1 = 0", "PolicyProposalRider");
-        Fill(rider, WithRequired("PolicyProposalRider", {{"PolicyPropInternalNo", policy},
-                                                         {"PolicyProposalRiderInternalNo", policy},
-                                                         {"RiderInternalNo", 2},
-                                                         {"HolderInternalNo", 1},
-                                                         {"Term", c.riderYears}}));
-        db->ApplyUpdatesInTransaction({&rider});
+        const auto enterRider = [&] {
+            RecordSet rider(*db, "select * from PolicyProposalRider where 1 = 0", "PolicyProposalRider");
+            Fill(rider, WithRequired("PolicyProposalRider", {{"PolicyPropInternalNo", policy},
+                                                             {"PolicyProposalRiderInternalNo", policy},
+                                                             {"RiderInternalNo", 2},
+                                                             {"HolderInternalNo", 1},
+                                                             {"Term", c.riderYears}}));
+            db->ApplyUpdatesInTransaction({&rider});
+        };
+        enterRider();
         if (c.deposited) Deposit(policy, D("16.3.2024"), c.deposited);
         const QStringList before = Dues(policy) + QStringList(Standing(policy)), paid = Settled(policy);
 
@@ -317,9 +320,17 @@ TEST_P(Premiums, AreWaivedFromTheProposersDeathOn)
         EXPECT_EQ(Settled(policy).filter("by " + QString::number(inVain)).size(), 1) << c.what << ", and somebody pays all the same";
         ledger::spdpremiumdeposit(*db, inVain);
         EXPECT_EQ(Dues(policy), after) << c.what;
-        for (const int next : {3, 1}) {
-            Change("PolicyProposal", policy, {{"ProposerInternalNo", next}});
-            EXPECT_EQ(Dues(policy), after) << c.what << ", and somebody else is the proposer now";
+        for (const bool isEnteredLate : {false, true}) {
+            Change("PolicyProposal", policy, {{"ProposerInternalNo", 2}});
+            if (isEnteredLate) {
+                db->Run("delete from PolicyProposalRider where PolicyPropInternalNo = :policy", {{"policy", policy}});
+                enterRider();
+            }
+            for (const int next : {3, 1}) {
+                Change("PolicyProposal", policy, {{"ProposerInternalNo", next}});
+                EXPECT_EQ(Dues(policy), after) << c.what << ", and somebody else is the proposer now"
+                                               << (isEnteredLate ? ", rider entered late" : "");
+            }
         }
 
         ledger::spdMaturity(*db, claim);

@@ -5,6 +5,7 @@
 #include "fixtures/SampleTest.h"
 #include "fixtures/Tariff.h"
 #include "lines/Offers.h"
+#include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "quotations/Keyman.h"
 #include "quotations/QuotationBook.h"
@@ -370,6 +371,20 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     }
     proposed["PlanInternalNo"] = 814;
     EXPECT_TRUE(page.Text("Requirements").contains("CTMT"));
+
+    // A conversion has reduced the client's policy, and its rider with it.
+    const int policy = 500;
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", policy}, {"Date", Today().addYears(-1)}, {"Type", "POL"}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", policy}, {"HolderInternalNo", client}, {"PlanInternalNo", 814}, {"SumAssured", 1'00'000}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", policy},
+         {"RiderInternalNo", plans::newTermRider},
+         {"HolderInternalNo", client},
+         {"SumAssured", 25'00'000}});
+    Put(*db, "ConversionHistory", {{"ConversionInternalNo", 1}, {"PolicyPropInternalNo", policy}, {"SumAssured", 25'00'000}});
+    page["MemberInternalNo"] = client;
+    EXPECT_EQ(page.Lines("Previous").At(0).Amount("RiderSumAssured"), 1'00'000);
 }
 
 class CalculatorOnPolicies : public sample::SampleTest {};

@@ -1,5 +1,6 @@
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "core/SumsAssured.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
@@ -18,10 +19,12 @@ void LoadClientPolicies(Row page)
     if (!page.Woke("MemberInternalNo")) return;
     // Only term riders add to the cover that the tests go by.
     RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, coalesce(p.SumAssured, 0) as SumAssured, p.Premium, "
-                         "(select sum(r.SumAssured) from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                         "and r.RiderInternalNo in (:riders)) as Amount "
-                         "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                         "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo");
+                         "(select sum(" +
+                             riderSum +
+                             ") from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                             "and r.RiderInternalNo in (:riders)) as Amount "
+                             "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                             "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo");
     held.Open({{"member", page.Value("MemberInternalNo")}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
     RecordSet& previous = page.Lines("Previous");
     previous.Quietly([&] {

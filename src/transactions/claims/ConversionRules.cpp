@@ -10,7 +10,6 @@
 #include "lines/LineTable.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
-#include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
@@ -169,9 +168,13 @@ std::optional<lines::PlanLine> Converted(Row c)
     if (c.Has("Mode")) line.Mode = c.Text("Mode");
     if (c.Has("SumAssured")) line.SumAssured = c.Amount("SumAssured");
     if (!line.Plan()) return {};
+    std::erase_if(line.Riders, [&](const plans::TRider& rider) {    // Nobody pays for a rider beyond its own paying term.
+        return rider.RiderPremiumPayingTerm > 0 && line.DOC.addYears(rider.RiderPremiumPayingTerm) <= DateOf(c);
+    });
     if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
         line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
-        lines::CutRiders(line);
+        // They run as long as they were sold, and none covers more than the policy itself.
+        for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
     }
     return line;
 }

@@ -329,6 +329,13 @@ TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
     TPolicyDetail stored = policy;
     stored.StoredKey = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
     EXPECT_EQ(plan->GetRiderMaxSA(stored, rider), 1'00'00'000) << "it doesn't count beside itself";
+    AddPolicy(847, "I", 0);
+    const QString reduced = db->Value("select max(PolicyPropInternalNo) from PolicyProposal").toString();
+    AddRows("PolicyProposalRider",
+            {"PolicyPropInternalNo\tPolicyProposalRiderInternalNo\tRiderInternalNo\tHolderInternalNo\tSumAssured\tTerm\tPremiumPayingTerm\tPremium",
+             reduced + "\t1\t6\t1\t9900000\t14\t10\t0"});
+    AddRows("ConversionHistory", {"ConversionInternalNo\tPolicyPropInternalNo\tSumAssured", "1\t" + reduced + "\t9900000"});
+    EXPECT_EQ(plan->GetRiderMaxSA(policy, rider), 5'00'000) << "of another rider, a conversion has left 1,00,000";
     for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {16, 12, 51}, {18, 14, 48}, {20, 16, 45}, {15, 11, 0}}) {
         const auto isTooOld = [&](int age) {
             const TPolicyDetail lives = After({847, age, term, ppt, "Y", 1'00'00'000}, 0);

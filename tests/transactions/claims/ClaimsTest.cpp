@@ -517,7 +517,7 @@ TEST_P(Claims, AStoredConversionIsPutRightAsIfItWereEnteredAtOnce)
     }
 }
 
-TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
+TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSumAndNoneThatHasEnded)
 {
     db->Transaction([&] {
         for (const char* table : {"BasicPremium", "RiderPremium"}) {
@@ -541,6 +541,11 @@ TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSum)
     };
     EXPECT_LT(price(50'000), price(1'00'000));
     EXPECT_EQ(price(2'00'000), price(1'00'000));
+    const Money bare = price(0), forTwentyYears = price(1'00'000);
+    db->Run("update PolicyProposalRider set Term = 15, PremiumPayingTerm = 15");
+    EXPECT_LT(price(1'00'000), forTwentyYears) << "it runs as long as it was sold";
+    db->Run("update PolicyProposalRider set Term = 5, PremiumPayingTerm = 5");
+    EXPECT_EQ(price(1'00'000), bare);
 }
 
 TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)

@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/SumsAssured.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
@@ -158,12 +159,12 @@ protected:
     // What the life has by other policies.
     static Money AccidentRiders(const TPolicyDetail& policy, int life, const QString& plans)
     {
-        return Db().Amount(
-            "select sum(r.SumAssured) from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-            "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and "
-            "p.PolicyPropInternalNo <> :but and p.PlanInternalNo " +
-                plans,
-            {{"life", life}, {"but", policy.StoredKey}});
+        return Db().Amount("select sum(" + riderSum +
+                               ") from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
+                               "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and "
+                               "p.PolicyPropInternalNo <> :but and p.PlanInternalNo " +
+                               plans,
+                           {{"life", life}, {"but", policy.StoredKey}});
     }
     virtual Money AccidentCover(const TPolicyDetail& policy, int life) const
     {
