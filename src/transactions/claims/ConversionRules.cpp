@@ -173,8 +173,12 @@ std::optional<lines::PlanLine> Converted(Row c)
     });
     if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
         line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
-        // They run as long as they were sold, and none covers more than the policy itself.
         for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
+    }
+    // They run as long as they were sold, but none for longer than the policy itself. That may have no end.
+    for (plans::TRider& rider : line.Riders) {
+        if (line.Term > 0) rider.RiderTerm = std::min(rider.RiderTerm, line.Term);
+        rider.RiderPremiumPayingTerm = std::min(rider.RiderPremiumPayingTerm, line.PremiumPayingTerm);
     }
     return line;
 }

@@ -542,6 +542,8 @@ TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSumAndNoneThatHasEnded)
     EXPECT_LT(price(50'000), price(1'00'000));
     EXPECT_EQ(price(2'00'000), price(1'00'000));
     const Money bare = price(0), forTwentyYears = price(1'00'000);
+    db->Run("update PolicyProposalRider set Term = 25, PremiumPayingTerm = 25");
+    EXPECT_EQ(price(1'00'000), forTwentyYears) << "it ends with the policy";
     db->Run("update PolicyProposalRider set Term = 15, PremiumPayingTerm = 15");
     EXPECT_LT(price(1'00'000), forTwentyYears) << "it runs as long as it was sold";
     db->Run("update PolicyProposalRider set Term = 5, PremiumPayingTerm = 5");
