@@ -276,7 +276,7 @@ std::vector<Rule> Rules()
             {{"ApplicableFrom", date}, FollowDate},
             {{policyKey, "Lives", date}, ShowAges},
             {{policyKey, "Lives", "PlanInternalNo", "Term"}, OfferTerms},
-            {{policyKey, "Lives", "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}, FollowTerms},
+            {{policyKey, "Lives", date, "PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"}, FollowTerms},
             {{"Nominee", "AgeOfNominee"}, FollowNominee}};
 }
 

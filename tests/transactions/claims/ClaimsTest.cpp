@@ -546,8 +546,13 @@ TEST_P(Claims, AConversionPricesARiderForNoMoreThanTheNewSumAndNoneThatHasEnded)
     EXPECT_EQ(price(1'00'000), forTwentyYears) << "it ends with the policy";
     db->Run("update PolicyProposalRider set Term = 15, PremiumPayingTerm = 15");
     EXPECT_LT(price(1'00'000), forTwentyYears) << "it runs as long as it was sold";
-    db->Run("update PolicyProposalRider set Term = 5, PremiumPayingTerm = 5");
-    EXPECT_EQ(price(1'00'000), bare);
+    db->Run("update PolicyProposalRider set Term = 11, PremiumPayingTerm = 11");
+    EXPECT_EQ(price(1'00'000), bare) << "it ends on the date proposed";
+    const std::pair<QString, QVariant> sum{"SumAssured", 1'00'000}, earlier{"Date", QDate(2026, 3, 15)};
+    for (const Values& typed : {Values{{policyKey, policy}, sum, earlier}, {{policyKey, policy}, earlier, sum}}) {
+        EntityModule conversion(*db, Conversion());
+        EXPECT_GT(Begin(conversion, typed).Amount("Premium"), bare);
+    }
 }
 
 TEST_P(Claims, TheDateProposedFollowsThePolicyUntilAnotherIsTyped)
