@@ -36,6 +36,19 @@ void spdProposal(Database& db, const QVariant& key)
     });
 }
 
+// A plan for two lives is priced for both, and goes with either.
+static void TakeJointPlans(Database& db, Removal& removal, const QVariant& member)
+{
+    for (const QString table : {"PlannerPolicy", "GroupPresentationDetail", "BestCombinationPlan"}) {
+        const QString line = Schema::Get().Find(table)->Keys().back()->name;
+        QSqlQuery joint = db.Run("select " + line + " from " + table +
+                                     " as d join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
+                                     "where d.JointHolderInternalNo = :member and p.JointLife = 1",
+                                 {{"member", member}});
+        removal.Take(table, line, List(KeysOf(std::move(joint))));
+    }
+}
+
 void spdMember(Database& db, const QVariant& key)
 {
     // Documents of several members stay while one is left, but a goal not without the plans that were to reach it, nor a presentation without a life
@@ -48,7 +61,8 @@ void spdMember(Database& db, const QVariant& key)
             documents[document] =
                 KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
         Keys hollow = KeysOf(db.Run(
-            "select BestCombinationInternalNo from BestCombinationPlan where HolderInternalNo = :key or ProposerInternalNo = :key", {{"key", key}}));
+            "select BestCombinationInternalNo from BestCombinationPlan where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)",
+            {{"key", key}}));
         const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key "
                                             "union select q.QuotationInternalNo from Quotation as q "
                                             "join QuotationDetail as d on d.QuotationInternalNo = q.QuotationInternalNo "
@@ -57,6 +71,7 @@ void spdMember(Database& db, const QVariant& key)
                                             {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
+        TakeJointPlans(db, removal, key);
         removal.Take("Member", "MemberInternalNo", {key});
         removal.Take("Quotation", "QuotationInternalNo", List(covering));
         for (const int goal : KeysOf(db.Run("select BestCombinationInternalNo from BestCombinationPlan where BestCombinationInternalNo in (:keys)",

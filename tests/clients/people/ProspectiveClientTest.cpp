@@ -143,6 +143,13 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
         Put(*db, "BestCombination", {{"BestCombinationInternalNo", 901}});
         Put(*db, "BestCombinationPlan",
             {{"BestCombinationInternalNo", 901}, {"BestCombinationPlanInternalNo", 1}, {"HolderInternalNo", holder}, {"ProposerInternalNo", key}});
+        if (role != Beside)
+            Put(*db, "PlannerPolicy",
+                {{"PlannerInternalNo", 900},
+                 {"PlannerPolicyInternalNo", 1},
+                 {"HolderInternalNo", holder},
+                 {"JointHolderInternalNo", role == Joint ? QVariant(key) : QVariant()},
+                 {"PlanInternalNo", 89}});
         Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", key}});
         Put(*db, "PlannerMember", {{"PlannerInternalNo", 900}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", key}});
         answers.yes = false;
@@ -154,6 +161,7 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
         EXPECT_EQ(module.Key().toInt(), key);
         answers.yes = true;
         module.FormDelete();
-        for (const char* table : {"Member", "Quotation", "BestCombination"}) EXPECT_EQ(db->Int(QString("select count(*) from ") + table), 0) << table;
+        for (const char* table : {"Member", "Quotation", "BestCombination", "PlannerPolicy"})
+            EXPECT_EQ(db->Int(QString("select count(*) from ") + table), 0) << table;
     }
 }
