@@ -1,6 +1,7 @@
 #include "ledger/Follow.h"
 #include "ledger/Removal.h"
 #include "ledger/Waivers.h"
+#include "plans/RiderNo.h"
 #include "platform/system/CleanText.h"
 
 namespace ledger {
@@ -146,7 +147,8 @@ Keys Owners(Database& db, const Watch& watch, Row row)
 bool ConcernsDeaths(Row row)
 {
     const QString table = row.Table();
-    return table == "Maturity" || table == "PolicyProposalRider" || (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
+    return table == "Maturity" || (table == "PolicyProposalRider" && row.Int("RiderInternalNo") == plans::premiumWaiver) ||
+           (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
            (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
 }
 
