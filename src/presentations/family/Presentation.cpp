@@ -206,22 +206,24 @@ private:
     {
         const PolicyColumns<D> c;
         // Riders end with their term, and when the premiums stop.
-        const auto covers = [](const D& d, const plans::TRider& rider) {
-            return !d.policy.HasStopped() && (!rider.RiderTerm || WholeYears(d.policy.args.DOC, Today()) < rider.RiderTerm);
+        const auto running = [](const D& d) {
+            std::vector<plans::TRider> riders = d.policy.Now().Riders;
+            std::erase_if(riders, [&](const plans::TRider& rider) {
+                return d.policy.HasStopped() || (rider.RiderTerm && WholeYears(d.policy.args.DOC, Today()) >= rider.RiderTerm);
+            });
+            return riders;
         };
         const auto sum = [&](const QString& caption, const QList<int>& riders) {
-            const auto value = [riders, covers](const D& d) {
+            const auto value = [riders, running](const D& d) {
                 Cell found;
-                for (const plans::TRider& rider : d.policy.args.Riders)
-                    if (riders.contains(rider.RiderInternalNo) && covers(d, rider)) found = rider.RiderSumAssured;
+                for (const plans::TRider& rider : running(d))
+                    if (riders.contains(rider.RiderInternalNo)) found = rider.RiderSumAssured;
                 return found;
             };
             return c.Of(caption, value, rupees);
         };
         std::vector<D> rows = details;
-        std::erase_if(rows, [&](const D& d) {
-            return d.isJointRow || std::ranges::none_of(d.policy.args.Riders, [&](const plans::TRider& rider) { return covers(d, rider); });
-        });
+        std::erase_if(rows, [&](const D& d) { return d.isJointRow || running(d).empty(); });
         const std::vector<Column<D>> columns{c.holder.As("Name of Policy Holder").Once(),
                                              c.number,
                                              sum("Term Rider", {plans::termRider, plans::newTermRider}),

@@ -1,5 +1,6 @@
 #include "presentations/family/Presentation.h"
 #include "fixtures/SampleTest.h"
+#include "plans/RiderNo.h"
 #include "platform/print/writers/Write.h"
 #include "presentations/family/FamilyBook.h"
 #include "quotations/calculator/Calculator.h"
@@ -87,6 +88,31 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
     QStringList taxpayers;
     for (const print::Sheet::Group& group : ListIn(Section(report, "Premium Calender 2026-27")).groups) taxpayers << group.name;
     EXPECT_EQ(taxpayers, QStringList("Tax Benefit To : Ramesh Patil"));
+}
+
+// The conversion doesn't name the rider.
+TEST_P(Presentation, ARiderCoversNoMoreThanAConversionHasLeftOfThePolicy)
+{
+    const int policy = Add({.fup = {2026, 6, 15}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", policy},
+         {"PolicyPropInternalNo", policy},
+         {"HolderInternalNo", client},
+         {"RiderInternalNo", plans::newTermRider},
+         {"SumAssured", 1'00'000}});
+    Put(*db, "Conversion",
+        WithRequired("Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 6, 15})},
+                                    {"PolicyPropInternalNo", policy},
+                                    {"ApplicableFrom", QDate(2026, 6, 15)},
+                                    {"SumAssured", 50'000}}));
+    Put(*db, "ConversionHistory",
+        {{"ConversionInternalNo", lastKey},
+         {"PolicyPropInternalNo", policy},
+         {"Mode", "Y"},
+         {"SumAssured", 1'00'000},
+         {"ApplicableTo", QDate(2026, 6, 14)}});
+    db->Run("update PolicyProposal set SumAssured = 50000");
+    EXPECT_EQ(Line(Section(Make(PolicyPresentation(), {{"record", 1}}), "Rider Details"), "Term Rider"), "50,000");
 }
 
 TEST_P(Presentation, TheCashFlowHasWhatTheListLeavesOut)
