@@ -75,11 +75,12 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
     if (flows.empty()) flows = PaidToSpouse(*plan, then.args);
-    if (plan->traits.unitLinked && !flows.empty() && flows[0].Amount > 0) {    // The fund grows until it is paid.
+    if (plan->traits.unit.premiumsToCome && flows[0].Amount > 0) {    // The fund grows until it is paid.
         const Money yearly = ExpectedReturn(*plan, then.args, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
         flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));
     }
-    const bool isUnknown = rates.lacks || then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0);
+    const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.
+    const bool isUnknown = rates.lacks || (!isOnPaper && (then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));
     const QDate claimed = DeathClaimedOn(policy);
     std::vector<HeirsPayment> payments;
     for (const Flow& flow : flows) {

@@ -310,6 +310,11 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     const QStringList sure = ReturnsOf(pension);
     ASSERT_EQ(sure.size(), 9);
     EXPECT_EQ(sure[1], "15/07/2026 Pension 0 12000");
+    db->Run("update PolicyProposal set PlanInternalNo = 172, Term = 2 where PolicyPropInternalNo = :key", {{"key", pension}});
+    EXPECT_EQ(ReturnsOf(pension).value(1), "15/07/2026 Pension 0 12000") << "its fund has bought the pension";
+    db->Run("delete from Mortality where PlanInternalNo = 172");
+    plans::ForgetTariff();
+    EXPECT_EQ(ReturnsOf(pension).value(1), "15/07/2026 Pension 0 12000") << "whatever charges of the fund are missing";
 }
 
 TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
