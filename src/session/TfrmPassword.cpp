@@ -2,16 +2,17 @@
 #include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "session/Login.h"
+#include <QKeyEvent>
 #include <QLineEdit>
 
 namespace {
 class TfrmPassword : public Dialog {
 public:
-    explicit TfrmPassword(QWidget* parent) : Dialog("Login", parent)
+    explicit TfrmPassword(QWidget* parent)
+        : Dialog("Login", parent), user(AddBox("&User Name:", "edtUser")), password(AddBox("&Password:", "edtPassword"))
     {
-        QLineEdit *user = AddBox("&User Name:", "edtUser"), *password = AddBox("&Password:", "edtPassword");
         password->setEchoMode(QLineEdit::Password);
-        AddAction("&OK", [this, user, password] {
+        AddAction("&OK", [this] {
             try {
                 const BusyCursor busy;
                 db = OpenDatabase(user->text().trimmed(), password->text(), Database::AnyVersion);
@@ -27,6 +28,14 @@ public:
     }
     std::unique_ptr<Database> db;
 
+protected:
+    // Enter moves on from the name to the password.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        isEnter && user->hasFocus() ? password->setFocus() : Dialog::keyPressEvent(event);
+    }
+
 private:
     QLineEdit* AddBox(const QString& caption, const QString& name)
     {
@@ -37,6 +46,8 @@ private:
         content->addWidget(box);
         return box;
     }
+
+    QLineEdit *user, *password;
 };
 }
 

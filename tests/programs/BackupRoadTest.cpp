@@ -81,8 +81,7 @@ TEST_F(BackupRoad, OnlyAnAdministratorRestores)
     Use("Restore", [] {
         TypeText(backup::DefaultArchive());
         InNextWindow([] {
-            TypeText("owner");
-            PressKey(Qt::Key_Tab);
+            EnterText("owner");
             KeepPicture(*TopWindow(), "TfrmPassword");
             EnterText("wrong");
             PressKey(Qt::Key_Tab);

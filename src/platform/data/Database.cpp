@@ -86,6 +86,13 @@ bool IsThisMachine(const QString& server)
     return server.startsWith('/') || server.compare("localhost", Qt::CaseInsensitive) == 0 || QHostAddress(server).isLoopback();
 }
 
+// Of whatever version. A restore would drop the tables of another program.
+bool IsOurs(Database& db)
+{
+    return db.Int(db.IsServer() ? "select count(*) from information_schema.columns where table_name = 'setting' and column_name = 'version'"
+                                : "select count(*) from pragma_table_info('Setting') where name = 'Version'") > 0;
+}
+
 // The data is in the database: what fails from here on is told, but must not look like a refused save.
 void FollowUp(const std::vector<std::function<void()>>& steps)
 {
@@ -142,6 +149,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
     try {
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
+        if (!IsOurs(*this)) throw DatabaseError{NotOurs()};
         if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) Query().exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
         heard = StateOf(*this);
@@ -200,9 +208,6 @@ QString Database::NotOurs() const { return (IsServer() ? place.name : place.file
 
 void Database::CheckVersion()
 {
-    if (!Int(IsServer() ? "select count(*) from information_schema.columns where table_name = 'setting' and column_name = 'version'"
-                        : "select count(*) from pragma_table_info('Setting') where name = 'Version'"))
-        throw DatabaseError{NotOurs()};
     const Money version = Amount("select Version from Setting");
     if (version == Money::FromText(Version)) return;
     // A newer one may be the book of other desks, so nobody is told to restore an older backup over it.

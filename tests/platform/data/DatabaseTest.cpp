@@ -170,7 +170,9 @@ TEST_P(DatabaseRun, OtherDatabasesAreRefusedAndLeftAlone)
                   QString("Your Database is from Ver %1 whereas EXE file is from Ver %2. ").arg(version, Database::Version) + wayOut);
     }
     db->Execute("alter table Setting rename to Settings");
-    EXPECT_EQ(RefusalOf([&] { db.Connect(); }), (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
+    for (const auto opening : {Database::ThisVersion, Database::AnyVersion})
+        EXPECT_EQ(RefusalOf([&] { Database(db.Place(), opening); }),
+                  (db->IsServer() ? db.Place().name : db.Place().file) + " is no database of this program");
 }
 
 TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
