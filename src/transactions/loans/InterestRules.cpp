@@ -3,6 +3,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -167,6 +168,17 @@ void CalcNetAmount(Row payment)
     }
     payment["NetAmount"] = net;
 }
+
+// A surrender or a death settles the loan. What was paid before may be entered late.
+void RefuseAfterClaim(Row payment)
+{
+    if (!payment.Changed(policyKey) && !payment.In("InsuranceTransaction").Changed("Date")) return;
+    const bool isSettled = Db().Int("select count(*) from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+                                    "where PolicyPropInternalNo = :policy and Date < :day and MaturityType <> 'MA' and MaturityType in " +
+                                        closingClaims,
+                                    {{"policy", payment.Value(policyKey)}, {"day", DateOf(payment)}});
+    if (isSettled) RefuseClosed(TdmPolicy(payment.Int(policyKey)));
+}
 }
 
 bool IsPartRepayment(Row payment) { return payment.Amount("Principal") > 0 && payment.Amount("Principal") < payment.Amount("LoanAmount"); }
@@ -211,6 +223,7 @@ void ValidatePayment(Row payment)
 void Recheck(Row payment)
 {
     RefuseChangedMeanwhile(payment);
+    RefuseAfterClaim(payment);
     const PreviousLoan loan = LoanBefore(payment);
     const bool isOutdated =
         loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), DuesOn(payment, loan)) != payment.Int("InstallmentDue");

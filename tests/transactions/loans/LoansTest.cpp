@@ -532,6 +532,20 @@ TEST_P(PolicyLoans, NeedAPolicyThatRuns)
     EXPECT_EQ(Refused(PremiumDeposit(), {{policyKey, surrendered}, {"NoOfInstallment", 1}}), "No payment pending");
 }
 
+// A surrender or a death settles the loan. What was paid before can still be entered.
+TEST_P(PolicyLoans, TakeNoPaymentsOnceTheyAreSettledByAClaim)
+{
+    for (const auto& [type, refusal] :
+         {std::pair("SU", "This Policy  is Surrendered  "), {"DT", "This Policy is already claimed under Normal Death"}}) {
+        const int closed = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+        Add(Loan(), {{policyKey, closed}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}});
+        Add(Claim(), {{policyKey, closed}, {"Date", QDate(2026, 10, 1)}, {"MaturityType", type}, {"Amount", 90'000}});
+        const auto pay = [&](QDate day) { return Refused(InterestPayment(), {{"Date", day}, {policyKey, closed}, {"NoOfInstallment", 1}}); };
+        EXPECT_EQ(pay({2026, 10, 2}), refusal);
+        EXPECT_EQ(pay({2026, 9, 30}), "");
+    }
+}
+
 // Three instalments are late, the next one falls due in six weeks. Who pays that one, too, is as late with the others.
 TEST_P(PolicyLoans, HaveTheSameLateFeeWhenTheNextInstalmentIsPaidAhead)
 {
