@@ -116,8 +116,8 @@ Block List(const QString& order, const std::vector<Expected>& lines)
     std::vector<Group<Expected>> groups{group::Agency()};
     if (order == "D") {
         groups.push_back({.key = MonthOf, .caption = "Month", .name = MonthName, .total = "{name} Total", .foot = Foot::Always});
-        groups.push_back({.key = Of("FamilyInternalNo")});    // Two families of one name are named each.
-        groups.push_back(group::HolderInFamily());
+        groups.push_back({.key = Of("FamilyInternalNo"), .foot = Foot::Never});    // Two families of one name are named each.
+        groups.push_back(group::Namesakes());
     }
     if (order == "F" || order == "T")
         groups = {{.key = Of("FamilyInternalNo"), .total = "Total Family Commission", .keep = true, .rule = true}, group::Namesakes()};

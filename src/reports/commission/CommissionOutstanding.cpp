@@ -49,7 +49,7 @@ Report Make(Row settings)
                                    {"Type of Commission", type},
                                    agency});
     std::vector<Group<Unbilled>> groups{group::Policy()};
-    if (byMonth) groups = {group::Month("PaidOn", " Month Total"), group::HolderInFamily(), group::Policy()};
+    if (byMonth) groups = {group::Month("PaidOn", " Month Total"), group::Namesakes(), {.key = policyKey, .foot = Foot::Never}};
     const Block list = MakeTable<Unbilled>(rows, columns, groups, "Grand Total");
     return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape,
                       NoteMissingRates(list, rows, {&Unbilled::commission}));

@@ -77,7 +77,8 @@ Report Register(Row settings)
     Query query(settings);
     query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
-    if (byMaturity) query.Where("not" + plans::VestsEarly());
+    // Once its fund is paid out, a policy has no last premium to come.
+    query.Where(byMaturity ? "not" + plans::VestsEarly() : "coalesce(" + plans::FundEnd() + " > " + lastPremiumDate + ", true)");
     std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
     std::erase_if(rows, PaysHeirsNothing);
 

@@ -63,6 +63,20 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
 }
 
+TEST_P(CommissionReports, ListsByMonthHaveNoTotalsOfClients)
+{
+    for (const char* number : {"1", "2"}) Deposit(Add(number, "M", "1.1.2021", 10, 1'000, "1.1.2024"), D("5.2.2024"), 2);
+    const auto totals = [](const print::Report& report) {
+        const print::Sheet& list = ListIn(report.body[0]);
+        QStringList texts;
+        for (const auto& group : list.groups)
+            if (group.hasFoot) texts << list.levels[size_t(group.level)].total.trimmed();
+        return texts.join(", ");
+    };
+    EXPECT_EQ(totals(Print(CommissionOutstanding(), "1.2.2024", "29.2.2024", {{"order", "M"}})), "Month Total");
+    EXPECT_EQ(totals(Print(CommissionCalendar(), "1.2.2024", "29.2.2024", {{"order", "D"}})), "Agency Total, {name} Total");
+}
+
 TEST_P(CommissionReports, WhatIsOutstandingOnAPremiumStaysWhenTheNextOnesChange)
 {
     const int policy = Add("1", "Q", "1.1.2020", 10, 3'000, "1.1.2024");

@@ -312,6 +312,12 @@ TEST_P(PolicyLists, ASinglePremiumForTheRestIsTheLastOne)
         EXPECT_EQ(!print::IsEmpty(Print(MaturityRegister(), day, day, {{"kind", "P"}})), isLast) << day;
 }
 
+TEST_P(PolicyLists, AFundThatWasPaidOutHasNoLastPremium)
+{
+    for (const char* firstUnpaid : {"1.6.2016", "1.6.2024"}) Add(firstUnpaid, "Y", "1.6.2010", 20, 30'000, firstUnpaid, {{"PlanInternalNo", 802}});
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}), "PolicyNo"), "1.6.2024 1");
+}
+
 // They are neither to be paid nor do they earn a commission.
 TEST_P(PolicyLists, WaivedPremiumsAreNone)
 {
