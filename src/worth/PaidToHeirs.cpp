@@ -23,8 +23,10 @@ QDate DeathClaimedOn(Row policy)
 // Of a couple. What their policy had left was paid with the second claim.
 bool HaveBothDied(Row policy)
 {
-    return Db().Int("select count(distinct DiedInternalNo) from Maturity where PolicyPropInternalNo = :policy and MaturityType in " + deathClaims,
-                    {{"policy", policy.Value("PolicyPropInternalNo")}}) > 1;
+    return Db().Int(
+               "select count(distinct coalesce(DiedInternalNo, :holder)) from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
+                   deathClaims,
+               {{"policy", policy.Value("PolicyPropInternalNo")}, {"holder", policy.Value("HolderInternalNo")}}) > 1;
 }
 
 // The birth date of the one whom the death has widowed. None if nobody is known, or if that one has died, too.

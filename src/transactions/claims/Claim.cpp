@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
+#include "core/PolicyStatus.h"
 #include "ledger/Deletes.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
@@ -168,10 +169,12 @@ bool FollowsClosingClaim(Row claim, RecordSet& others)
 
 void CheckOtherClaims(Row claim, const TdmPolicy& policy)
 {
-    RecordSet others(
-        Db(), "select MaturityType, DiedInternalNo, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-              "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
-    others.Open({{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
+    // An imported claim doesn't say who of a couple has died: it is the holder's.
+    RecordSet others(Db(), "select MaturityType, case when MaturityType in " + deathClaims +
+                               " then coalesce(DiedInternalNo, :holder) end as DiedInternalNo, Date from Maturity "
+                               "join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
+                               "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
+    others.Open({{"policy", policy.PolicyPropInternalNo}, {"holder", policy.HolderInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
     if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim) || FollowsClosingClaim(claim, others)) CheckStatus(claim, policy, others);
     if (!IsOfType(claim, "SB")) return;

@@ -149,6 +149,14 @@ TEST_P(Claims, OfACoupleAreTakenForEachOfThem)
     EXPECT_EQ(refused(both, "DT", client, {2025, 6, 1}), "");
     EXPECT_EQ(refused(both, "MA", 0, {}), claimed);
     EXPECT_EQ(refused(one, "MA", 0, {}), "");
+
+    // An imported claim names nobody: it is the holder's.
+    const int imported = policyOfBoth();
+    Add(Claim(), {{policyKey, imported}, {"MaturityType", "DT"}, {"Date", QDate(2024, 3, 1)}, {"Amount", 1}, {"DiedInternalNo", client}});
+    db->Run("update Maturity set DiedInternalNo = null where PolicyPropInternalNo = :policy", {{"policy", imported}});
+    EXPECT_EQ(refused(imported, "DT", client, {2025, 6, 1}), claimed);
+    EXPECT_EQ(refused(imported, "DT", wife, {2025, 6, 1}), "");
+    EXPECT_EQ(refused(imported, "MA", 0, {}), claimed);
 }
 
 TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
