@@ -162,6 +162,7 @@ TEST_F(HomePages, ChoicesAreKept)
     Click("Next 15 days");
     EXPECT_EQ(Title(), "Premium Pending During the next 15 days");
     EXPECT_EQ(Policies(), (QStringList{"951", "952", "953", "PLI4"}));
+    EXPECT_EQ(List().Current().Text("PolicyNo"), "951") << "another list begins at its top";
     Click("Exclude Other Policy");
     EXPECT_EQ(Policies(), (QStringList{"951", "952", "953"}));
     Click("Hide Commission");

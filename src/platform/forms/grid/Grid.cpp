@@ -57,6 +57,10 @@ Grid::Grid(GridTable* made, QWidget* parent)
 
     connect(lines, &QAbstractItemModel::modelAboutToBeReset, this, &Grid::Remember);
     connect(lines, &QAbstractItemModel::modelReset, this, &Grid::Return);
+    connect(lines, &QAbstractItemModel::rowsRemoved, this, [this](const QModelIndex&, int first, int last) {
+        QScrollBar* bar = table->verticalScrollBar();    // The lines in sight stay there when others above them go.
+        if (first * look::RowHeight() < bar->value()) bar->setValue(bar->value() - (last - first + 1) * look::RowHeight());
+    });
     connect(lines, &QAbstractItemModel::dataChanged, this, &Grid::Refresh);
     connect(table->selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& now) {
         if (lines->RowAt(now.row())) lines->Set()->SetCurrent(lines->At(now.row()).index);

@@ -155,6 +155,23 @@ TEST_F(GridList, ANewOrderShowsItsFirstRowAndAFreshReadingKeepsThePlace)
     EXPECT_EQ(Table().rowViewportPosition(line), y);
 }
 
+TEST_F(GridList, TheChosenRowStaysInSightWhenOthersAboveItGo)
+{
+    RecordSet numbers(*db, "with recursive n(No) as (select 1 union all select No + 1 from n where No < 100) select No from n");
+    numbers.Open();
+    Grid list(Fields{{"No", "No"}});
+    list.Show(&numbers);
+    list.resize(200, 400);
+    list.show();
+    list.GoTo(numbers.At(50));
+    auto& table = *list.findChild<GridTable*>();
+    const int y = table.rowViewportPosition(table.Current());
+    for (int i = 0; i < 3; ++i) numbers.Remove(numbers.At(i));
+    QApplication::processEvents();
+    EXPECT_EQ(list.Current().Int("No"), 51);
+    EXPECT_EQ(table.rowViewportPosition(table.Current()), y);
+}
+
 TEST_F(GridList, ReadAnewItKeepsTheChosenRowAndTheTicksAmongEqualKeys)
 {
     grid.Show(&set, "PlanNo");    // which several policies share
