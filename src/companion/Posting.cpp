@@ -151,6 +151,7 @@ void QueueUnasked(Database& db)
 
 void PostUnasked(Database& db)
 {
+    db.CheckVersion();    // A book that is still to be upgraded lacks columns of the schedules.
     CheckPosted(db, Upload::InBackground);
     QueueUnasked(db);
     sms::UploadInBackground(db);
@@ -159,6 +160,7 @@ void PostUnasked(Database& db)
 sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
 {
     if (upload == Upload::Now) {
+        db.CheckVersion();
         CheckPosted(db, upload);
         QueueUnasked(db);
     } else {

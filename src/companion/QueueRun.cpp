@@ -17,6 +17,8 @@ const QString withdrawn = "It was withdrawn before its day", refused = "It shoul
 const QString goesOn = "case when s.IsActive = 1 or (s.EndMode = 'O' and s.EndOn < s.NextExecOn) then 1 else 0 end";
 // A row q of the queue that nobody has got yet: it waits here, or at the gateway.
 const QString isOpen = "((q.SentOn is null and q.SentID is null) or (q.SentOn is not null and q.ScheduleOn > :now))";
+// The reminder of an appointment that was deleted with its client, and that the gateway still keeps.
+const QString withoutAppointment = "SMSScheduleID is null and AppointmentInternalNo is null and SentOn is not null and ScheduleOn > :now";
 
 const QString runs = "select s.*, d.SMSScheduleDetailID, d.ExecOn, d.FollowedOn, l.SQLStatement from SMSScheduleDetail d "
                      "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SQLStatement l on l.SQLStatementID = s.SQLStatementID where ";
@@ -134,7 +136,8 @@ void CheckPosted(Database& db, Upload upload, int schedule)
     QVariantList outdated, unfinished;
     QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID left join SMSScheduleDetail d "
                                "on d.SMSScheduleDetailID = q.SMSScheduleDetailID where :schedule in (0, s.SMSScheduleID) and " +
-                                   isOpen + " and (" + goesOn + " = 0 or d.ExecOn < s.StartOn)",
+                                   isOpen + " and (" + goesOn +
+                                   " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
                                {values[0], values[1]});
     while (stopped.next()) outdated << stopped.value(0);
     RecordSet posted(db, runs + "d.IsActive = 0 and d.FollowedOn is not null and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " +

@@ -1,12 +1,10 @@
 #include "core/MemberAddresses.h"
 #include "platform/data/Database.h"
 
-// An office or a permanent address that was chosen for letters, but never entered, is none.
+// An office or a permanent address that was chosen for letters, but never entered, is none. A telephone number alone takes no letter.
 static QString IsKnown(const char* address)
 {
-    return QString(
-               "coalesce(%1.Add1, '') || coalesce(%1.Add2, '') || coalesce(%1.Add3, '') || coalesce(%1.City, '') || coalesce(%1.Phone1, '') <> ''")
-        .arg(address);
+    return QString("coalesce(%1.Add1, '') || coalesce(%1.Add2, '') || coalesce(%1.Add3, '') || coalesce(%1.City, '') <> ''").arg(address);
 }
 
 QString JoinAddresses(const QString& member)
@@ -33,6 +31,12 @@ static QString OwnOrHome(const char* column)
 
 QString MobileOfMember() { return OwnOrHome("Cellular"); }
 QString EmailOfMember() { return OwnOrHome("Email"); }
+
+QString ChosenPhones()
+{
+    const QString phone = "coalesce(nullif(case c.CommunicateAt when 'O' then Office.%1 when 'P' then Permanent.%1 end, ''), Letter.%1) as %1";
+    return phone.arg("Phone1") + ", " + phone.arg("Phone2");
+}
 
 QString GetMemberMobileNo(int member)
 {

@@ -21,8 +21,8 @@ const QString wishes = R"(
 select d.Date, d.Description, d.LetterType, m.MemberInternalNo, m.Name as MemberName, m.FamilyInternalNo,
     f.Name as FamilyName, m.ActualBirthDate, YearOf(d.Date) - YearOf(m.ActualBirthDate)
         - case when AddMonths(m.ActualBirthDate, 12 * (YearOf(d.Date) - YearOf(m.ActualBirthDate))) > d.Date then 1 else 0 end as Age,
-    Letter.Phone1, Letter.Phone2, )" +
-                       MobileOfMember() + R"( as Mobile
+    )" + ChosenPhones() +
+                       ", " + MobileOfMember() + R"( as Mobile
 from (
     select MemberInternalNo, Description, LetterType, AddMonths(Since, 12 * (:year + Ahead - YearOf(Since))) as Date
     from (select MemberInternalNo, 'Birthday' as Description, 'B' as LetterType, ActualBirthDate as Since from Member

@@ -47,8 +47,8 @@ HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant
 QString WithHolders(const QString& rows, const QString& rest, const QString& columns)
 {
     return R"(select d.*, m.Name as MemberName, m.FamilyInternalNo, f.Name as FamilyName, a.AgencyName as Agency, b.BranchNo,
-    Letter.Phone1, Letter.Phone2, )" +
-           MobileOfMember() + " as Mobile" + columns + " from (" + rows + R"() d
+    )" + ChosenPhones() +
+           ", " + MobileOfMember() + " as Mobile" + columns + " from (" + rows + R"() d
 join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo
 join Agency a on a.AgencyInternalNo = d.AgencyInternalNo
 left join Branch b on b.BranchInternalNo = d.BranchInternalNo

@@ -66,7 +66,7 @@ void FollowMember(Database& db, Row member)
     const QVariant family =
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
-    MoveTaxBenefit(db, family, member.Before("Name"), member.Value("Name"));
+    MoveTaxBenefit(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
     MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"), member.Value("Name"),
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
@@ -155,13 +155,13 @@ bool ConcernsDeaths(Row row)
 QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
 }
 
-void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before, const QVariant& now)
+void MoveTaxBenefit(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
 {
     for (const QString table : {"PolicyProposal", "OtherPolicy"})
         db.Run("update " + table +
-                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and HolderInternalNo in "
-                   "(select MemberInternalNo from Member where FamilyInternalNo = :family)",
-               {{"now", now}, {"before", before}, {"family", family}});
+                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and (ProposerInternalNo = :member or HolderInternalNo in "
+                   "(select MemberInternalNo from Member where FamilyInternalNo = :family))",
+               {{"now", now}, {"before", before}, {"member", member}, {"family", family}});
     db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
 }
 

@@ -24,8 +24,8 @@ inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) 
 // Refuses rows that name a record which another desk has deleted meanwhile.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 
-// Who has the tax benefit of a policy is chosen by name among the family of its holder, and has another name now.
-void MoveTaxBenefit(Database& db, const QVariant& family, const QVariant& before, const QVariant& now);
+// Who has the tax benefit of a policy is chosen by name among the family of its holder, or proposes it, and has another name now.
+void MoveTaxBenefit(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now);
 // A family is called after one of its members, who had another name before. By this name it is known to whom its letters go, and that he has died.
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore);
 

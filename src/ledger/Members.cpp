@@ -37,7 +37,7 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
 }
 
 // What only the record tells that will go, such as a mobile number, the one that stays takes over, with its addresses. A place is of one piece. The
-// number of relatives belongs to the history that goes, and the salutation to its printed name.
+// number of relatives belongs to the family history, and the salutation to its printed name.
 void TakeOver(Database& db, const QString& table, const QVariant& before, const QVariant& now)
 {
     const TableInfo& info = *Schema::Get().Find(table);
@@ -63,6 +63,24 @@ void TakeAccounts(Database& db, int before, int now)
            "and coalesce(AccountNo, '') not in (select coalesce(own.AccountNo, '') from ClientBankDetail as own where own.MemberInternalNo = :now)",
            {{"before", before}, {"now", now}});
     db.Tell({"ClientBankDetail"});
+}
+
+// A family history is of one piece, since its ages are those of one day. Where the record that stays tells none, it takes over the former one.
+void TakeHistory(Database& db, int before, int now)
+{
+    const auto isTold = [&](int member) {
+        return db.Int("select count(*) from FamilyHistory where MemberInternalNo = :member and (Age > 0 or DeathAge > 0 or DeathYear > 0 or "
+                      "coalesce(HealthStage, '') || coalesce(IllnessDuration, '') || coalesce(DeathCause, '') <> '')",
+                      {{"member", member}}) > 0;
+    };
+    if (!isTold(before) || isTold(now)) return;
+    const Values keys{{"before", before}, {"now", now}};
+    db.Run("delete from FamilyHistory where MemberInternalNo = :now", {keys[1]});
+    db.Run("update FamilyHistory set MemberInternalNo = :now where MemberInternalNo = :before", keys);
+    db.Run("update Client set (Brother, Sister, Children, RelativeAgeAsOnDate) = (select Brother, Sister, Children, RelativeAgeAsOnDate "
+           "from Client where MemberInternalNo = :before) where MemberInternalNo = :now",
+           keys);
+    db.Tell({"FamilyHistory", "Client"});
 }
 
 // The two lives of a joint policy, or of an offer of one, can't become one person.
@@ -127,7 +145,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
         };
         const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
-        MoveTaxBenefit(db, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
+        MoveTaxBenefit(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
@@ -137,6 +155,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             db.Run("update Client set Relation = null where MemberInternalNo = :old", {{"old", oldMember}});
         for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
+        TakeHistory(db, oldMember, newMember);
         spdMember(db, oldMember);
         MoveFamilyName(db, newMember, name, known("Name", newMember), printName);
     });

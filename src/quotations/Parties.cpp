@@ -63,8 +63,8 @@ QString ModeAndPhones()
 {
     return R"(case d.Mode when 'P' then 'Single Premium' when 'S' then 'SSS' when 'E' then 'Mly (ECS)' when 'M' then 'Monthly'
             when 'Q' then 'Quaterly' when 'H' then 'Halfly' when 'Y' then 'Yearly' end as Mode,
-        Letter.Phone1, Letter.Phone2, )" +
-           MobileOfMember() + " as Mobile";
+        )" +
+           ChosenPhones() + ", " + MobileOfMember() + " as Mobile";
 }
 
 Field ModeColumn()

@@ -5,6 +5,7 @@
 #include "companion/Reminders.h"
 #include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
+#include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
 #include "plans/premium/Arrears.h"
 #include "platform/system/Tr.h"
@@ -558,6 +559,32 @@ TEST_P(Schedules, AnAppointmentMovedWhileItsReminderIsOpenKeepsItsNewAlarm)
     };
     ShowDueReminders(*db, screens);
     EXPECT_EQ(RowsOf(*db, "select Name from Appointment where ShowAlert = 1"), QStringList("Moved"));
+}
+
+TEST_P(Schedules, ABookThatIsStillToBeUpgradedPostsNothingAndSaysWhy)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    db->Run("update Setting set Version = 2.132");
+    for (const Upload upload : {Upload::Now, Upload::InBackground})
+        EXPECT_TRUE(RefusalOf([&] { PostSchedules(*db, screens, upload); }).startsWith("Your Database is from Ver 2.132"));
+    EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail"), 0);
+}
+
+TEST_P(Schedules, TheReminderOfAnAppointmentGoesWithTheClientWhoWasDeleted)
+{
+    Put(*db, "Appointment", {{"AppointmentInternalNo", 5}, {"MemberInternalNo", 1}, {"AppointmentDate", today.addDays(3)}});
+    for (const int key : {1, 2})
+        Put(*db, "SMSQueue",
+            {{"SMSID", key},
+             {"MobileNo", "919800000009"},
+             {"AppointmentInternalNo", 5},
+             {"SentOn", Now()},
+             {"MessageID", QString::number(70 + key)},
+             {"ScheduleOn", Now().addDays(key == 1 ? 2 : -1)}});
+    ledger::spdMember(*db, 1);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Requests().filter("MSGID=71").size(), 1);
+    EXPECT_EQ(RowsOf(*db, "select SMSID from SMSQueue where SentOn is not null"), QStringList("2")) << "what has come stays in the history";
 }
 
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)

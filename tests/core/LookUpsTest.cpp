@@ -96,6 +96,10 @@ TEST_P(LookUps, LettersGoHomeWhereTheChosenAddressIsEmpty)
         return lines.join(' ');
     };
     EXPECT_EQ(letters(), "Home Home Village");
+    db->Run("update Address set Phone1 = '555' where AddressInternalNo = 2");
+    EXPECT_EQ(letters(), "Home Home Village") << "a number takes no letter";
+    db->Run("update Client set CommunicateAt = 'O'");
+    EXPECT_EQ(db->Value("select " + ChosenPhones() + " from Member m" + JoinAddresses() + "where m.MemberInternalNo = 1"), "555");
     db->Run("update Address set City = 'Pune', Add1 = 'Office' where AddressInternalNo = 2");
     EXPECT_EQ(letters(), "Home Office Village");
 }

@@ -57,6 +57,8 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
                              {"IncomeTaxNo", "ABCPR1234F"},
                              {"Relation", "Daughter"},
                              {"Married", true},
+                             {"Sister", 1},
+                             {"RelativeAgeAsOnDate", D("1.1.2020")},
                              {"WeddingAnniversary", D("3.2.2005")},
                              {"IsServiceTaxApplicable", true}}),
               to = client("Asha Rao", 8,
@@ -68,8 +70,17 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
     for (const auto& [key, member, account] : {std::tuple(1, from, "301"), {2, from, "302"}, {3, to, "302"}})
         Put(*db, "ClientBankDetail",
             {{"MemberInternalNo", member}, {"ClientBankDetailInternalNo", key}, {"AccountNo", account}, {"IsDefault", key != 2}});
+    const auto relative = [&](int key, int member, const char* who, int age) {
+        Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", key}, {"MemberInternalNo", member}, {"Relationship", who}, {"Age", age}});
+    };
+    relative(1, from, "Father", 71);
+    relative(2, from, "Sister 1", 38);
+    relative(3, to, "Father", 0);
 
     ledger::spuPolicyProposalHolder(*db, from, to, true);
+    const QString history =
+        "select Relationship, Age, Sister, RelativeAgeAsOnDate from FamilyHistory join Client using (MemberInternalNo) order by 1";
+    EXPECT_EQ(RowsOf(*db, history), QStringList({"Father|71|1|2020-01-01", "Sister 1|38|1|2020-01-01"}));
     EXPECT_EQ(RowsOf(*db, "select c.IncomeTaxNo, BloodGroup, Married, WeddingAnniversary, IsServiceTaxApplicable, o.Add1, o.City, o.Cellular, "
                           "p.Add1, p.City, p.Cellular from Client c join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
                           "join Address p on p.AddressInternalNo = PermanentAddressInternalNo"),
@@ -77,6 +88,11 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
     EXPECT_EQ(Count("Client", "Relation <> ''"), 0) << "She is nobody's daughter in the other family.";
     EXPECT_EQ(RowsOf(*db, "select AccountNo, IsDefault from ClientBankDetail order by AccountNo"), QStringList({"301|0", "302|1"}));
     EXPECT_EQ(Count("Address", "AddressInternalNo between 61 and 64"), 2);
+
+    const int again = client("A. Rao", 8, {{"Sister", 2}});
+    relative(4, again, "Father", 70);
+    ledger::spuPolicyProposalHolder(*db, again, to, true);
+    EXPECT_EQ(RowsOf(*db, history).front(), "Father|71|1|2020-01-01") << "Two histories don't mix.";
 }
 
 TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
@@ -86,7 +102,13 @@ TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
     for (const int family : {7, 8})
         Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
                {{"HolderInternalNo", Member("Ravi Rao", {{"FamilyInternalNo", family}})}, {"TaxBenefitTo", "Asha R."}});
+    const int moved =
+        Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
+               {{"HolderInternalNo", Member("Anil Rao", {{"FamilyInternalNo", 9}})}, {"ProposerInternalNo", wife}, {"TaxBenefitTo", "Asha R."}});
     Change("Member", wife, {{"Name", "Asha Rao"}});
+    EXPECT_EQ(db->Value("select TaxBenefitTo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", moved}}), "Asha Rao")
+        << "her son, who has a family of his own";
+    db->Run("delete from PolicyProposal where PolicyPropInternalNo = :key", {{"key", moved}});
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha Rao'"), 1);
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha R.'"), 1) << "a namesake of another family";
     ledger::spuPolicyProposalHolder(*db, wife, Member("A. Rao", {{"FamilyInternalNo", 7}}), true);

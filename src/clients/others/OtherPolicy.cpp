@@ -36,7 +36,8 @@ Fields MainFields()
             {"Mode :", "Mode", codes::modes, open},
             {"FUP :", "LastUnPaidPremium", firstUnpaid},
             {"FUP :", "LastUnPaidPremium", ReadOnly, paidUpTo},
-            {"Next Reminder :", "LastUnPaidPremium", If{IsGeneralInsurance, true}},
+            {"Next Reminder :", "LastUnPaidPremium", If{[](Row p) { return IsGeneralInsurance(p) && !p.Has("DepositCount"); }, true}},
+            {"Next Reminder :", "LastUnPaidPremium", ReadOnly, If{[](Row p) { return IsGeneralInsurance(p) && p.Has("DepositCount"); }, true}},
             {"Premium :", "Premium", notPost},
             {"Deposit Amt. :", "Premium", post},
             {"ECS", "ECS", life}};

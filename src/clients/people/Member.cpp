@@ -147,7 +147,9 @@ Entity Member()
         .list = {
             .caption = "Family Member Register",
             .sql = "select m.MemberInternalNo, m.Name, m.Sex, f.Name as FamilyName, m.BirthDate, m.AnnualIncome, c.AadharNo, "
-                   "Office.Cellular, Office.Email, Letter.Phone1, Letter.Phone2, Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.Zip, "
+                   "Office.Cellular, Office.Email, " +
+                   ChosenPhones() +
+                   ", Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.Zip, "
                    "(select count(*) from MemberAttachment x where x.MemberInternalNo = m.MemberInternalNo) as DocumentAttached from Member m" +
                    JoinAddresses() + "where c.MemberInternalNo is not null and m.Name like :sprmName order by m.Name, f.Name",
             .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),

@@ -18,7 +18,7 @@ namespace {
 using print::Block;
 
 const QString addressColumns =
-    "Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State, Letter.Zip, Letter.Phone1, Letter.Phone2, Letter.Fax";
+    "Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.District, Letter.State, Letter.Zip, Letter.Fax, " + ChosenPhones();
 const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif(m.PrintName, ''), m.Name) as PrintName, ";
 
 // A policy on which nothing is owed any more has no next premium.

@@ -211,7 +211,7 @@ void TfrmFamilyGlance::Search(const QString& text)
     const QString name = text.trimmed();
     taken = 0;
     QTreeWidgetItem* found = NodeOf(name);
-    if (!found && HearOthers()) {    // Another desk may just have entered it.
+    if (!found && (HearOthers() || IsEmpty())) {    // Another desk may just have entered it.
         Reload();
         found = NodeOf(name);
     }
@@ -246,10 +246,13 @@ bool TfrmFamilyGlance::HearOthers()
     return outdated;
 }
 
+// Nothing was entered yet, or the server was away when the families were read.
+bool TfrmFamilyGlance::IsEmpty() const { return !tree->topLevelItemCount(); }
+
 // The user looks at another node or page, or comes back to the window.
 void TfrmFamilyGlance::Follow()
 {
-    if (HearOthers())
+    if (HearOthers() || IsEmpty())
         Reload();
     else
         hasMoved ? Choose() : ShowPage();

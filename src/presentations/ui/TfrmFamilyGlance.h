@@ -45,6 +45,7 @@ private:
     void Search(const QString& text);
     void TakeFound(const QString& name);
     bool HearOthers();
+    bool IsEmpty() const;
     void Follow();
     void Choose();
     void ShowPage();
