@@ -61,8 +61,10 @@ Blocks Settlement(std::span<const Row> lines)
                                   {"Bonus Earned", bonus},
                                   {"Bonus  Billed", bill.Amount("BonusBilled")},
                                   {"Cheque Amount", bill.Amount("ChequeAmount")}}};
-    return {{.text = "Commission Summary", .role = Role::Strong, .space = 4, .rule = true},
-            {.blocks = {earned, settled, billed}, .tracks = {0, 64, 128}, .rowByRow = true}};
+    return {{.blocks = {{.text = "Commission Summary", .role = Role::Strong, .rule = true},
+                        {.blocks = {earned, settled, billed}, .tracks = {0, 64, 128}, .rowByRow = true}},
+             .space = 4,
+             .keep = true}};
 }
 
 Report Make(Row settings)

@@ -1,3 +1,4 @@
+#include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
 #include "reports/commission/Reports.h"
 #include <gmock/gmock.h>
@@ -175,6 +176,21 @@ TEST_P(CommissionReports, ABillIsSettledByBands)
     const print::Report renewals = Print(CommissionBill(), {{"band", 1}});
     EXPECT_EQ(Column(renewals, "Due Date"), "31/12/2023");
     EXPECT_TRUE(ListIn(renewals.body[0]).groups[0].footer.empty()) << "a part of the bill has no net amount";
+}
+
+TEST_P(CommissionReports, TheSummaryOfABillStandsBelowItsHeading)
+{
+    const int policy = Add("1", "M", "1.1.2021", 10, 1'000, "1.1.2024"), bill = Bill("APR", 2023, 1);
+    for (int lines = 1; lines <= 60; ++lines) {    // At some length the page ends here.
+        Billed(bill, policy, "1.4.2023", 50, 50);
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Print(CommissionBill())));
+        const auto pageOf = [&](const QString& text) {
+            return std::ranges::find_if(pages.pages,
+                                        [&](const print::Page& page) { return std::ranges::count(page.items, text, &print::Item::text); });
+        };
+        ASSERT_NE(pageOf("Commission Summary"), pages.pages.end());
+        EXPECT_EQ(pageOf("Commission Summary"), pageOf("Total Commission")) << lines;
+    }
 }
 
 TEST_P(CommissionReports, TheRegisterTakesABillsNumberForItsDay)
