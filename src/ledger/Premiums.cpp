@@ -72,7 +72,8 @@ Terms OpeningTerms(Row policy, const Rows& history, QDate unpaid, std::vector<En
     for (auto before = history.rbegin(); before != history.rend(); ++before) {
         const bool isAhead = unpaid.isValid() && MonthsBetween(unpaid, before->Date("ApplicableTo").addDays(1)) > 0;
         for (Entry& entry : entries)
-            if (!isAhead && !before->Value("Premium2").isNull() && entry.IsConversion() && entry.key == before->Int("ConversionInternalNo"))
+            if (!isAhead && !before->Value("Premium2").isNull() && terms.mode != before->Text("Mode") && entry.IsConversion() &&
+                entry.key == before->Int("ConversionInternalNo"))
                 entry.premium2 = terms.premium2;
         terms = TermsBefore(terms, *before);
     }
