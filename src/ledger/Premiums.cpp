@@ -276,7 +276,8 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
         policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : isCollected;
     }
     policy["Mode"] = made.terms.mode;
-    if (policy.Has("Annuity")) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
+    const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.
+    if (policy.Has("Annuity") && !keptAnnuity) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
     policy["Premium"] = made.terms.premium;
