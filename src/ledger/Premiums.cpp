@@ -72,7 +72,8 @@ Terms OpeningTerms(Row policy, const Rows& history, QDate unpaid, std::vector<En
     for (auto before = history.rbegin(); before != history.rend(); ++before) {
         const bool isAhead = unpaid.isValid() && MonthsBetween(unpaid, before->Date("ApplicableTo").addDays(1)) > 0;
         for (Entry& entry : entries)
-            if (!isAhead && !before->Value("Premium2").isNull() && entry.IsConversion() && entry.key == before->Int("ConversionInternalNo"))
+            if (!isAhead && !before->Value("Premium2").isNull() && terms.mode != before->Text("Mode") && entry.IsConversion() &&
+                entry.key == before->Int("ConversionInternalNo"))
                 entry.premium2 = terms.premium2;
         terms = TermsBefore(terms, *before);
     }
@@ -275,7 +276,8 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
         policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : isCollected;
     }
     policy["Mode"] = made.terms.mode;
-    if (policy.Has("Annuity")) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
+    const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.
+    if (policy.Has("Annuity") && !keptAnnuity) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
     policy["Premium"] = made.terms.premium;

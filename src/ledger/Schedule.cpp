@@ -1,4 +1,5 @@
 #include "ledger/Schedule.h"
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "platform/data/Dates.h"
 
@@ -123,9 +124,17 @@ private:
         return !isAsOften && !t.HasSecondPremium(entry.from);
     }
 
+    // One that is still to come grows and shrinks with the first one of its mode.
+    static Money SecondPremiumAfter(const Terms& t, const Entry& entry)
+    {
+        if (EndsSecondPremium(t, entry)) return entry.premium2;
+        const bool isOther = entry.premium && *entry.premium != t.premium && t.premium > 0 && entry.mode.value_or(t.mode) == t.mode;
+        return isOther && !t.HasSecondPremium(entry.from) ? RoundAmount(Money::MulDiv(t.premium2, *entry.premium, t.premium)) : t.premium2;
+    }
+
     static Terms Changed(Terms t, const Entry& entry)
     {
-        if (EndsSecondPremium(t, entry)) t.premium2 = entry.premium2;
+        t.premium2 = SecondPremiumAfter(t, entry);
         t.plan = entry.plan.value_or(t.plan);
         t.term = entry.term.value_or(t.term);
         t.payingYears = entry.payingYears.value_or(t.payingYears);
@@ -143,7 +152,8 @@ private:
         auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
         const Terms before = (part - 1)->terms;
         made.before.push_back(before);
-        made.ended.push_back(EndsSecondPremium(before, entry) ? std::optional(before.premium2) : std::nullopt);
+        const bool isOver = EndsSecondPremium(before, entry) || SecondPremiumAfter(before, entry) != before.premium2;
+        made.ended.push_back(isOver ? std::optional(before.premium2) : std::nullopt);
         if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
         for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
         // Where a later change brings nothing new any more, the instalments go on.

@@ -21,7 +21,8 @@ Terms TermsOf(Row policy)
 
 Terms TermsBefore(Terms terms, Row conversion)
 {
-    if (!conversion.Value("Premium2").isNull() && terms.mode != conversion.Text("Mode")) terms.premium2 = conversion.Amount("Premium2");
+    const bool hasBegun = terms.mode != conversion.Text("Mode") || terms.premium != conversion.Amount("Premium");
+    if (!conversion.Value("Premium2").isNull() && hasBegun) terms.premium2 = conversion.Amount("Premium2");
     terms.plan = conversion.Int("PlanInternalNo");
     terms.term = conversion.Int("Term");
     terms.payingYears = conversion.Int("PremiumPayingTerm");

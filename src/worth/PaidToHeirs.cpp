@@ -42,6 +42,9 @@ QDate SpouseBorn(int holder, QDate holderBorn)
     return born;
 }
 
+// The price of such a pension comes back to the heirs of the one who dies last.
+bool PaysPriceOfCouple(const TDMPlan& plan, int option) { return ShareOfSpouse(option) > 0 && Among(plan.traits.priceAt100, option); }
+
 // Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
 std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
 {
@@ -54,6 +57,8 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
     BenefitArgs then = args;
     for (int n = 1; born.isValid() && (then.AsOnDate = vesting.addMonths(n * months)) < born.addYears(100); ++n)
         if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, RoundAmount(Percent(InstalmentDue(plan, then), share))});
+    if (born.isValid() && PaysPriceOfCouple(plan, args.AnnuityOptionInternalNo))
+        instalments.push_back({born.addYears(100), plan.CalcDeathClaimValue(args)});
     return instalments;
 }
 }
@@ -90,7 +95,8 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
         const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
         Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
         amount.isTooLow = restsOnRates && rates.lacksAddition;
-        if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount});
+        const bool isPrice = &flow == &flows.back() && plan->IsAnnuity() && PaysPriceOfCouple(*plan, then.args.AnnuityOptionInternalNo);
+        if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount, isPrice});
     }
     return payments;
 }

@@ -7,6 +7,7 @@
 struct HeirsPayment {
     QDate date;
     Figure amount;
+    bool isPriceBack = false;    // What a pension for a couple cost, paid when both have died.
 };
 std::vector<HeirsPayment> PaidToHeirs(Row policy);    // Nothing for nearly all policies.
 std::vector<HeirsPayment> PaidToHeirs(int policy);

@@ -129,19 +129,34 @@ TEST_P(Conversions, ASecondPremiumEndsWithTheModeThatItWasEnteredFor)
     }
 }
 
+TEST_P(Conversions, ASecondPremiumStillToComeFollowsTheFirst)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 10, 10'000, D("15.3.2024"), {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2025")}});
+    const QStringList untouched = Open(policy);
+    const int half = Convert(policy, D("15.3.2024"), {{"SumAssured", 50'000}, {"Premium", 5'100}});
+    EXPECT_EQ(Open(policy).mid(0, 2), (QStringList{"15.3.2024 5100", "15.3.2025 5355"}));
+    Change("Conversion", half, {{"SumAssured", 25'000}, {"Premium", 2'600}});
+    EXPECT_EQ(Open(policy).mid(0, 2), (QStringList{"15.3.2024 2600", "15.3.2025 2730"}));
+    const int paid = Deposit(policy, D("15.3.2024"), 1);
+    EXPECT_EQ(Open(policy).value(0), "15.3.2025 2730");
+    ledger::spdpremiumdeposit(*db, paid);
+    ledger::spdConversion(*db, half);
+    EXPECT_EQ(Open(policy), untouched);
+}
+
 TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
 {
     const int policy = Policy("H", D("1.1.2020"), 20, 2'000, D("1.1.2021"), {{"Premium2", 2'500}, {"Premium2DOC", D("1.1.2022")}});
     const QStringList untouched = Dues(policy);
     const int longer = Convert(policy, D("1.1.2021"), {{"PremiumPayingTerm", 25}, {"Premium", 1'800}});
-    EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"1.1.2021 1800", "1.7.2021 1800", "1.1.2022 2500"}));
+    EXPECT_EQ(Dues(policy).mid(0, 3), (QStringList{"1.1.2021 1800", "1.7.2021 1800", "1.1.2022 2250"}));
     const int deposit = Deposit(policy, D("1.1.2022"), 3);
     const int dearer = Convert(policy, D("1.7.2022"), {{"Premium", 3'000}});
     EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(3'000));
     const int single = Convert(policy, D("1.7.2022"), {{"Mode", "P"}, {"Premium", 40'000}});
     EXPECT_EQ(Open(policy), QStringList{"1.7.2022 40000"});
-    EXPECT_EQ(History(), "H 2000 to 31.12.2020, H 2500 to 30.6.2022, H 3000 to 30.6.2022");
+    EXPECT_EQ(History(), "H 2000 to 31.12.2020, H 2250 to 30.6.2022, H 3000 to 30.6.2022");
 
     const int paid = Deposit(policy, D("1.7.2022"), 1);
     EXPECT_EQ(Standing(policy), "none F");
@@ -149,7 +164,7 @@ TEST_P(Conversions, SeveralOfThemAndTheirUndoing)
     ledger::spdConversion(*db, single);
     EXPECT_EQ(Open(policy).value(0), "1.7.2022 3000");
     ledger::spdConversion(*db, dearer);
-    EXPECT_EQ(Open(policy).value(0), "1.7.2022 2500");
+    EXPECT_EQ(Open(policy).value(0), "1.7.2022 2250");
     EXPECT_EQ(Open(policy).size(), 45);
     ledger::spdpremiumdeposit(*db, deposit);
     ledger::spdConversion(*db, longer);

@@ -2,6 +2,7 @@
 #include <QDate>
 #include <QStringList>
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 // What the papers of a policy come to, reckoned as with pencil and paper: the sheet is written anew from the first paper to the last, in
@@ -94,8 +95,11 @@ inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, 
     if (c.mode && (c.mode == 'P' || then.Months() != now.Months())) {
         then.premium = c.premium ? c.premium : now.On(c.date);
         then.later = 0;
-    } else if (c.premium) {
-        (now.IsLater(c.date) ? then.later : then.premium) = c.premium;
+    } else if (c.premium && now.IsLater(c.date)) {
+        then.later = c.premium;
+    } else if (c.premium) {    // In the same mode the later one keeps its share of it.
+        if (then.mode == now.mode) then.later = int(std::nearbyint(double(now.later) * c.premium / now.premium));
+        then.premium = c.premium;
     }
     if (then == now) return;
     then.sold = then.mode == 'P' && then.years == 1 ? now.Sold() : then.years;

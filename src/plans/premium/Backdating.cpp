@@ -35,9 +35,9 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
     if (date.day() > 28) date = {date.year(), date.month(), 28};
     if (date < Row().StartDate) return doc;    // Nobody could buy the plan then.
 
-    const int younger = AgeIfBegunOn(policy, date), endAge = age + policy.Term;
-    const auto fits = [&](int term) { return term == policy.Term || younger + term == endAge; };
-    return younger < age && std::ranges::any_of(GetTermList(younger, date), fits) ? date : doc;
+    const int younger = AgeIfBegunOn(policy, date);
+    const bool isSold = policy.Term ? FindBackdatedTermAndPPT(policy, date) > 0 : !GetTermList(younger, date).empty();
+    return younger < age && isSold ? date : doc;
 }
 
 int TDMPlan::FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const

@@ -4,6 +4,7 @@
 #include "plans/Rounds.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
@@ -31,9 +32,10 @@ Money Cover(const RiderRow& row, int life, int butPolicy)
                                ") from PolicyProposalRider r "
                                "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
                                "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed) "
-                               "and p.PolicyPropInternalNo <> :but")
+                               "and p.PolicyPropInternalNo <> :but and" +
+                               riderRuns)
                                   .arg(row.byPolicy ? "p" : "r"),
-                              {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}});
+                              {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}, {"today", Today()}});
     if (row.countsAccident)
         cover += Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
                              "and PolicyStatus not in (:closed) and PolicyPropInternalNo <> :but",

@@ -52,7 +52,11 @@ private:
     void AddClaims()
     {
         std::map<QDate, Figure> later;
-        for (const auto& [date, amount] : policy.forHeirs) {
+        for (const auto& [date, amount, isPriceBack] : policy.forHeirs) {
+            if (isPriceBack) {
+                Add(date, "Maturity", amount);
+                continue;
+            }
             const QDate first = policy.forHeirs[0].date;
             Figure& sum = later[policy.IsAnnuity() ? first.addYears(WholeYears(first, date)) : date];
             sum = sum && amount ? Figure(*sum + *amount) : amount;

@@ -4,6 +4,7 @@
 #include "core/Noted.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "core/SumsAssured.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -39,9 +40,9 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::termRider, plans::newTermRider}) +
-           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + " as CriticalIllnessSA, coalesce(" +
-           RiderSum({plans::accidentRider}) + R"(, p.AccidentAmount) as DabSA,
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::termRider, plans::newTermRider}, riderRuns) +
+           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}, riderRuns) + " as CriticalIllnessSA, coalesce(" +
+           RiderSum({plans::accidentRider}, riderRuns) + R"(, p.AccidentAmount) as DabSA,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(
         where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)

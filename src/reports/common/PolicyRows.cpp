@@ -43,13 +43,13 @@ QString PolicyAddresses()
            AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
 }
 
-QString RiderSum(std::initializer_list<int> riders)
+QString RiderSum(std::initializer_list<int> riders, const QString& which)
 {
     QStringList numbers;
     for (const int rider : riders) numbers << QString::number(rider);
     return "(select max(" + riderSum +
            ") from PolicyProposalRider as r where r.PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in (" + numbers.join(", ") +
-           "))";
+           ") and " + which + ")";
 }
 
 // By name, then by key: two people of one name stay apart.

@@ -17,8 +17,8 @@ QString PolicyColumns(const QString& codeOf = "g");
 QString FamilyColumns();
 // The addresses that AddressLines reads as "Family" and "Letter", and the holder's Mobile. A query without them reads no addresses at all.
 QString PolicyAddresses();
-// The sum assured of the rider that p has of these; null without one. Most riders have an older and a new number.
-QString RiderSum(std::initializer_list<int> riders);
+// The sum assured of the rider r that p has of these; null without one. Most riders have an older and a new number.
+QString RiderSum(std::initializer_list<int> riders, const QString& which = "1 = 1");
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
 // and with `before` ahead of that.
 QString OrderOf(const QString& order, const QString& before = {});

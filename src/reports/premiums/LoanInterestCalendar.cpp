@@ -1,3 +1,4 @@
+#include "plans/units/FundPrice.h"
 #include "reports/premiums/Calendar.h"
 #include "reports/premiums/Reports.h"
 
@@ -23,11 +24,13 @@ Report Make(const Calendar& calendar)
 {
     Query query = calendar.Chosen();
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
-    // A loan that a surrender or a death has settled bears no interest any more. With the maturity its last instalment falls due.
-    query.Where("(d.InterestPaymentInternalNo is not null or not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
+    // A loan that a surrender, a death or the end of a discontinued fund has settled bears no interest any more. With the maturity its last
+    // instalment falls due.
+    query.Where("(d.InterestPaymentInternalNo is not null or (coalesce(" + plans::FundEnd() +
+                " >= d.DueDate, true) and not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
                 "on xt.TransactionInternalNo = x.MaturityInternalNo where x.PolicyPropInternalNo = n.PolicyPropInternalNo "
                 "and x.MaturityType <> 'MA' and x.MaturityType in " +
-                closingClaims + " and xt.Date <= d.DueDate))");
+                closingClaims + " and xt.Date <= d.DueDate)))");
     const std::vector<Row> dues = query.Rows(
         "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
         PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo

@@ -220,6 +220,8 @@ void Check(Row d)
     const bool isEarlier = d.IsNew() || DateOf(d) < d.In("InsuranceTransaction").Before("Date").toDate();
     if (isEarlier && !IsTopUp(d)) CheckAdvance(d, PolicyBefore(d), d.Int("NoOfInstallment"), DateOf(d));
     if (!IsTopUp(d) && (d.Changed("NoOfInstallment") || d.Changed(policyKey))) CheckLeft(d, int(PolicyBefore(d).Dues.size()));
+    const bool isGoodAfterAll = !d.IsNew() && !IsTopUp(d) && d.Changed("BounceDate") && !d.Has("BounceDate");
+    Refuse(isGoodAfterAll && TdmPolicy(d.Int(policyKey)).Dues.empty(), "No payment pending", "BounceDate");    // It was paid anew.
     if (d.IsNew()) AskOfFutureDues(d);
 }
 

@@ -66,9 +66,10 @@ TEST_F(BackdatingTest, TheTermMustExistAtThatAge)
     EXPECT_EQ(plan.FindBackdatedTermAndPPT(policy, backDate), 0);
     EXPECT_EQ(plan.FindBackdatedTermAndPPT(policy, policy.DOC), 20);
     AddRates(14, {.ages = {30}, .terms = {21}, .ppts = {15}});    // also ends at 51
-    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), backDate);
+    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), policy.DOC) << "for other paying terms alone";
     EXPECT_EQ(plan.FindBackdatedTermAndPPT(policy, backDate), 0);
     AddRates(14, {.ages = {30}, .terms = {21}, .ppts = {20}});
+    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), backDate);
     EXPECT_EQ(plan.FindBackdatedTermAndPPT(policy, backDate), 21);
 }
 

@@ -187,6 +187,8 @@ TEST_F(RidersTest, CoverInHandIsTakenOff)
     EXPECT_EQ(allowed(3, {{9, 50'000}}), 2'50'000);
     EXPECT_EQ(allowed(12), 25'00'000);
     EXPECT_EQ(allowed(6), 32'00'000);    // 50 lakh less 10 and 5 of accident sums and the rider's 3
+    AddRows("InsuranceTransaction", {"TransactionInternalNo\tType\tNo\tDate", "3\tPOL\t3\t1990-01-01"});
+    EXPECT_EQ(allowed(3), 5'00'000) << "after its 20 years the rider covers nobody";
 }
 
 TEST_F(RidersTest, PremiumsThatWaiversCover)

@@ -522,6 +522,10 @@ TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
     const QStringList told = ReturnsOf(policy);
     EXPECT_EQ(told.value(1), "15/07/2026 Pension 0 6000");
     EXPECT_EQ(told.back(), "15/07/2087 Pension 0 3500") << "until she would be 100";
+    const int withPriceBack = 159, paidBack = AddPension({2014, 6, 15}, withPriceBack, "M", 1'000, "C");
+    AddClaim(paidBack, "DT", {2026, 6, 20}, 1);
+    EXPECT_EQ(ReturnsOf(paidBack).back(), "01/02/2088 Maturity 0");
+    EXPECT_EQ(PaidToHeirs(paidBack).back().amount, 1'00'000);
     AddClaim(Add({.status = "C", .holder = wife}), "DT", {2026, 12, 1}, 1);
     EXPECT_EQ(ReturnsOf(policy).size(), 1) << "she has died, too";
 }

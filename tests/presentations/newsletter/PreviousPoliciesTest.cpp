@@ -234,6 +234,17 @@ TEST_P(PreviousFund, LosesNoPartOfAYear)
     }
 }
 
+TEST_P(PreviousFund, IsNoneThatHasComeOfTheOfferItself)
+{
+    const Values sold{{"PlanInternalNo", 814}, {"Term", 12}, {"SumAssured", 1'00'000}};
+    Policy("Y", Today().addDays(-1), 12, 9'000, Today().addYears(1), sold);
+    EXPECT_EQ(PresentedTo(1).Lines.size(), 2u) << "bought before";
+    for (const size_t lines : {2u, 3u}) {
+        Policy("Y", Today(), 12, 9'000, Today().addYears(1), sold);
+        EXPECT_EQ(PresentedTo(1).Lines.size(), lines) << "An offer is sold once.";
+    }
+}
+
 TEST_P(PreviousFund, WhosePremiumsHaveStoppedGainsNothingByADisability)
 {
     const illustration::Options options{.DisabilityPeriod = 2, .Disability = true};

@@ -193,9 +193,13 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     Claim(running, "SB", "1.1.2023");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
     Add("3", "Y", "9.6.2004", 10, 1'000, "");
-    for (const int rider : {1, 6, 11})
+    for (const auto& [rider, years] : {std::pair(1, 10), {6, 0}, {11, 10}, {3, 4}})    // The last one has ended.
         Put(*db, "PolicyProposalRider",
-            {{"PolicyPropInternalNo", running}, {"PolicyProposalRiderInternalNo", rider}, {"RiderInternalNo", rider}, {"SumAssured", rider * 1'000}});
+            {{"PolicyPropInternalNo", running},
+             {"PolicyProposalRiderInternalNo", rider},
+             {"RiderInternalNo", rider},
+             {"Term", years},
+             {"SumAssured", rider * 1'000}});
     Change("Client", 1, {{"RelativeAgeAsOnDate", D("1.1.2021")}});
     for (const auto& [key, relative, age] : {std::tuple{1, "Father", 40}, {2, "Mother", 0}, {3, "Child 1", 0}})
         Put(*db, "FamilyHistory", {{"FamilyHistoryInternalNo", key}, {"MemberInternalNo", 1}, {"Relationship", relative}, {"Age", age}});
@@ -223,6 +227,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     EXPECT_EQ(After(sheets.body, "Annual Income :").value(0), "") << "nobody has entered it";
     const print::Blocks& sheet = sheets.body[0].blocks;
     EXPECT_EQ(Line(sheet[4], "Policy No") + ' ' + Line(sheet[4], "Term Rider S.A.") + ' ' + Line(sheet[4], "Accident S.A."), "1 11,000 6,000");
+    EXPECT_EQ(Line(sheet[4], "Critical Illness S.A."), "");
     EXPECT_EQ(Line(sheet[3].blocks[1], "Age"), "43  3") << "nobody has entered the mother's";
     EXPECT_THAT(After(sheets.body, "A/c No. :"), ElementsAre("222", ""));
 }

@@ -218,6 +218,9 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
     Claim(policy, "SU", "1.6.2024");
     EXPECT_EQ(Column(Print(LoanInterestCalendar(), {{"statuses", "S"}}), "Total"), "470 470") << "nothing is owed once it is surrendered";
+    const int discontinued = Add("2", "Y", "1.2.2019", 10, 1'000, "1.2.2022", {{"PlanInternalNo", 802}});
+    Lend(discontinued, "1.8.2023", 10'000, "1.2.2024", 470, 475);
+    EXPECT_EQ(Column(Print(LoanInterestCalendar(), {{"statuses", "R"}}), "Total"), "470 470") << "its fund was paid out in February";
 }
 
 // The tax office compares what was paid with the cover of that year.

@@ -250,4 +250,9 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     EXPECT_EQ(annuity().left(8), "22068.86");
     EXPECT_EQ(Delete(Conversion(), toThird), "");
     EXPECT_EQ(annuity(), "63044") << "no paisa is lost on the way";
+    const int older = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 1'00'000}, {"Premium", 7'000}});
+    db->Run("update ConversionHistory set ECS = null");
+    db->Run("update PolicyProposal set Annuity = 63044");
+    EXPECT_EQ(Delete(Conversion(), older), "");
+    EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
 }

@@ -135,6 +135,24 @@ TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_P(Deposits, StayReturnedOnceTheirLastPremiumWasPaidAnew)
+{
+    const int policy = AddPolicy({2026, 11, 26}, "Y", {2016, 11, 26});
+    db->Run("update PolicyProposal set PremiumPayiTerm = 11");
+    ledger::spPostPremiumDue(*db, {policy});
+    EntityModule returned(*db, PremiumDeposit()), anew(*db, PremiumDeposit());
+    PayOn(Begin(returned, policy), {2026, 12, 1});
+    returned.Set().Current()["BounceDate"] = QDate(2026, 12, 5);
+    returned.FormSave();
+    Begin(anew, policy);
+    anew.FormSave();
+    returned.FormShowRecord(returned.Key());
+    returned.Set().Current()["BounceDate"] = QVariant();
+    EXPECT_EQ(RefusalOf([&] { returned.FormSave(); }), "No payment pending");
+    anew.FormDelete();
+    EXPECT_EQ(RefusalOf([&] { returned.FormSave(); }), "");
+}
+
 TEST_P(Deposits, ShowWhatAnotherDeskHasLeftToPay)
 {
     const int policy = AddPolicy();

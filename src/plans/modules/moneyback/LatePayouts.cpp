@@ -7,6 +7,7 @@
 #include "plans/premium/RiderYears.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 // Most of the sum assured is paid in the last years of the term; guaranteed and loyalty additions follow at its end.
 namespace plans {
@@ -162,9 +163,9 @@ protected:
         return Db().Amount("select sum(" + riderSum +
                                ") from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
                                "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and "
-                               "p.PolicyPropInternalNo <> :but and p.PlanInternalNo " +
-                               plans,
-                           {{"life", life}, {"but", policy.StoredKey}});
+                               "p.PolicyPropInternalNo <> :but and" +
+                               riderRuns + "and p.PlanInternalNo " + plans,
+                           {{"life", life}, {"but", policy.StoredKey}, {"today", Today()}});
     }
     virtual Money AccidentCover(const TPolicyDetail& policy, int life) const
     {
