@@ -159,7 +159,7 @@ bool WasPaidInCash(Row policy, const BenefitArgs& args)
 {
     const TDMPlan* plan = FindPlan(args.PlanInternalNo);
     const Money paid = policy.Amount("PaidAtMaturity");
-    return plan && plan->IsAnnuity() && paid > 0 && args.AsOnDate >= plan->GetVestingDate(args) && !LeavesPension(*plan, args, paid);
+    return plan && plan->IsAnnuity() && paid > 0 && args.AsOnDate > plan->GetVestingDate(args) && !LeavesPension(*plan, args, paid);
 }
 
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)

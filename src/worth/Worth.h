@@ -28,7 +28,7 @@ MembersByPolicy MembersOf(const QVariantList& policies);
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
 
-// Whether a pension has vested by the as-on date and the maturity claim has paid all of it, so that none is left for the holder or his heirs.
+// Whether a pension has vested before the as-on date and the maturity claim has paid all of it, so that none is left for the holder or his heirs.
 bool WasPaidInCash(Row policy, const plans::BenefitArgs& args);
 
 // Whether there is something to tell of a maturity. Term assurance pays nothing in life, and most lapsed policies don't either. An amount that

@@ -463,6 +463,7 @@ TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
         EXPECT_EQ(illustration::StoredPolicies(client, false).size(), rows > 1 ? 1u : 0u) << "in a presentation with his earlier policies";
         EXPECT_EQ(Worth::Of(policy, Today()).RiskCover() == 0, rows == 1);
         EXPECT_GT(Worth::Of(policy, {2020, 6, 15}).RiskCover(), 0) << "before it vested";
+        EXPECT_GT(Worth::Of(policy, {2024, 6, 15}).VestedBonus(), 0) << "a part of what was paid";
         AddClaim(policy, "DT", {2026, 1, 10}, 0);
         ledger::SetStatus(*db);
         EXPECT_EQ(ReturnsOf(policy).filter("Pension").isEmpty(), rows == 1) << "to the heirs";
