@@ -42,8 +42,11 @@ private:
 
     void Add(QDate date, const QString& type, const Figure& amount)
     {
-        if (amount.value_or(1) > 0 && (options.past || date >= Today()))
-            returns.rows.push_back({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
+        Add({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
+    }
+    void Add(const Return& row)
+    {
+        if (row.amount.value_or(1) > 0 && (options.past || row.date >= Today())) returns.rows.push_back(row);
     }
 
     bool IsForHeirs(QDate date) const { return policy.died.isValid() && date > policy.died; }
@@ -64,7 +67,10 @@ private:
         for (const auto& [date, paid] : policy.benefitsPaid)
             if (IsForHeirs(date)) later[date] = paid;
         for (const StoredPolicy::Claim& claim : policy.claims) {
-            Add(claim.date, ClaimText(claim.type), claim.amount);
+            if (claim.died.isEmpty())
+                Add(claim.date, ClaimText(claim.type), claim.amount);
+            else
+                Add({claim.date, policy.policyNo, claim.died, ClaimText(claim.type), policy.AgeOn(claim.date, claim.born), claim.amount});
             if (claim.type == "MA") later.erase(maturity);
         }
         for (const auto& [date, amount] : later) {

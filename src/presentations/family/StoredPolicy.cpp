@@ -94,7 +94,7 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 
 void AddClaim(StoredPolicy& policy, Row row)
 {
-    policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount")});
+    policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount"), row.Text("Died"), row.Date("BirthDate")});
     const auto goesOn = [&] {
         return policy.CoversAfterMaturity() ||
                (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures(), policy.Years()), row.Amount("Amount")));
@@ -110,7 +110,7 @@ QString Selection::Condition() const
     return kind == Family ? "h.FamilyInternalNo = :key" : kind == Member ? "h.MemberInternalNo = :key" : "p.PolicyPropInternalNo = :key";
 }
 
-int StoredPolicy::AgeOn(QDate day) const { return plan ? plan->GetAge(args.HolderBirthDate, day) : GetAgeOnDate(false, args.HolderBirthDate, day); }
+int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
 
 int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
 
@@ -229,8 +229,12 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     }
     ForRowsOf(policies,
               "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +
-                  deathClaims + R"( as IsDeath, x.Amount, t.Date from Maturity as x
+                  deathClaims + " as IsDeath, x.Amount, t.Date, dead.PrintName as Died, " + BirthDateForAges("dead") +
+                  R"( as BirthDate from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
+        join PolicyProposal as p on p.PolicyPropInternalNo = x.PolicyPropInternalNo
+        left join Member as dead on dead.MemberInternalNo = coalesce(x.DiedInternalNo, p.HolderInternalNo) and x.MaturityType in )" +
+                  deathClaims + R"(
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     return policies;

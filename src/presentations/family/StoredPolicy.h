@@ -46,6 +46,8 @@ struct StoredPolicy {
         QDate date;
         QString type;
         Money amount;
+        QString died{};    // After a death, whose it was: of a couple, it needn't be the holder's.
+        QDate born{};
     };
     std::vector<Claim> claims{};              // All that are no survival benefits, by date.
     std::vector<QDate> benefitDates{};        // On which survival benefits fall due, each on the terms of its time.
@@ -61,7 +63,8 @@ struct StoredPolicy {
     bool HasStopped() const { return HasStoppedPaying(status); }
     bool IsPaidOn() const { return !HasStopped() && !plans::RestsUnpaid(args, status); }    // More premiums are expected.
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
-    int AgeOn(QDate day) const;
+    int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
+    int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.
     int Years() const;                                                                 // its term; a whole life is counted up to the age of 100
     QDate Matures() const;

@@ -317,6 +317,17 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     EXPECT_EQ(ReturnsOf(pension).value(1), "15/07/2026 Pension 0 12000") << "whatever charges of the fund are missing";
 }
 
+TEST_P(Figures, OfACoupleTheOneIsNamedWhoHasDied)
+{
+    const int policy = Add({.plan = 89, .status = "C", .more = {{"JointHolderInternalNo", wife}}});
+    for (const int died : {wife, client}) AddClaim(policy, "DT", {2026, died == wife ? 9 : 10, 1}, 3'000);
+    db->Run("update Maturity set DiedInternalNo = :wife where MaturityInternalNo = (select min(MaturityInternalNo) from Maturity)", {{"wife", wife}});
+    const std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    QStringList told;
+    for (const Return& row : BuildReturns(policies, {}).rows) told << row.holder + ' ' + QString::number(row.age);
+    EXPECT_EQ(told, QStringList({"Sunita Patil 39", "Ramesh Patil 40"}));
+}
+
 TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", QDate(2026, 12, 25)}, {"NAV", 35}});
