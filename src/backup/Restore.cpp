@@ -42,6 +42,16 @@ Snapshot Confirmed(const QString& archive, const std::function<void()>& agreed)
     if (agreed) agreed();
     return snapshot;
 }
+
+// As on a server, the logins are no part of the backup: nobody comes back in who was sent out since. A book without any takes those of the backup.
+void KeepLogins(Database& db, SqliteFile& file)
+{
+    const QString users = db.Value("select group_concat('(' || quote(UserName) || ', ' || quote(PasswordHash) || ', ' || IsAdministrator || ')') "
+                                   "from DatabaseUser")
+                              .toString();
+    if (!users.isEmpty())
+        file.Execute("delete from DatabaseUser; insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) values " + users);
+}
 }
 
 void RestoreDatabase(Database& db, const QString& archive, const std::function<void()>& agreed)
@@ -50,7 +60,9 @@ void RestoreDatabase(Database& db, const QString& archive, const std::function<v
     try {
         const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
         SqliteFile file(snapshot.File());
-        db.IsServer() ? CopyFileToServer(file, db) : file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+        if (db.IsServer()) return CopyFileToServer(file, db);
+        KeepLogins(db, file);
+        file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
     } catch (const CommitUnanswered&) {
         throw;
     } catch (const DatabaseError& error) {

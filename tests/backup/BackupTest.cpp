@@ -75,7 +75,8 @@ TEST_P(Backups, RestoreEveryCellOnEitherEngine)
         if (target->IsServer()) place.user = "restoring", place.password = "secret";
         {
             Database desk(place);
-            EXPECT_EQ(Difference(AllCells(desk), cells), "");
+            EXPECT_EQ(Difference(AllCells(desk, {"DatabaseUser"}), cells), "");
+            EXPECT_EQ(desk.Int("select count(*) from (" + UsersSql(desk) + ") as listed where UserName = 'restoring'"), 1) << "the logins stay";
             desk.Run("insert into Older (OlderNo) values (:key)", {{"key", desk.GetNextId("Member")}});
             EXPECT_EQ(desk.Amount("select sum(Rate) from Older"), Money(1.5001));
             EXPECT_EQ(desk.Int("select count(*) from Company where CompanyShortName = 'lic'"), 1);

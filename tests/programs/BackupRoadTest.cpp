@@ -90,6 +90,8 @@ TEST_F(BackupRoad, OnlyAnAdministratorRestores)
     });
     EXPECT_TRUE(user.said.contains("Invalid User name or password."));
     EXPECT_EQ(user.said.last(), "Database Restored successfully");
+    window.Start();
+    EXPECT_FALSE(IsDatabaseOpen()) << "the backup has no logins, but the book has";
 }
 
 TEST_F(BackupRoad, TheStartOffersTheSafetyArchive)
