@@ -3,6 +3,7 @@
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 #include "worth/PaidToHeirs.h"
@@ -77,8 +78,10 @@ Report Register(Row settings)
     Query query(settings);
     query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
-    // Once its fund is paid out, a policy has no last premium to come.
-    query.Where(byMaturity ? "not" + plans::VestsEarly() : "coalesce(" + plans::FundEnd() + " > " + lastPremiumDate + ", true)");
+    if (byMaturity)
+        query.Where("not" + plans::VestsEarly());
+    else    // Once its fund is paid out, a policy has no last premium to come.
+        query.Where("coalesce(" + plans::FundEnd() + " > :today, true)", {{"today", Today()}});
     std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
     std::erase_if(rows, PaysHeirsNothing);
 

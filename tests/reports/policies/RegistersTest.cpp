@@ -314,8 +314,9 @@ TEST_P(PolicyLists, ASinglePremiumForTheRestIsTheLastOne)
 
 TEST_P(PolicyLists, AFundThatWasPaidOutHasNoLastPremium)
 {
-    for (const char* firstUnpaid : {"1.6.2016", "1.6.2024"}) Add(firstUnpaid, "Y", "1.6.2010", 20, 30'000, firstUnpaid, {{"PlanInternalNo", 802}});
-    EXPECT_EQ(Column(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}), "PolicyNo"), "1.6.2024 1");
+    Add("paid out", "Y", "1.6.2010", 20, 30'000, "1.6.2016", {{"PlanInternalNo", 802}});
+    Add("locked in", "Y", "1.6.2021", 9, 30'000, "1.6.2023", {{"PlanInternalNo", 802}});    // It may still be revived.
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}), "PolicyNo"), "locked in 1");
 }
 
 // They are neither to be paid nor do they earn a commission.
