@@ -4,7 +4,8 @@
 #include "backup/archive/TBackupFile.h"
 #include "backup/engines/Server.h"
 #include "backup/engines/SqliteFile.h"
-#include "platform/data/Database.h"
+#include "platform/data/RecordSet.h"
+#include "platform/data/Schema.h"
 #include "platform/data/Show.h"
 #include "platform/data/Version.h"
 #include "platform/system/Ask.h"
@@ -52,6 +53,52 @@ void KeepLogins(Database& db, SqliteFile& file)
     if (!users.isEmpty())
         file.Execute("delete from DatabaseUser; insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) values " + users);
 }
+
+bool IsOfThisVersion(Database& db) { return db.Amount("select Version from Setting") == Money::FromText(Database::Version); }
+
+// A damaged list of messages is no reason not to restore the book.
+void PassOver(const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const DatabaseError&) {
+    }
+}
+
+// What has gone out by SMS since the backup. The restored book must know it, or it would go out again.
+void ReadSent(RecordSet& sent, const QDateTime& since)
+{
+    if (!IsOfThisVersion(sent.Base())) return;
+    sent.SetSql("select q.*, m.Name as MemberName from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo "
+                "where q.SentOn >= :since or q.SentID >= :minute");
+    sent.Open({{"since", since}, {"minute", since.toSecsSinceEpoch() / 60}});
+}
+
+void KeepSent(Database& db, RecordSet& sent)
+{
+    if (!sent.Count() || !IsOfThisVersion(db)) return;
+    const std::vector<ColumnInfo>& columns = Schema::Get().Find("SMSQueue")->columns;
+    const auto exists = [&](const ColumnInfo& c, const QVariant& key) {
+        return db.Int("select count(*) from " + c.refTable + " where " + c.refColumn + " = :key", {{"key", key}}) > 0;
+    };
+    db.Transaction([&] {
+        for (const Row& row : sent.Rows()) {
+            // Another book, or somebody entered since, may have given his key to another person.
+            const Values person{{"member", row.Value("MemberInternalNo")}, {"name", row.Value("MemberName")}};
+            if (!db.Int("select count(*) from Member where MemberInternalNo = :member and Name = :name", person)) continue;
+            db.Run("delete from SMSQueue where SMSID = :key and MemberInternalNo = :member and MobileNo = :mobile",
+                   {{"key", row.Value("SMSID")}, person[0], {"mobile", row.Value("MobileNo")}});
+            QStringList names;
+            QVariantList values;
+            for (const ColumnInfo& c : columns) {
+                const QVariant& value = row.Value(c.name);
+                names << c.name;
+                values << (c.key ? db.GetNextId("SMSQueue") : c.refTable.isEmpty() || exists(c, value) ? value : QVariant());
+            }
+            db.Insert("SMSQueue", names, {values});
+        }
+    });
+}
 }
 
 void RestoreDatabase(Database& db, const QString& archive, const std::function<void()>& agreed)
@@ -60,9 +107,11 @@ void RestoreDatabase(Database& db, const QString& archive, const std::function<v
     try {
         const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
         SqliteFile file(snapshot.File());
-        if (db.IsServer()) return CopyFileToServer(file, db);
-        KeepLogins(db, file);
-        file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+        RecordSet sent(db, {}, "SMSQueue");
+        PassOver([&] { ReadSent(sent, snapshot.taken); });
+        if (!db.IsServer()) KeepLogins(db, file);
+        db.IsServer() ? CopyFileToServer(file, db) : file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+        PassOver([&] { KeepSent(db, sent); });
     } catch (const CommitUnanswered&) {
         throw;
     } catch (const DatabaseError& error) {

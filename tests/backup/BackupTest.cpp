@@ -7,6 +7,7 @@
 #include "fixtures/SampleBook.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Today.h"
 #include "session/Users.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
@@ -253,6 +254,31 @@ TEST_P(Backups, AreRestoredOnlyAfterYesAndAlone)
     EXPECT_EQ(Marked(), "live");
     EXPECT_EQ(RefusedRestore(), "");
     EXPECT_EQ(db.Connect()->Value("select Name from LetterHead"), "earlier");
+}
+
+TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
+{
+    const auto message = [&](int key, int member, const QVariant& sentOn) {
+        Put(*db, "SMSQueue",
+            {{"SMSID", key},
+             {"MemberInternalNo", member},
+             {"MobileNo", "91980000000" + QString::number(key)},
+             {"SentOn", sentOn},
+             {"Subject", "wish"}});
+    };
+    for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "M" + QString::number(member)}});
+    for (const int key : {1, 2}) message(key, key, {});
+    db->Run("update IdGenerator set Id = 10 where TableName = 'SMSQueue'");
+    BackupDatabase(*db, archive);
+    const QDateTime sent = Now().addSecs(60);
+    db->Run("update SMSQueue set SentOn = :sent where SMSID = 1", {{"sent", sent}});
+    Put(*db, "Member", {{"MemberInternalNo", 3}, {"Name", "M3"}});
+    message(5, 2, sent);
+    message(6, 3, sent);
+    EXPECT_EQ(RefusedRestore(), "");
+    EXPECT_EQ(
+        RowsOf(*db, "select MemberInternalNo, MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject from SMSQueue order by 2"),
+        QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish"}));
 }
 
 TEST_P(Backups, RefuseWhatCannotHoldOne)

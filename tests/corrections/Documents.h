@@ -80,7 +80,7 @@ inline Input Riders(const lines::LineTable& table)
                 if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line) || line.Plan()->traits.switches.FMultiMember) return {};
                 const std::vector<int> riders = lines::RidersOfPlan(line.PlanInternalNo);
                 if (riders.empty()) return {};
-                return QString::number(dice.Pick(riders)) + (!table.isQuotation && dice.Chance(30) ? ":100000" : "");
+                return QString::number(dice.Pick(riders)) + (!table.isQuotation && dice.Chance(30) ? ":150000" : "");
             },
             .often = 40,
             .read = [&table](EntityModule& module) -> QVariant {

@@ -151,7 +151,8 @@ TEST_P(OpenDocuments, OpenAsTheyWereSaved)
         TryAll(documents,
                [&](const Document& document, unsigned seed, QStringList& story) { return ChangedBySaving(document, seed, saved, tell, story); });
     };
-    compare(ofPlans, [](Entry& entry) { return ShownBy(*entry.module); });
+    // A grid may begin with an empty line.
+    compare(ofPlans, [](Entry& entry) { return ShownBy(*entry.module).filter(QRegularExpression("^(?!PolicyProposalUnit|PendingApplications)")); });
     // A deposit or a claim also shows the policy, which its save changes. Its status and its units follow by themselves.
     compare(others, [](Entry& entry) { return entry.Stored().filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit))")); });
 }

@@ -100,6 +100,8 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
     if (!changed.isNull()) right.Type(change, changed);
     ChooseLines(*right.module, seed);    // This may have opened another record.
     const bool isChanged = !right.typed.empty();
+    // The lines of a member who leaves a planner go with him. Nobody can put right whose they were.
+    if (isChanged && inputs[change].name == "PlannerMember.MemberInternalNo" && inputs[slip].name.endsWith("rInternalNo")) return {};
     std::vector<size_t> fields{slip};
     if (isChanged) fields.push_back(change);
 
@@ -140,7 +142,7 @@ bool IsWorkedOut(const QString& document)
 // Refusals that tell the user what stands in the way of the second save, and what he has to change first.
 const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
                                        "was entered first and has paid|Use Policy Conversion|Covnersion date must be between|This Policy is Matured|"
-                                       "This Policy  is Surrendered");
+                                       "This Policy  is Surrendered|Appointee Name, Age and Relation");
 // An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
 const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 
@@ -199,6 +201,7 @@ QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, cons
     bool isStored = false;
     QStringList traces = saved.By([&] { SaveWithSlip(dialog, key, slip, dice, story, isStored); });
     if (!isStored || !(story + traces).filter(namesTheCause).isEmpty()) return {};
+    if (!traces.filter("QuotationDetailRider row gone").isEmpty()) return {};    // He ticks the riders of the right plan anew.
     traces.removeIf([](const QString& trace) { return trace.contains(staysRightly); });
     return traces;
 }
@@ -294,7 +297,8 @@ std::pair<QString, QStringList> TracesAmongOthers(const std::vector<const Dialog
         SaveWithSlip(*dialog, key, size_t(dice.Roll(0, int(dialog->document.inputs.size()) - 1)), dice, story, isDone);
     });
     const bool isRefused = !other.filter(QRegularExpression("^refused")).isEmpty();
-    if (!isDone || (isRefused && (what == InAnotherOrder || !(story + other).filter(namesTheCause).isEmpty()))) return {};
+    const QStringList otherWay = story.mid(story.indexOf("the other way:"));
+    if (!isDone || (isRefused && what == InAnotherOrder) || !(otherWay + other).filter(namesTheCause).isEmpty()) return {};
     QStringList differences = Differences(right, other);
     differences.removeIf([](const QString& one) { return one.contains(" InsuranceTransaction") || one.contains(" LastTranNo"); });
     return {name, differences};

@@ -176,7 +176,8 @@ TEST_P(TwoDoors, AConfirmedProposalIsThePolicyOfItsPaper)
         if (!confirmed.filter(refused).isEmpty()) return Trace();
         story << "typed from its paper:";
         const QStringList typed = saved.By([&] { suggested = EnterFromPaper(paper, story); });
-        if (!typed.filter(QRegularExpression("^refused = .*(Fund Details|Annuity Amount)")).isEmpty()) return Trace();    // No proposal needs them.
+        // No proposal needs them, nor the child's age from which plan 194 has its term.
+        if (!typed.filter(QRegularExpression("^refused = .*(Fund Details|Annuity Amount|Term must have a value)")).isEmpty()) return Trace();
         ++compared;
         const QString tables = "PolicyProposal|PolicyProposalRider|PolicyProposalHolder|PremiumDue";
         QStringList differences = Differences(Of(tables, confirmed), Of(tables, typed));
