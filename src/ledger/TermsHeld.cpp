@@ -1,6 +1,7 @@
 #include "ledger/TermsHeld.h"
 #include "core/InstalmentInMode.h"
 #include "core/PolicyStatus.h"
+#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -78,6 +79,17 @@ void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, 
     for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, policy.Mode);
 }
 
+void FitRiders(plans::TPolicyDetail& converted)
+{
+    for (plans::TRider& rider : converted.Riders) {
+        const bool isWaiver = rider.RiderInternalNo == plans::premiumWaiver || rider.RiderInternalNo == plans::illnessWaiver;
+        const Money most = isWaiver ? GetAnnualisedAmount(converted.Mode, converted.Premium) : converted.SumAssured;
+        if (rider.RiderSumAssured <= most) continue;
+        rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
+        rider.RiderSumAssured = most;
+    }
+}
+
 void SetTerms(plans::TPolicyDetail& policy, const Part& held)
 {
     const Terms& terms = held.terms;
@@ -88,9 +100,8 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
-    // A conversion doesn't name the riders. None of them covers more than the policy itself.
-    for (plans::TRider& rider : policy.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, terms.sumAssured);
     policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
+    FitRiders(policy);
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as
     // one whose premiums are kept up.

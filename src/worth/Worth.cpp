@@ -113,6 +113,14 @@ MembersByPolicy InsuredWith(Row policy)
     return plan && plan->traits.switches.FMultiMember ? MembersOf({policy.Value("PolicyPropInternalNo")}) : MembersByPolicy();
 }
 
+// The riders of a stored policy as it stands.
+std::vector<TRider> RidersOn(const ledger::TermsHeld& terms, TPolicyDetail policy)
+{
+    ledger::SetRiders(policy, RidersOf({policy.StoredKey}).value(policy.StoredKey), terms);
+    if (terms.HaveChanged()) ledger::FitRiders(policy);
+    return policy.Riders;
+}
+
 // Of a stored policy only the price of its riders is known. It is no part of what the sum costs.
 BenefitArgs PricingRiders(BenefitArgs args, Money premiums)
 {
@@ -253,7 +261,12 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
 {
     args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    riderPremiums = InstalmentInMode(policy.Amount("RiderPremiums"), terms.First().mode, args.Mode);
+    const bool hasRiders = !policy.Value("RiderPremiums").isNull();
+    riderPremiums = policy.Amount("RiderPremiums");
+    if (hasRiders && terms.HaveChanged()) {
+        riderPremiums = 0;
+        for (const TRider& rider : RidersOn(terms, args)) riderPremiums += rider.RiderPremium;
+    }
     const QDate paidToday = args.FUP;
     if (args.Mode != "P" && (asOn < Today() || policy.Has("HasWaiver")))
         args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
@@ -262,11 +275,7 @@ Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const Membe
     MissingUnits missing = MissingUnits::Of(policy);
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
-    if (plan->traits.unitLinked && !policy.Value("RiderPremiums").isNull()) {    // Its fund pays for the riders.
-        ledger::SetRiders(args, RidersOf({policy.Value("PolicyPropInternalNo")}).value(policy.Int("PolicyPropInternalNo")), terms);
-        if (terms.HaveChanged())    // A conversion to a smaller sum doesn't name them.
-            for (TRider& rider : args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, args.SumAssured);
-    }
+    if (plan->traits.unitLinked && hasRiders) args.Riders = RidersOn(terms, args);    // Its fund pays for them.
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
     fundLacksCharges = charges.lacks;

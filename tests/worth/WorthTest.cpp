@@ -284,6 +284,28 @@ TEST_P(StoredWorth, OfAReducedPolicyIsNotWhatItsRidersCost)
     }
 }
 
+// A conversion to half the sum doesn't name the rider, but halves it and its price.
+TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
+{
+    const auto valueOf = [&](int riderPremium) {
+        const int policy = Policy("Y", D("1.7.2014"), 15, 20'000 + riderPremium, D("1.7.2024"),
+                                  {{"PlanInternalNo", 174}, {"Term", 15}, {"PolicyNo", QString::number(riderPremium)}});
+        if (riderPremium)
+            Put(*db, "PolicyProposalRider",
+                {{"PolicyPropInternalNo", policy},
+                 {"PolicyProposalRiderInternalNo", policy},
+                 {"HolderInternalNo", 1},
+                 {"RiderInternalNo", plans::termRider},
+                 {"SumAssured", 1'00'000},
+                 {"Premium", riderPremium}});
+        Convert(policy, D("1.7.2024"), {{"SumAssured", 50'000}, {"Premium", 10'000 + riderPremium / 2}});
+        return Worth::Of(policy, D("2.7.2024")).PaidUpValue();
+    };
+    const Figure plain = valueOf(0);
+    EXPECT_GT(plain.value_or(0), 0);
+    EXPECT_EQ(valueOf(6'000), plain);
+}
+
 // Some pensions earn guaranteed additions in their first years, and a bonus later.
 TEST(Worth, OfAPensionKeepsItsFirstAdditions)
 {

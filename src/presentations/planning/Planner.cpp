@@ -44,7 +44,7 @@ void ImportPolicies(Row member)
         PlanLine line = heldPolicies.Read(policy, [&](const QString&) -> RecordSet& { return riders; });
         if (const ledger::TermsHeld held = terms.value(policy.Int("PolicyPropInternalNo")); held.HaveChanged()) {
             ledger::SetRiders(line, line.Riders, held);
-            for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
+            ledger::FitRiders(line);
         }
         if (!line.ProposerInternalNo) line.ProposerInternalNo = line.HolderInternalNo;
         set.Post(plannerLines.Add(set, line));

@@ -17,8 +17,7 @@ StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, const MembersByPo
 {
     Worth worth(policy, Today(), terms, members);
     ledger::SetRiders(worth.args, riders, terms);
-    if (policy.Has("Conversions"))
-        for (plans::TRider& rider : worth.args.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, worth.args.SumAssured);
+    if (policy.Has("Conversions")) ledger::FitRiders(worth.args);
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};

@@ -94,12 +94,13 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
 TEST_P(Presentation, ARiderCoversNoMoreThanAConversionHasLeftOfThePolicy)
 {
     const int policy = Add({.fup = {2026, 6, 15}});
-    Put(*db, "PolicyProposalRider",
-        {{"PolicyProposalRiderInternalNo", policy},
-         {"PolicyPropInternalNo", policy},
-         {"HolderInternalNo", client},
-         {"RiderInternalNo", plans::newTermRider},
-         {"SumAssured", 1'00'000}});
+    for (const int rider : {plans::newTermRider, plans::premiumWaiver})
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", rider},
+             {"PolicyPropInternalNo", policy},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", rider},
+             {"SumAssured", 1'00'000}});
     Put(*db, "Conversion",
         WithRequired("Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 6, 15})},
                                     {"PolicyPropInternalNo", policy},
@@ -110,9 +111,12 @@ TEST_P(Presentation, ARiderCoversNoMoreThanAConversionHasLeftOfThePolicy)
          {"PolicyPropInternalNo", policy},
          {"Mode", "Y"},
          {"SumAssured", 1'00'000},
+         {"Premium", 5'000},
          {"ApplicableTo", QDate(2026, 6, 14)}});
     db->Run("update PolicyProposal set SumAssured = 50000");
-    EXPECT_EQ(Line(Section(Make(PolicyPresentation(), {{"record", 1}}), "Rider Details"), "Term Rider"), "50,000");
+    const print::Report report = Make(PolicyPresentation(), {{"record", 1}});
+    EXPECT_EQ(Line(Section(report, "Rider Details"), "Term Rider"), "50,000");
+    EXPECT_EQ(Line(Section(report, "Rider Details"), "Premium Waiver"), "5,000") << "the whole premium";
 }
 
 TEST_P(Presentation, TheCashFlowHasWhatTheListLeavesOut)
