@@ -62,8 +62,7 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
                                                   .LoanDate = loan.Date("LoanDate"),
                                                   .FirstDue = firstUnpaid,
                                                   .Count = loan.Int("NoOfInterestPending"),
-                                                  .Principal = principal,
-                                                  .Amount = pending},
+                                                  .Principal = principal},
                                                  loan.Date("DueDate"));
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);

@@ -109,20 +109,13 @@ void CalcLateFee(Row payment)
 {
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
-    int overdue = 0;
-    Money amount;
-    for (const Row& due : Dues(payment).Rows()) {
-        if (!due.Bit("Selected") || due.Date("DueDate") > day) continue;
-        ++overdue;
-        amount += due.Amount("Amount");
-    }
+    const auto isOverdue = [&](Row due) { return due.Bit("Selected") && due.Date("DueDate") <= day; };
     payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
                                                  .DOC = policy.DOC,
                                                  .LoanDate = LoanBefore(payment).date,
                                                  .FirstDue = payment.Date("FULI"),
-                                                 .Count = overdue,
-                                                 .Principal = payment.Amount("LoanAmount"),
-                                                 .Amount = amount},
+                                                 .Count = int(std::ranges::count_if(Dues(payment).Rows(), isOverdue)),
+                                                 .Principal = payment.Amount("LoanAmount")},
                                                 day);
 }
 

@@ -269,6 +269,19 @@ TEST_P(PolicyLoans, LateInterestCostsAFee)
     EXPECT_EQ(payment.Set().Current().Int("NoOfInstallment"), 7) << "all that is due today";
 }
 
+// The insurer's paper may name lower instalments than the rate of the plan comes to.
+TEST_P(PolicyLoans, HaveNoLateFeeOnTheDayWhateverInstalmentsWereTyped)
+{
+    Add(Loan(),
+        {{policyKey, policy}, {"Date", QDate(2023, 3, 15)}, {"Amount", 40'000}, {"FirstInstallment", 1'800}, {"RemainingInstallment", 1'800}});
+    const auto asked = [&](QDate day, int count) {
+        return Texts(Begin(payment, {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}}), {"InterestAmount", "LateFee"});
+    };
+    EXPECT_EQ(asked({2023, 9, 15}, 1), "1800 0");
+    EXPECT_EQ(asked({2023, 9, 25}, 1), "1800 0");
+    EXPECT_EQ(asked({2025, 3, 15}, 4), "7200 560") << "as much as on the usual instalments";
+}
+
 TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
 {
     Lend({2025, 3, 15}, 40'000);
