@@ -33,12 +33,17 @@ inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.Holde
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
-// to her children is known by that date and as her husband's nominee.
+// to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too.
 inline QString SpousesOf(const QString& people, const QString& which = {})
 {
     return "(select spouse.MemberInternalNo from Member as one join Member as spouse on spouse.FamilyInternalNo = one.FamilyInternalNo "
            "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo "
-           "join Client as b on b.MemberInternalNo = spouse.MemberInternalNo where (a.WeddingAnniversary = b.WeddingAnniversary "
+           "join Client as b on b.MemberInternalNo = spouse.MemberInternalNo where ((a.WeddingAnniversary = b.WeddingAnniversary "
+           "and not exists (select 1 from Member as third join Client as c on c.MemberInternalNo = third.MemberInternalNo "
+           "join PolicyProposal as p on p.HolderInternalNo in (third.MemberInternalNo, spouse.MemberInternalNo) "
+           "and p.Nominee = case p.HolderInternalNo when spouse.MemberInternalNo then third.Name else spouse.Name end "
+           "where third.FamilyInternalNo = one.FamilyInternalNo and c.WeddingAnniversary = a.WeddingAnniversary "
+           "and third.MemberInternalNo not in (one.MemberInternalNo, spouse.MemberInternalNo))) "
            "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
            "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and one.MemberInternalNo in " +
            people + which +

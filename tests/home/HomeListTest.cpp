@@ -324,6 +324,17 @@ TEST_P(HomeRows, Wishes)
     EXPECT_EQ(shown(30), QStringList("5/1/25 Soon Patil Birthday 25 phone2 98 1")) << "the wedding is still to come";
 }
 
+TEST_P(HomeRows, OfTwoCouplesWithOneWeddingDayTheWidowAloneIsNotWished)
+{
+    const char* names[] = {"Anil", "Asha", "Ravi", "Rekha"};
+    for (int i = 0; i < 4; ++i) AddClient(11 + i, names[i], {2010, 6, 10});
+    const int his = AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 11}, {"Nominee", "Asha"}});
+    AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 13}, {"Nominee", "Rekha"}});
+    AddDocument(60, {2024, 1, 1}, "MAT");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", his}, {"MaturityType", "DT"}});
+    EXPECT_EQ(Rows(*db, WishingList(), {"MemberName"}, {{"Wishing", 0}}), QStringList({"Ravi", "Rekha", "Sunita"}));
+}
+
 TEST_P(HomeRows, EachDayHasItsOwnWishes)
 {
     db->Run("update Member set ActualBirthDate = :date", {{"date", QDate(1980, 6, 10)}});    // Sunita married on her birthday.

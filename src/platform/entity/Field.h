@@ -22,6 +22,7 @@ enum Trait {
     Recalls,         // Free text; the box offers what other records hold in this column.
     Words,           // Each word gets a capital.
     Translated,      // Its texts are the program's own and stored in English; they show in the language.
+    AsTyped,         // What is offered are names that the user has typed: they show as they are in every language.
     Secret,          // A password: it shows as dots.
     Memo,            // A text of several lines.
     Radio,           // The codes stand side by side, not in a drop-down list.

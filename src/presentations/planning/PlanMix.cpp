@@ -210,7 +210,7 @@ Page GoalsPage()
                      {"Upto|Upto Age", "UptoAge"},
                      {"Upto|After Yrs", "UptoAgeAfterYear"}}},
              {"Specify Goals That must be satisfied with a  Specific Plan:", "PlanMixNeedDetail",
-              Fields{{"Goal Name", "PlanMixNeedInternalNo"}, {"PlanNo", "PlanInternalNo"}}}}};
+              Fields{{"Goal Name", "PlanMixNeedInternalNo", AsTyped}, {"PlanNo", "PlanInternalNo"}}}}};
 }
 
 }

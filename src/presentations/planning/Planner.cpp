@@ -164,7 +164,7 @@ Page GoalsPage()
                      {"Required|Amount", "ExpectedCost", rupees},
                      {"Required|Upto Age", "UptoAge", If{[](Row need) { return need.Text("PaymentType") != "L"; }}},
                      {"Increase With|Inflation", "IncreaseWithInflation"}}},
-             {"Which is Retirement Goal :", "RetirementNeedInternalNo"},
+             {"Which is Retirement Goal :", "RetirementNeedInternalNo", AsTyped},
              {"Premium Payment Upto Age :", "PremiumPaymentUpto"}}};
 }
 

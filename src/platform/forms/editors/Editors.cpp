@@ -97,6 +97,8 @@ void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside,
     box.SetList(shown, beside, values.isEmpty() ? QVariantList(texts.begin(), texts.end()) : values);
 }
 
+QString TextOfChoice(const Field& field, const QString& text) { return field.Is(AsTyped) ? text : Tr(text); }
+
 void Offer(ListBox& box, const Field& field, const NameLists::List& names)
 {
     const QVariantList keys = field.pick || field.Is(OwnName) ? names.keys : QVariantList();    // What is recalled is a text.
@@ -125,7 +127,7 @@ QString ShownText(const Field& field, const Editor::Place& place, Row row)
     if (value.typeId() == QMetaType::QDate) return ShownText(field, value);    // A date shows as itself, so its choices need not be read.
     if (const Codes* offered = place.module.Offered(row, column))
         for (const auto& [text, code] : *offered)
-            if (code == value) return Tr(text);
+            if (code == value) return TextOfChoice(field, text);
     return ShownText(field, value);
 }
 
@@ -199,7 +201,7 @@ void TextEditor::OfferChoices()
     }
     if (type == Type::Date) box->actions().last()->setVisible(texts.isEmpty());    // The list takes the place of the calendar.
     box->SetKind(IsClosed() ? ListBox::Closed : ListBox::Free);
-    OfferTranslated(*box, texts, {}, codes);
+    field.Is(AsTyped) ? box->SetList(texts, {}, codes) : OfferTranslated(*box, texts, {}, codes);
     if (type != Type::Date && place.module.Offered(row, ColumnName())) box->KeepArrow();
 }
 
@@ -219,7 +221,7 @@ void TextEditor::ShowValue()
         const Codes& choices = Choices();
         const auto chosen = std::ranges::find_if(choices, [&](const auto& choice) { return Normal(type, choice.second) == value; });
         const bool isListed = chosen != choices.end();
-        box->Choose(isListed ? chosen->second : QVariant(), isListed ? Tr(chosen->first) : ShownText(field, value));
+        box->Choose(isListed ? chosen->second : QVariant(), isListed ? TextOfChoice(field, chosen->first) : ShownText(field, value));
     }
 }
 

@@ -200,6 +200,19 @@ TEST_F(EntityDialogKeys, AWordOfTheProgramShowsInTheUsersLanguageAndStaysEnglish
     EXPECT_EQ(dialog->Module().Set().Current().Text("Manager"), "Wife");
 }
 
+TEST_F(EntityDialogKeys, ANameThatTheUserHasGivenStaysWhenItIsOffered)
+{
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"Branch No :", "BranchNo", OwnName}, {"Manager :", "Manager", AsTyped}, {"Division :", "Division"}};
+    branch.rules = {{{"BranchNo"}, [](Row b) { b.Suggest("Manager", {{"Wife", "W"}}); }}};
+    const InLanguage marathi("MAR");
+    auto dialog = Open(branch);
+    EnterText("962");
+    for (const int key : {Qt::Key_F4, Qt::Key_Return}) PressKey(key);
+    EXPECT_EQ(Text(*dialog, "Manager"), "Wife");
+    EXPECT_EQ(dialog->Module().Set().Current().Text("Manager"), "W");
+}
+
 TEST_F(EntityDialogKeys, ALineOfAListIsTakenWithArrowsAlone)
 {
     auto dialog = Open(Agency());
