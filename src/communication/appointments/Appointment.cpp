@@ -3,6 +3,7 @@
 #include "communication/sms/Gateway.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
+#include "core/People.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -119,7 +120,7 @@ Entity Appointment()
             .saved = Saved,
             .pages = {{"Main",
                        {{"Appt With :", "AppWith", Codes{{"Client", "Client"}, {"Other", "Other"}}},
-                        {"Name :", "MemberInternalNo", Pick{"Member"}, Link, If{IsWithClient, true}},
+                        {"Name :", "MemberInternalNo", Pick{"Member", "", PeopleWho("1 = 1")}, Link, If{IsWithClient, true}},
                         {"Name :", "Name", Recalls, Words, Where{"MemberInternalNo is null"}, If{std::not_fn(IsWithClient), true}},
                         {"Phone 1:", "Phone1"},
                         {"Phone 2 :", "Phone2"},

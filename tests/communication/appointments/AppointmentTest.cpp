@@ -61,11 +61,15 @@ TEST_P(Appointments, Checks)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
 }
 
-TEST_P(Appointments, NameTheTelephoneOfAProspect)
+TEST_P(Appointments, AreMadeWithProspectsWhoseTelephoneTheyName)
 {
     Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patil"}, {"PrintName", "Ramesh Patil"}});
     Put(*db, "Address", {{"AddressInternalNo", 1}, {"Phone1", "0253 216206"}});
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 11}, {"AddressInternalNo", 1}});
+    const auto& fields = module.entity.pages[0].fields;
+    RecordSet offered(*db, std::ranges::find(fields, "MemberInternalNo", &Field::column)->pick->sql);
+    offered.Open();
+    EXPECT_TRUE(offered.Find({{"MemberInternalNo", 11}}));
     Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}});
     EXPECT_EQ(module.Set().Current().Text("Phone1"), "0253 216206");
 }
