@@ -19,10 +19,11 @@ Money TDMPlan::GetSAOfMembers(const TPolicyDetail& policy) const
     return sum;
 }
 
-// By the member's age on the last anniversary.
+// By the member's age on the last anniversary. A child may have been born since the policy began.
 bool TDMPlan::IsCovered(const TPolicyDetail& policy, const THolderDetail& member, bool forSurgery) const
 {
     const QDate anniversary = policy.DOC.addYears(WholeYears(policy.DOC, policy.AsOnDate));
+    if (anniversary < member.BirthDate) return false;
     int age = GetAge(member.BirthDate, anniversary);
     if (member.Relationship != "C") return traits.adults.contains(member.Relationship) && age < traits.coverEndAge;
     if (forSurgery && age == 18) age = GetAgeOnDate(false, member.BirthDate, anniversary);

@@ -115,6 +115,8 @@ TEST_F(HealthTest, Plan903BenefitsRiseWithTheYears)
     }
     for (const auto& [years, daily] : {std::pair(19, 1'800), {20, 0}})    // a child until 25
         EXPECT_EQ(plan->CalcHospitalBenefit(Family({}, "Y", years), Member("C", 5, 1'00'000), {HospitalBenefit::Ward, false}), daily) << years;
+    for (const auto& [years, daily] : {std::pair(1, 0), {2, 1'100}})    // and one that joins after his birth
+        EXPECT_EQ(plan->CalcHospitalBenefit(Family({}, "Y", years), Member("C", -2, 1'00'000), {HospitalBenefit::Ward, false}), daily) << years;
     const struct {
         decltype(HospitalBenefit::type) type;
         Money once, firstYear, secondYear;
