@@ -39,10 +39,7 @@ QString ChangedKeyTerm(Row p)
     if (changed("PlanInternalNo") &&
         Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :key and PlanInternalNo <> 0", {{"key", key}}))
         return "PlanInternalNo";
-    // The second premium that a rider leaves at its end follows that when it is put right.
-    const bool isOfRates = PlanOf(p) && PlanOf(p)->traits.switches.FUsesRatePeriods;
-    const auto found =
-        std::ranges::find_if(keyTerms, [&](const char* column) { return changed(column) && (isOfRates || column != QString("Premium2")); });
+    const auto found = std::find_if(keyTerms.begin(), keyTerms.end(), changed);
     return found == keyTerms.end() ? QString() : QString(*found);
 }
 

@@ -214,12 +214,8 @@ void FollowPremium(Row p)
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
-    // What the riders of a stored policy cost stands on its paper, whoever's it is, and after a conversion in the mode of that.
-    const auto isSettled = [&] {
-        return !WokeAny(p, {"Premium", "PremiumPayiTerm", "Mode", "PlanInternalNo", "PolicyProposalRider"}) ||
-               DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).contains("Conversion");
-    };
-    if (!changes && !p.IsNew() && isSettled()) return;
+    const bool isOfOtherLife = !p.IsNew() && !WokeAny(p, {"Premium", "PremiumPayiTerm", "Mode", "PlanInternalNo", "PolicyProposalRider"});
+    if (!changes && isOfOtherLife) return;    // What its riders cost stands on the paper.
     if (!changes || p.Woke("PlanInternalNo")) {
         p["Premium2"] = QVariant();
         p["Premium2DOC"] = QVariant();

@@ -345,8 +345,6 @@ TEST_P(PolicyPlans, ARiderIsPaidForNoLongerThanItsOwnPayingTerm)
     EXPECT_EQ(dueOn({2030, 12, 10}), 6'000.5);
     EXPECT_EQ(dueOn({2031, 6, 10}), 5'700.5);
     EXPECT_EQ(dueOn({2035, 12, 10}), 5'700.5);
-    Put(*db, "PremiumDeposit",
-        {{"PremiumDepositInternalNo", 77}, {"PremiumDepositDetailInternalNo", 1}, {"PolicyPropInternalNo", module.Key()}, {"DepositType", "T"}});
     const Row saved = module.Set("PolicyProposalRider").At(0);
     saved["Term"] = saved["PremiumPayingTerm"] = 20;
     ASSERT_EQ(Save(), "");
