@@ -180,22 +180,6 @@ void SuggestPrice(Row p)
     } else
         SuggestAmount(p, "Annuity", annuity, false, given);    // The one that was typed stands on the paper.
 }
-
-// A rider that is paid for fewer years than its policy takes its part of the instalment along. Those that end later still are left to a conversion.
-void EndFirstRider(Row p, const TDMPlan& plan)
-{
-    if (!plan.traits.ridersInPremium || plan.traits.unitLinked) return;
-    const TPolicyDetail policy = PolicyInput(p);
-    int years = policy.PremiumPayingTerm;
-    for (const plans::TRider& rider : policy.Riders)
-        if (rider.RiderPremiumPayingTerm > 0) years = std::min(years, rider.RiderPremiumPayingTerm);
-    Money ended;
-    for (const plans::TRider& rider : policy.Riders)
-        if (rider.RiderPremiumPayingTerm == years) ended += rider.RiderPremium;
-    if (years == policy.PremiumPayingTerm || ended <= 0 || ended >= policy.Premium) return;
-    p["Premium2DOC"] = policy.DOC.addYears(years);
-    p["Premium2"] = policy.Premium - ended;
-}
 }
 
 void CompletePension(Row p)
@@ -214,13 +198,10 @@ void FollowPremium(Row p)
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
-    const bool isOfOtherLife = !p.IsNew() && !WokeAny(p, {"Premium", "PremiumPayiTerm", "Mode", "PlanInternalNo", "PolicyProposalRider"});
-    if (!changes && isOfOtherLife) return;    // What its riders cost stands on the paper.
     if (!changes || p.Woke("PlanInternalNo")) {
         p["Premium2"] = QVariant();
         p["Premium2DOC"] = QVariant();
     }
-    if (plan && !plan->traits.switches.FUsesRatePeriods) EndFirstRider(p, *plan);
     if (!changes) return;
     const std::vector<int> years = plan->GetApplicableYearList();
     if (years.empty()) return;    // its rates aren't loaded

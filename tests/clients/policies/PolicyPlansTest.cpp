@@ -326,31 +326,6 @@ TEST_P(PolicyPlans, AStoredRiderCostsAsMuchAYearInAnotherMode)
     }
 }
 
-TEST_P(PolicyPlans, ARiderIsPaidForNoLongerThanItsOwnPayingTerm)
-{
-    db->Run("delete from RiderPremium");
-    plans::ForgetTariff();
-    const Row p = Begin(48);
-    for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "H"}, {"SumAssured", 2'00'000}, {"Premium", 6'000.5}})
-        p[column] = value;
-    AddRider(p, plans::newTermRider);
-    const Row rider = p.Lines("PolicyProposalRider").At(0);
-    rider["Premium"] = Money(300);
-    rider["Term"] = rider["PremiumPayingTerm"] = 15;
-    ASSERT_EQ(Save(), "");
-    const auto dueOn = [&](QDate day) {
-        return db->Amount("select PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
-                          {{"policy", module.Key()}, {"day", day}});
-    };
-    EXPECT_EQ(dueOn({2030, 12, 10}), 6'000.5);
-    EXPECT_EQ(dueOn({2031, 6, 10}), 5'700.5);
-    EXPECT_EQ(dueOn({2035, 12, 10}), 5'700.5);
-    const Row saved = module.Set("PolicyProposalRider").At(0);
-    saved["Term"] = saved["PremiumPayingTerm"] = 20;
-    ASSERT_EQ(Save(), "");
-    EXPECT_EQ(dueOn({2031, 6, 10}), 6'000.5);
-}
-
 TEST_P(PolicyPlans, RidersFollowTheModeAndTheLifeAssured)
 {
     Load("RiderPremium", {"RiderInternalNo\tPlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tApplicableFrom\tApplicableTo",
