@@ -32,10 +32,10 @@ static QString OwnOrHome(const char* column)
 QString MobileOfMember() { return OwnOrHome("Cellular"); }
 QString EmailOfMember() { return OwnOrHome("Email"); }
 
-QString ChosenPhones()
+QString ChosenPhones(const QString& prefix)
 {
-    const QString phone = "coalesce(nullif(case c.CommunicateAt when 'O' then Office.%1 when 'P' then Permanent.%1 end, ''), Letter.%1) as %1";
-    return phone.arg("Phone1") + ", " + phone.arg("Phone2");
+    const QString phone = "coalesce(nullif(case c.CommunicateAt when 'O' then Office.%1 when 'P' then Permanent.%1 end, ''), Letter.%1) as %2%1";
+    return phone.arg("Phone1", prefix) + ", " + phone.arg("Phone2", prefix);
 }
 
 QString GetMemberMobileNo(int member)

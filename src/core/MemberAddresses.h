@@ -11,5 +11,6 @@ QString JoinAddresses(const QString& member = "m");
 // last those of his permanent address.
 QString MobileOfMember();
 QString EmailOfMember();
-QString ChosenPhones();    // Phone1 and Phone2 of the address that he chose, also where his letters go home since it is no more than a number.
+// Phone1 and Phone2 of the address that he chose, also where his letters go home since it is no more than a number.
+QString ChosenPhones(const QString& prefix = {});
 QString GetMemberMobileNo(int member);    // The same number of one member.

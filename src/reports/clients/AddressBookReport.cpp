@@ -15,7 +15,8 @@ QString Members() { return " from Member as m" + JoinAddresses(); }
 
 QString Place(const QString& address)
 {
-    return QString("%1.Add1, %1.Add2, %1.Add3, %1.City, %1.District, %1.State, %1.Zip, %1.Phone1, %1.Phone2, %1.Fax").arg(address);
+    return QString("%1.Add1, %1.Add2, %1.Add3, %1.City, %1.District, %1.State, %1.Zip, %1.Fax, ").arg(address) +
+           (address == "Letter" ? ChosenPhones() : address + ".Phone1, " + address + ".Phone2");
 }
 
 std::vector<Row> Prospects(Query& query)
