@@ -480,9 +480,11 @@ TEST_P(PolicyPlans, AChildThatJoinedAHealthPolicyLaterIsNoObjection)
     const Row p = Begin(904);
     for (const auto& [column, value] : Values{{"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 5'000}, {"AgencyInternalNo", agency}})
         p[column] = value;
-    p.Lines("PolicyProposalHolder").Add({{"HolderInternalNo", 13}, {"Relationship", "C"}, {"SumAssured", QVariant::fromValue(Money(1'00'000))}});
+    const Row child = p.Lines("PolicyProposalHolder").Add({{"Relationship", "C"}, {"SumAssured", QVariant::fromValue(Money(1'00'000))}});
+    child["HolderInternalNo"] = 13;    // Untouched, the row would go at the save.
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(Db().Int("select HolderInternalNo from PolicyProposalHolder where Relationship = 'C'"), 13);
 }
 
 TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
