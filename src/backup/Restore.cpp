@@ -56,7 +56,7 @@ void KeepLogins(Database& db, SqliteFile& file)
 
 bool IsOfThisVersion(Database& db) { return db.Amount("select Version from Setting") == Money::FromText(Database::Version); }
 
-// A damaged list of messages is no reason not to restore the book.
+// A damaged book is no reason not to restore it.
 void PassOver(const std::function<void()>& work)
 {
     try {
@@ -99,12 +99,23 @@ void KeepSent(Database& db, RecordSet& sent)
         }
     });
 }
+
+QString NameForDamaged(const QString& file) { return file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged"; }
+
+// What was entered since the backup can mostly still be read there.
+void KeepDamaged(Database& db)
+{
+    const QString file = db.Place().file;
+    if (db.IsServer() || SqliteFile(file).Value("pragma quick_check(1)") == "ok") return;
+    QFile::copy(Snapshot::Take(db).File(), NameForDamaged(file));
+}
 }
 
 void RestoreDatabase(Database& db, const QString& archive, const std::function<void()>& agreed)
 {
     const Snapshot snapshot = Confirmed(archive, agreed);
     try {
+        PassOver([&] { KeepDamaged(db); });
         const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
         SqliteFile file(snapshot.File());
         RecordSet sent(db, {}, "SMSQueue");
@@ -131,7 +142,7 @@ bool IsWrecked(const QString& file)
 void RestoreOverWreck(const QString& file, const QString& archive, const std::function<void()>& agreed)
 {
     const Snapshot snapshot = Confirmed(archive, agreed);
-    const QString aside = file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged";
+    const QString aside = NameForDamaged(file);
     ReplaceFile(file, [&](const QString& temporary) {
         // The wreck is copied, not moved: without its file the next start would make a new, empty database.
         QFile::remove(aside);

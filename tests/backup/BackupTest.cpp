@@ -318,6 +318,10 @@ TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
         }
         EXPECT_EQ(Difference(AllCells(*db), cells), "");
         db.Close();
+        // What can still be read of the damaged book is kept.
+        QDir folder = QFileInfo(file).dir();
+        const QStringList kept = folder.entryList({"*.damaged"});
+        EXPECT_EQ(kept.size(), 1);
+        folder.remove(kept.value(0));
     }
-    EXPECT_EQ(QFileInfo(file).dir().entryList({"*.damaged"}).size(), 1);
 }
