@@ -63,8 +63,8 @@ TEST_F(Years, ThePremiumOfAHealthPlanEndsForEachMemberWithHisCover)
     line = Priced(line);
     const Illustration figures = Illustrate({line}, {.ExcludeServiceTax = true});
     const auto costs = [&](int year) { return figures.Years[size_t(year)].AnnualPremium; };
-    EXPECT_GT(costs(9), costs(11)) << "the child is 26 and the mother 81";
-    EXPECT_EQ(costs(11), costs(44));
+    EXPECT_GT(costs(9), costs(10)) << "the child is 25 and the mother 80";
+    EXPECT_EQ(costs(10), costs(44));
     line.ExtraPremium = 500;
     EXPECT_EQ(Illustrate({Priced(line)}, {.ExcludeServiceTax = true}).Years[44].AnnualPremium, costs(44) + 500);
     line.ExtraPremium = 0;

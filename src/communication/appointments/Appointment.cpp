@@ -16,6 +16,11 @@ const QString timeFormat = "HH:mm";
 
 QDateTime WholeMinute(QDate day, QTime time) { return {day, QTime(std::max(0, time.hour()), std::max(0, time.minute()))}; }
 bool IsWithClient(Row row) { return row.Text("AppWith") != "Other"; }
+// Appointments are made with clients and with prospects.
+const entity::Press openPerson{[](Row row, Screens& screens) {
+    const int person = row.Int("MemberInternalNo");
+    screens.Open(person && !IsClient(person) ? "ProspectiveClient" : "Member", row.Value("MemberInternalNo"));
+}};
 bool IsAhead(Row row) { return row.Has("AlarmType") && row.Text("AlarmType") != "F"; }
 
 void Start(Row row)
@@ -120,7 +125,7 @@ Entity Appointment()
             .saved = Saved,
             .pages = {{"Main",
                        {{"Appt With :", "AppWith", Codes{{"Client", "Client"}, {"Other", "Other"}}},
-                        {"Name :", "MemberInternalNo", Pick{"Member", "", PeopleWho("1 = 1")}, Link, If{IsWithClient, true}},
+                        {"Name :", "MemberInternalNo", Pick{"Member", "", PeopleWho("1 = 1")}, Link, openPerson, If{IsWithClient, true}},
                         {"Name :", "Name", Recalls, Words, Where{"MemberInternalNo is null"}, If{std::not_fn(IsWithClient), true}},
                         {"Phone 1:", "Phone1"},
                         {"Phone 2 :", "Phone2"},

@@ -66,12 +66,21 @@ TEST_P(Appointments, AreMadeWithProspectsWhoseTelephoneTheyName)
     Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patil"}, {"PrintName", "Ramesh Patil"}});
     Put(*db, "Address", {{"AddressInternalNo", 1}, {"Phone1", "0253 216206"}});
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 11}, {"AddressInternalNo", 1}});
-    const auto& fields = module.entity.pages[0].fields;
-    RecordSet offered(*db, std::ranges::find(fields, "MemberInternalNo", &Field::column)->pick->sql);
+    const Field& name = *std::ranges::find(module.entity.pages[0].fields, "MemberInternalNo", &Field::column);
+    RecordSet offered(*db, name.pick->sql);
     offered.Open();
     EXPECT_TRUE(offered.Find({{"MemberInternalNo", 11}}));
     Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}});
     EXPECT_EQ(module.Set().Current().Text("Phone1"), "0253 216206");
+
+    struct : FormFiller {
+        void Open(const QString& entity, const QVariant& key) override { opened << entity + ' ' + key.toString(); }
+    } screens;
+    ASSERT_TRUE(name.press);
+    name.press->run(module.Set().Current(), screens);
+    Put(*db, "Client", {{"MemberInternalNo", 11}});
+    name.press->run(module.Set().Current(), screens);
+    EXPECT_EQ(screens.opened, QStringList({"ProspectiveClient 11", "Member 11"}));
 }
 
 TEST_P(Appointments, OneThatIsPutOffHasItsAlarmAgain)

@@ -121,9 +121,11 @@ Money HealthPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, 
     if (!Row().PlanInternalNo || policy.Term == -1 || policy.SumAssured == 0 || policy.Mode.isEmpty() || !policy.DOC.isValid()) return {};
     working.Clear();
     Money total;
-    const QDate paidOn = std::max(policy.AsOnDate, policy.DOC.addYears(year - 1));
+    TPolicyDetail then = policy;
+    then.AsOnDate = std::max(policy.AsOnDate, policy.DOC.addYears(year - 1));
     for (const THolderDetail& member : policy.Members) {
-        if (GetAge(member.BirthDate, paidOn) > (member.Relationship == "C" ? 25 : 80)) continue;
+        if (GetAge(member.BirthDate, then.AsOnDate) > (member.Relationship == "C" ? 25 : 80)) continue;
+        if (year > 1 && !IsCovered(then, member, false)) continue;    // Nobody pays for a later year that no longer covers him.
         TPolicyDetail own = Bare(policy);
         own.HolderInternalNo = member.HolderInternalNo;
         own.HolderBirthDate = member.BirthDate;
