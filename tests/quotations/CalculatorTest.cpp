@@ -513,6 +513,23 @@ TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt
     db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyPropInternalNo = :key", {{"key", key}});    // Other tests read the book, too.
 }
 
+TEST_P(CalculatorOnPolicies, TheValueFollowsTheAgeOfEitherLife)
+{
+    Calculator pages(db);
+    const Row page = PageOf(pages, "tsSurrenderValue").Set().Current();
+    pages.ShowPolicy(db.Int("select min(PolicyPropInternalNo) from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
+                            "PolicyPropInternalNo where PlanInternalNo = 89 and PolicyStatus = 'I' and Date < '2015-01-01'"));
+    const Money value = page.Amount("SurrenderValue");
+    EXPECT_GT(value, 0);
+    for (const char* age : {"Age", "JointAge"}) {
+        const int before = page.Int(age);
+        page[age] = before + 15;
+        EXPECT_NE(page.Amount("SurrenderValue"), value) << age;
+        page[age] = before;
+        EXPECT_EQ(page.Amount("SurrenderValue"), value) << age;
+    }
+}
+
 TEST_P(CalculatorOnPolicies, WithoutSurrenderFactorsItNamesNoValue)
 {
     db.Run("delete from Surrender");

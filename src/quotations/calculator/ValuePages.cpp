@@ -31,10 +31,13 @@ std::optional<TdmPolicy> StoredPolicy(Row page, const lines::PlanLine& line)
 {
     if (!page.Has("PolicyPropInternalNo")) return {};
     const TdmPolicy policy(page.Int("PolicyPropInternalNo"));
-    const auto contract = [](const plans::TPolicyDetail& p) {
-        return std::tie(p.PlanInternalNo, p.DOC, p.HolderBirthDate, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured);
+    if (!policy.plan) return {};
+    const bool isJoint = policy.plan->Row().JointLife, hasChild = policy.plan->traits.switches.FNeedsDependantAge;
+    const auto contract = [=](const plans::TPolicyDetail& p) {
+        return std::tuple(p.PlanInternalNo, p.DOC, p.HolderBirthDate, isJoint ? p.JointHolderBirthDate : QDate(), hasChild ? p.NomineeAge : 0, p.Term,
+                          p.PremiumPayingTerm, p.Mode, p.SumAssured);
     };
-    return policy.plan && contract(line) == contract(policy) ? std::optional(policy) : std::nullopt;
+    return contract(line) == contract(policy) ? std::optional(policy) : std::nullopt;
 }
 
 // It is valued as its letters do: with its own premium and units.
