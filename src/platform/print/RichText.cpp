@@ -110,6 +110,22 @@ void TakeItems(QTextDocument& document)
     }
 }
 
+// A line is stored as a paragraph without text. What was typed on it goes before it.
+void KeepTextOnLines(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        constexpr int width = QTextFormat::BlockTrailingHorizontalRulerWidth;
+        QTextBlockFormat format = block.blockFormat(), line;
+        if (block.length() == 1 || !format.hasProperty(width)) continue;
+        line.setProperty(width, format.property(width));
+        format.clearProperty(width);
+        QTextCursor text(block);
+        text.setBlockFormat(format);
+        text.movePosition(QTextCursor::EndOfBlock);
+        text.insertBlock(line);
+    }
+}
+
 }
 
 RichText LoadRichText(const QByteArray& html)
@@ -134,6 +150,7 @@ QByteArray SaveRichText(const QTextDocument& document)
     // Without the font of the body, the text takes that of the report in which it stands.
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
+    KeepTextOnLines(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.
     const std::vector<MergeItem> items = MergeItemsOf(*copy);
     for (auto item = items.rbegin(); item != items.rend(); ++item) {

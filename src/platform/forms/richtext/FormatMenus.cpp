@@ -352,11 +352,28 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
         cursor.setCharFormat(picture);
     });
     followers.push_back([=, this] { resize->setEnabled(edit->textCursor().charFormat().isImageFormat()); });
-    Add(menu, "Horizontal &Line", [this] { edit->Insert("<hr><p></p>"); });
+    Add(menu, "Horizontal &Line", [this] {
+        QTextCursor cursor = edit->textCursor();
+        QTextBlockFormat text = cursor.blockFormat(), line;
+        line.setProperty(QTextFormat::BlockTrailingHorizontalRulerWidth, QTextLength(QTextLength::PercentageLength, 100));
+        text.clearProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
+        cursor.beginEditBlock();
+        if (cursor.atBlockStart()) {
+            cursor.setBlockFormat(line);
+        } else {
+            cursor.insertBlock(line);
+            text.clearProperty(QTextFormat::PageBreakPolicy);
+        }
+        cursor.insertBlock(text);
+        cursor.endEditBlock();
+        edit->setTextCursor(cursor);
+    });
     Add(menu, "&Hyperlink...", [this] {
         const QString address = ask->Text("Hyperlink", "Address", "https://").toHtmlEscaped(), chosen = edit->textCursor().selection().toPlainText();
-        if (!address.isEmpty())
-            edit->Insert(QString("<a href=\"%1\">%2</a>").arg(address, chosen.isEmpty() ? address : chosen.toHtmlEscaped()).toUtf8());
+        if (address.isEmpty()) return;
+        const QTextCharFormat text = edit->currentCharFormat();
+        edit->Insert(QString("<a href=\"%1\">%2</a>").arg(address, chosen.isEmpty() ? address : chosen.toHtmlEscaped()).toUtf8());
+        edit->setCurrentCharFormat(text);
     });
     QMenu* symbols = menu->addMenu(Tr("&Symbol"));
     for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });

@@ -62,6 +62,13 @@ void RichTextEdit::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
     if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
     QTextEdit::keyPressEvent(event);
+    QTextCursor cursor = textCursor();
+    if (!event->matches(QKeySequence::InsertParagraphSeparator) || cursor.blockFormat().pageBreakPolicy() == QTextFormat::PageBreak_Auto) return;
+    QTextBlockFormat samePage;    // The page was begun by the paragraph before.
+    samePage.setPageBreakPolicy(QTextFormat::PageBreak_Auto);
+    cursor.joinPreviousEditBlock();
+    cursor.mergeBlockFormat(samePage);
+    cursor.endEditBlock();
 }
 
 void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }

@@ -121,3 +121,42 @@ TEST(RichViewEditor, ACellLosesOneLineOfTheGridAndItsNeighbourTheSame)
     Choose(editor, "&Bottom");
     EXPECT_EQ(lines(), QStringList({"1101", "1101", "0111", "0111"})) << "of all cells that are selected";
 }
+
+// Whatever is typed after an insertion is a paragraph of its own, or plain text, and is saved.
+TEST(RichViewEditor, TextGoesOnAfterALineAndAfterALink)
+{
+    Answers answers;
+    answers.text = "https://lic.example";
+    TfrmRichViewEditor editor("Editor", "<p>One</p>");
+    editor.show();
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->moveCursor(QTextCursor::End);
+    Choose(editor, "Horizontal &Line");
+    edit->insertPlainText("Two ");
+    Choose(editor, "&Hyperlink...");
+    edit->insertPlainText(" three");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    EXPECT_EQ(saved->toPlainText(), "One\n\nTwo https://lic.example three");
+    EXPECT_TRUE(saved->findBlockByNumber(1).blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
+    EXPECT_TRUE(saved->find("example").charFormat().isAnchor());
+    EXPECT_FALSE(saved->find("three").charFormat().isAnchor());
+
+    edit->setTextCursor(QTextCursor(edit->document()->findBlockByNumber(1)));
+    edit->insertPlainText("on the line");
+    EXPECT_TRUE(print::LoadRichText(edit->Saved())->toPlainText().contains("on the line"));
+}
+
+TEST(RichViewEditor, OnlyTheParagraphThatWasToldToBeginsANewPage)
+{
+    TfrmRichViewEditor editor("Editor", "<p>One</p>");
+    const auto* edit = editor.findChild<RichTextEdit*>();
+    InNextWindow([&] {
+        Choose(editor, "Begins a New &Page");
+        PressKey(Qt::Key_End);
+        EnterText("a");
+        TypeText("b");
+        PressKey(Qt::Key_Escape);
+    });
+    editor.Edit();
+    EXPECT_EQ(edit->Saved().count("page-break-before"), 1);
+}
