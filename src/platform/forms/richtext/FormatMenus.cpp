@@ -43,6 +43,59 @@ void SetColumnWidth(QTextTable& table, int column, double percent)
     table.setFormat(format);
 }
 
+// The selected cells, else the one at the caret.
+std::vector<QTextTableCell> ChosenCells(const QTextCursor& caret)
+{
+    const QTextTable& table = *caret.currentTable();
+    int row = -1, rows = 0, column = -1, columns = 0;
+    caret.selectedTableCells(&row, &rows, &column, &columns);
+    if (row < 0) return {table.cellAt(caret)};
+    std::vector<QTextTableCell> cells;
+    for (int r = row; r < row + rows; ++r)
+        for (int c = column; c < column + columns; ++c) cells.push_back(table.cellAt(r, c));
+    return cells;
+}
+
+// What was typed into a coloured cell, or stored in a coloured paragraph, has got its colour, too. It lets that go before the colour changes.
+void RemoveColour(const QTextCursor& text, const QBrush& colour)
+{
+    if (colour.style() == Qt::NoBrush) return;
+    std::vector<std::pair<QTextCursor, QTextCharFormat>> words;
+    const QTextDocument& document = *text.document();
+    for (QTextBlock block = document.findBlock(text.selectionStart()); block.isValid() && block.position() <= text.selectionEnd();
+         block = block.next()) {
+        if (QTextBlockFormat format = block.blockFormat(); format.background() == colour) {
+            format.clearBackground();
+            QTextCursor(block).setBlockFormat(format);
+        }
+        for (auto at = block.begin(); !at.atEnd(); ++at) {
+            if (at.fragment().charFormat().background() != colour) continue;
+            QTextCursor& word = words.emplace_back(text, at.fragment().charFormat()).first;
+            word.setPosition(at.fragment().position());
+            word.setPosition(at.fragment().position() + at.fragment().length(), QTextCursor::KeepAnchor);
+        }
+    }
+    for (auto& [word, format] : words) {
+        format.clearBackground();
+        word.setCharFormat(format);
+    }
+}
+
+void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>& change)
+{
+    caret.beginEditBlock();
+    for (QTextTableCell& cell : ChosenCells(caret)) {
+        const QBrush before = cell.format().background();
+        QTextCharFormat format = cell.format();
+        change(format);
+        cell.setFormat(format);
+        QTextCursor text = cell.firstCursorPosition();
+        text.setPosition(cell.lastPosition(), QTextCursor::KeepAnchor);
+        if (format.background() != before) RemoveColour(text, before);
+    }
+    caret.endEditBlock();
+}
+
 void AddColumn(QTextTable& table, int at)
 {
     table.insertColumns(at, 1);
@@ -125,24 +178,17 @@ void SetGrid(QTextTable& table, bool isTables, bool isCells)
     table.setFormat(format);
 }
 
-// Of the selected cells, else of the one at the caret.
 void SetLines(const QTextCursor& caret, const Side& side, bool set)
 {
     QTextTable& table = *caret.currentTable();
-    const QTextTableCell at = table.cellAt(caret);
-    int row = -1, rows = 0, column = -1, columns = 0;
-    caret.selectedTableCells(&row, &rows, &column, &columns);
-    if (row < 0) std::tie(row, rows, column, columns) = std::tuple(at.row(), 1, at.column(), 1);
     QTextCursor edit(caret);
     edit.beginEditBlock();
     if (table.format().border() > 0) SetGrid(table, false, true);
-    for (int r = row; r < row + rows; ++r)
-        for (int c = column; c < column + columns; ++c) {
-            const QTextTableCell cell = table.cellAt(r, c);
-            const int down = side.down > 0 ? cell.rowSpan() : side.down, right = side.right > 0 ? cell.columnSpan() : side.right;
-            SetLine(cell, side, set);
-            SetLine(table.cellAt(cell.row() + down, cell.column() + right), sides[size_t(&side - sides.data()) ^ 1], set);
-        }
+    for (const QTextTableCell& cell : ChosenCells(caret)) {
+        const int down = side.down > 0 ? cell.rowSpan() : side.down, right = side.right > 0 ? cell.columnSpan() : side.right;
+        SetLine(cell, side, set);
+        SetLine(table.cellAt(cell.row() + down, cell.column() + right), sides[size_t(&side - sides.data()) ^ 1], set);
+    }
     edit.endEditBlock();
 }
 }
@@ -298,8 +344,14 @@ void TfrmRichViewEditor::AddParagraphMenu()
             [=, this](bool) {
                 ChangeParagraphs([&](QTextBlockFormat& format) { format.setLineHeight(percent, QTextBlockFormat::ProportionalHeight); });
             });
-    Add(menu, "&Fill Color...",
-        [=, this] { ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(AskForColour(paragraph().background())); }); });
+    Add(menu, "&Fill Color...", [=, this] {
+        const QColor colour = AskForColour(paragraph().background());
+        QTextCursor text = edit->textCursor();
+        text.beginEditBlock();
+        RemoveColour(text, paragraph().background());
+        ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(colour); });
+        text.endEditBlock();
+    });
     AddSwitch(
         menu, "B&order", {}, [this] { return HasBorder(edit->textCursor()); },
         [this](bool set) { edit->setTextCursor(SetBorder(edit->textCursor(), set)); });
@@ -405,17 +457,14 @@ void TfrmRichViewEditor::AddTableMenu()
         SetColumnWidth(table, cell.column(), AskForNumber("Column Width", "Percent of the line", 100 / table.columns(), 90));
     });
     inTable("&Fill Color...", [this](QTextTable&, QTextTableCell cell) {
-        QTextCharFormat format = cell.format();
-        format.setBackground(AskForColour(format.background()));
-        cell.setFormat(format);
+        const QColor colour = AskForColour(cell.format().background());
+        ChangeCells(edit->textCursor(), [&](QTextCharFormat& format) { format.setBackground(colour); });
     });
     for (const auto& [text, side] : {std::pair{"Align Cell &Top", QTextCharFormat::AlignTop},
                                      {"Align Cell Middl&e", QTextCharFormat::AlignMiddle},
                                      {"Alig&n Cell Bottom", QTextCharFormat::AlignBottom}})
-        inTable(text, [side = side](QTextTable&, QTextTableCell cell) {
-            QTextCharFormat format = cell.format();
-            format.setVerticalAlignment(side);
-            cell.setFormat(format);
+        inTable(text, [=, this, side = side](QTextTable&, QTextTableCell) {
+            ChangeCells(edit->textCursor(), [&](QTextCharFormat& format) { format.setVerticalAlignment(side); });
         });
     menu->addSeparator();
     AddSelectMenu(menu);

@@ -2,6 +2,8 @@
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include <QAction>
+#include <QColorDialog>
+#include <QMenu>
 #include <QTest>
 #include <QTextTable>
 
@@ -159,4 +161,39 @@ TEST(RichViewEditor, OnlyTheParagraphThatWasToldToBeginsANewPage)
     });
     editor.Edit();
     EXPECT_EQ(edit->Saved().count("page-break-before"), 1);
+}
+
+TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
+{
+    TfrmRichViewEditor editor("Editor", "<table border=1><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>");
+    editor.show();
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->setTextCursor(edit->document()->find("a"));
+    Choose(editor, "&Row");
+    Choose(editor, "Alig&n Cell Bottom");
+    const QTextTable& table = *edit->document()->find("a").currentTable();
+    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}})
+        EXPECT_EQ(table.cellAt(row, column).format().verticalAlignment() == QTextCharFormat::AlignBottom, row == 0) << row << column;
+}
+
+TEST(RichViewEditor, AnotherColourLeavesNothingOfTheOldOne)
+{
+    const QByteArray html = "<p style='background-color:yellow'>Line</p><table><tr><td bgcolor=yellow>a<span style='background-color:red'>b</span>"
+                            "</td></tr></table>";
+    TfrmRichViewEditor editor("Editor", html);
+    editor.show();
+    auto* edit = editor.findChild<RichTextEdit*>();
+    const QList<QMenu*> menus = editor.findChildren<QMenu*>();
+    for (const auto& [menu, text] : {std::pair("&Paragraph", "Line"), {"&Table", "a"}}) {
+        edit->setTextCursor(edit->document()->find(text));
+        edit->insertPlainText(text);
+        InNextWindow([] {
+            qobject_cast<QColorDialog*>(TopWindow())->setCurrentColor(Qt::blue);
+            PressKey(Qt::Key_Return);
+        });
+        Choose(**std::ranges::find(menus, menu, &QMenu::title), "&Fill Color...");
+    }
+    const QByteArray saved = edit->Saved();
+    EXPECT_TRUE(saved.contains("#0000ff") && saved.contains("#ff0000"));
+    EXPECT_FALSE(saved.contains("#ffff00")) << saved.toStdString();
 }
