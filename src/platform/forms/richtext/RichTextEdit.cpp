@@ -48,10 +48,12 @@ void RichTextEdit::insertFromMimeData(const QMimeData* source)
 {
     QTextCursor cursor = textCursor();
     if (isReadOnly()) return;
-    if (source->hasImage())
+    // Spreadsheets offer their cells as a picture too, and browsers a picture as a text that only names it.
+    const QByteArray html = source->html().toUtf8();
+    if (source->hasHtml() && !print::LoadRichText(html)->toPlainText().trimmed().isEmpty())
+        Insert(html);
+    else if (source->hasImage())
         print::InsertPicture(cursor, source->imageData().value<QImage>(), paperWidth);
-    else if (source->hasHtml())
-        Insert(source->html().toUtf8());
     else
         insertPlainText(source->text());
 }

@@ -2,8 +2,10 @@
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include <QAction>
+#include <QClipboard>
 #include <QColorDialog>
 #include <QMenu>
+#include <QMimeData>
 #include <QTest>
 #include <QTextTable>
 
@@ -122,6 +124,23 @@ TEST(RichViewEditor, ACellLosesOneLineOfTheGridAndItsNeighbourTheSame)
     Choose(editor, "&Row");
     Choose(editor, "&Bottom");
     EXPECT_EQ(lines(), QStringList({"1101", "1101", "0111", "0111"})) << "of all cells that are selected";
+}
+
+// Whoever copies cells or a picture offers the other kind as well.
+TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
+{
+    for (const auto& [html, isTable] :
+         {std::pair("<table><tr><td>Premium</td></tr></table>", true), {"<img src='https://a.example/b.png'>", false}}) {
+        auto* copied = new QMimeData;
+        copied->setHtml(html);
+        copied->setText("Premium");
+        copied->setImageData(QImage(20, 10, QImage::Format_RGB32));
+        QGuiApplication::clipboard()->setMimeData(copied);
+        RichTextEdit edit;
+        edit.paste();
+        EXPECT_EQ(edit.toPlainText().contains("Premium"), isTable);
+        EXPECT_EQ(edit.Saved().contains("<img"), !isTable);
+    }
 }
 
 // Whatever is typed after an insertion is a paragraph of its own, or plain text, and is saved.
