@@ -333,6 +333,11 @@ TEST_P(Imports, TheSumTellsWhichOfTwoPremiumsAFileHas)
               "1|40000|10000|2025-03-15 2|40000|10000|2025-03-15");
     EXPECT_EQ(Dues("1"), Dues("2"));
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn()).changes.size(), 0U);
+
+    std::tie(later.modeMonths, later.paise) = std::pair(6, 5'000'00);
+    SaveImport(Read({later}));
+    EXPECT_EQ(RowsOf(*db, "select Mode, Premium, Premium2 from PolicyProposal where PolicyNo = '2'").join(' '), "H|20000|5000");
+    EXPECT_EQ(Read({later}).changes.size(), 0U);
 }
 
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
@@ -600,8 +605,13 @@ TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
     line.sumAssured = 200'000;
     line.paise = 300'000;
     SaveImport(Read({line}));
-    EXPECT_THAT(RowsOf(*db, "select RiderInternalNo, SumAssured from PolicyProposalRider order by SumAssured"),
-                ElementsAre("11|100000", "11|200000"));
+    const auto riders = [&] { return RowsOf(*db, "select RiderInternalNo, SumAssured, Premium from PolicyProposalRider order by 2").join(' '); };
+    EXPECT_EQ(riders(), "11|100000|700 11|200000|280");
+    db->Run("update PolicyProposalRider set SumAssured = 400000 where SumAssured = 200000");
+    line.modeMonths = 6;
+    line.paise = 150'000;
+    SaveImport(Read({line}));
+    EXPECT_EQ(riders(), "11|100000|350 11|400000|140") << "some riders may cover more than the policy";
 }
 
 // As the user may correct it in the tree.

@@ -23,11 +23,11 @@ void UpdatePolicy(int policy, Values values)
 }
 
 // The premium and whatever else differs.
-Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
+Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Money premium)
 {
     const StoredPolicy& stored = change.stored;
     const TPolicyRecord& record = change.record;
-    Values terms{{"Premium", QVariant::fromValue(record.premium)}};
+    Values terms{{"Premium", QVariant::fromValue(premium)}};
     if (record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (record.term != stored.term) terms.emplace_back("Term", record.term);
     if (record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
@@ -39,20 +39,31 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn)
     return terms;
 }
 
-// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode.
-void SplitRiders(const PolicyChange& change)
+// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy no rider covers more than its
+// sum, and costs as much less.
+void FitRiders(const PolicyChange& change)
 {
     const QString before = change.stored.mode, now = change.NewMode();
-    if (GetModeMonths(before) == GetModeMonths(now) || before == "P" || now == "P") return;
+    const Money sum = change.record.sumAssured;
+    const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P", isLess = sum < change.stored.sumAssured;
+    if (!isSplit && !isLess) return;
     RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy", "PolicyProposalRider");
     riders.Open({{"policy", change.stored.key}});
-    for (const Row& rider : riders.Rows()) rider["Premium"] = RoundAmount(InstalmentInMode(rider.Amount("Premium"), before, now));
+    for (const Row& rider : riders.Rows()) {
+        Money premium = rider.Amount("Premium");
+        if (isSplit) premium = InstalmentInMode(premium, before, now);
+        if (const Money covered = rider.Amount("SumAssured"); isLess && covered > sum) {
+            premium = Money::MulDiv(premium, sum, covered);
+            rider["SumAssured"] = sum;
+        }
+        rider["Premium"] = RoundAmount(premium);
+    }
     Db().Write(riders);
 }
 
 void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
 {
-    Values row = NewTerms(change, "PremiumPayingTerm");
+    Values row = NewTerms(change, "PremiumPayingTerm", change.record.premium);
     row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", from));
     row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", from}});
     batch.Add("Conversion", row);
@@ -130,16 +141,14 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
     if (change.Converts() && hasHistory && !movesBack) WriteConversion(change, convertsFrom, batch);    // else once it has the terms of then
     if (change.Converts() && !hasHistory) {
-        std::ranges::copy(NewTerms(change, "PremiumPayiTerm"), back_inserter(corrected));
+        const ledger::Terms terms = TermsOf(change.record);
+        std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
         const bool isCollected = ledger::IsCollected(change.NewMode());
         if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
         // A later premium that was entered for the mode before is none in this one.
-        if (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode))
-            corrected.emplace_back("Premium2", 0);
-        SplitRiders(change);
-        // No rider covers more than the policy.
-        Db().Run("update PolicyProposalRider set SumAssured = :sum where PolicyPropInternalNo = :policy and SumAssured > :sum",
-                 {{"sum", QVariant::fromValue(change.record.sumAssured)}, {"policy", change.stored.key}});
+        if (terms.premium2 != 0 || (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode)))
+            corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
+        FitRiders(change);
         ledger::FollowPrincipal(Db(), change.stored.key, change.record.sumAssured - change.stored.sumAssured);
         batch.tables << "PolicyProposalRider"
                      << "PolicyProposalHolder";

@@ -222,22 +222,6 @@ private:
         return plan->traits.defaultOption;
     }
 
-    // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
-    static ledger::Terms TermsOf(const TPolicyRecord& r)
-    {
-        ledger::Terms terms{.plan = r.plan.PlanInternalNo, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
-        const Money first = plans::FirstPremium(terms.plan, r.premium);
-        if (first == r.premium) return terms;
-        const plans::TDMPlan* plan = plans::FindPlan(terms.plan);
-        const plans::TPolicyDetail policy{.Term = r.term, .PremiumPayingTerm = r.payingTerm, .Mode = r.mode, .Premium = r.premium};
-        const bool isLater = r.sumAssured > plan->GetMinSA(policy);
-        const int changes = plan->GetApplicableYearList().back();
-        terms.premium = isLater ? first : r.premium;
-        terms.premium2 = isLater ? r.premium : plan->CalcPremiumWithWorking(policy, changes);
-        terms.premium2From = r.DOC.addYears(changes - 1);
-        return terms;
-    }
-
     // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
     ledger::Schedule ScheduleOf(const TPolicyRecord& r, const ledger::Terms& terms)
     {
@@ -302,6 +286,21 @@ void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch)
                            {"PolicyPropInternalNo", policy},
                            {"Amount", Of({})},
                            {"MaturityType", record.closingClaim}});
+}
+
+ledger::Terms TermsOf(const TPolicyRecord& r)
+{
+    ledger::Terms terms{.plan = r.plan.PlanInternalNo, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
+    const Money first = plans::FirstPremium(terms.plan, r.premium);
+    if (first == r.premium) return terms;
+    const plans::TDMPlan* plan = plans::FindPlan(terms.plan);
+    const plans::TPolicyDetail policy{.Term = r.term, .PremiumPayingTerm = r.payingTerm, .Mode = r.mode, .Premium = r.premium};
+    const bool isLater = r.sumAssured > plan->GetMinSA(policy);
+    const int changes = plan->GetApplicableYearList().back();
+    terms.premium = isLater ? first : r.premium;
+    terms.premium2 = isLater ? r.premium : plan->CalcPremiumWithWorking(policy, changes);
+    terms.premium2From = r.DOC.addYears(changes - 1);
+    return terms;
 }
 
 std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch)
