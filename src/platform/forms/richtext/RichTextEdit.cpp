@@ -50,10 +50,10 @@ void RichTextEdit::insertFromMimeData(const QMimeData* source)
     if (isReadOnly()) return;
     // Spreadsheets offer their cells as a picture too, and browsers a picture as a text that only names it.
     const QByteArray html = source->html().toUtf8();
-    if (source->hasHtml() && !print::LoadRichText(html)->toPlainText().trimmed().isEmpty())
-        Insert(html);
-    else if (source->hasImage())
+    if (source->hasImage() && print::LoadRichText(html)->toPlainText().trimmed().isEmpty())
         print::InsertPicture(cursor, source->imageData().value<QImage>(), paperWidth);
+    else if (source->hasHtml())
+        Insert(html);
     else
         insertPlainText(source->text());
 }
@@ -64,6 +64,7 @@ void RichTextEdit::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
     if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
     QTextEdit::keyPressEvent(event);
+    if (isReadOnly()) return;
     QTextCursor cursor = textCursor();
     if (!event->matches(QKeySequence::InsertParagraphSeparator) || cursor.blockFormat().pageBreakPolicy() == QTextFormat::PageBreak_Auto) return;
     QTextBlockFormat samePage;    // The page was begun by the paragraph before.

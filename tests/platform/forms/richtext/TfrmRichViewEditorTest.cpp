@@ -141,6 +141,12 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
         EXPECT_EQ(edit.toPlainText().contains("Premium"), isTable);
         EXPECT_EQ(edit.Saved().contains("<img"), !isTable);
     }
+    auto* emptyTable = new QMimeData;
+    emptyTable->setHtml("<table><tr><td></td></tr></table>");
+    QGuiApplication::clipboard()->setMimeData(emptyTable);
+    RichTextEdit edit;
+    edit.paste();
+    EXPECT_TRUE(edit.Saved().contains("<table"));
 }
 
 // Whatever is typed after an insertion is a paragraph of its own, or plain text, and is saved.
