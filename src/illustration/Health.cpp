@@ -25,10 +25,12 @@ std::optional<HealthRow> CoverOf(const plans::TDMPlan& plan, const plans::TPolic
 // The proposed lines of a holder, and then the policies on his life, whether they are presented or not.
 std::vector<plans::TPolicyDetail> CoverUnderConsideration(const Illustration& result, int holder)
 {
-    std::vector<plans::TPolicyDetail> policies;
+    std::vector<Line> offers;
     for (const LineRow& line : result.Lines)
-        if (line.HolderInternalNo == holder && !line.IsPrevious) policies.push_back(line);
-    for (const Line& stored : StoredPolicies(holder, true)) policies.push_back(stored);
+        if (line.HolderInternalNo == holder && !line.IsPrevious) offers.push_back(line);
+    std::vector<plans::TPolicyDetail> policies(offers.begin(), offers.end());
+    for (const Line& stored : StoredPolicies(holder, true))
+        if (!HasComeOf(offers, stored)) policies.push_back(stored);
     for (plans::TPolicyDetail& policy : policies) policy.AsOnDate = Today();
     return policies;
 }

@@ -16,15 +16,6 @@ namespace illustration {
 namespace {
 using plans::ListTraits;
 
-// Nothing but its terms and its day tells that a policy has come of an offer.
-bool HasComeOf(const Line& offer, const Line& policy)
-{
-    const auto terms = [](const Line& line) {
-        return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.Term, line.PremiumPayingTerm, line.SumAssured);
-    };
-    return terms(offer) == terms(policy) && policy.DOC >= offer.DOC;
-}
-
 // Each holder's policies stand before his first line, and are paid by its proposer. A policy on two lives counts once, and an offer that was sold
 // since doesn't count as a policy, too.
 std::vector<Line> WithPreviousPolicies(const std::vector<Line>& lines)
@@ -36,11 +27,7 @@ std::vector<Line> WithPreviousPolicies(const std::vector<Line>& lines)
             for (Line policy : StoredPolicies(line.HolderInternalNo, false)) {
                 if (policies.contains(policy.Key)) continue;
                 policies << policy.Key;
-                const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) { return HasComeOf(offer, policy); });
-                if (sold != unsold.end()) {
-                    unsold.erase(sold);
-                    continue;
-                }
+                if (HasComeOf(unsold, policy)) continue;
                 if (policy.HolderInternalNo != line.HolderInternalNo) {
                     std::swap(policy.HolderInternalNo, policy.JointHolderInternalNo);
                     std::swap(policy.HolderBirthDate, policy.JointHolderBirthDate);

@@ -84,6 +84,8 @@ void FillBenefitIllustration(LineRow& line, Illustration& result);
 // StoredPolicies.cpp: the policies on a member's life. Those of which nothing more will come, such as lapsed and surrendered ones, are left out
 // unless they are wanted.
 std::vector<Line> StoredPolicies(int member, bool endedToo);
+// Whether the policy has come of one of these offers, and so is no other one. That offer is taken out, since it was sold once.
+bool HasComeOf(std::vector<Line>& unsold, const Line& policy);
 
 template<class Row> Row& RowAt(std::vector<Row>& rows, int index, const Illustration& result)
 {

@@ -70,6 +70,18 @@ bool HasEnded(const Line& policy, const QString& status)
 
 }
 
+// Nothing but its terms and its day tells it.
+bool HasComeOf(std::vector<Line>& unsold, const Line& policy)
+{
+    const auto terms = [](const Line& line) {
+        return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.Term, line.PremiumPayingTerm, line.SumAssured);
+    };
+    const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) { return terms(offer) == terms(policy) && policy.DOC >= offer.DOC; });
+    if (sold == unsold.end()) return false;
+    unsold.erase(sold);
+    return true;
+}
+
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
     RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +

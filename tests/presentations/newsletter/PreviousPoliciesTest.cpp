@@ -237,11 +237,16 @@ TEST_P(PreviousFund, LosesNoPartOfAYear)
 TEST_P(PreviousFund, IsNoneThatHasComeOfTheOfferItself)
 {
     const Values sold{{"PlanInternalNo", 814}, {"Term", 12}, {"SumAssured", 1'00'000}};
+    const auto lines = [] { return PresentedTo(1).Lines.size(); };
+    // Medical tests go by the sum of both.
+    const auto cover = [] { return PresentedTo(1, {.MedicalReport = true}).MedicalReport.at(0).SUC; };
+    const Money offered = cover();
     Policy("Y", Today().addDays(-1), 12, 9'000, Today().addYears(1), sold);
-    EXPECT_EQ(PresentedTo(1).Lines.size(), 2u) << "bought before";
-    for (const size_t lines : {2u, 3u}) {
+    EXPECT_EQ(lines(), 2u) << "bought before";
+    for (const size_t count : {2u, 3u}) {
         Policy("Y", Today(), 12, 9'000, Today().addYears(1), sold);
-        EXPECT_EQ(PresentedTo(1).Lines.size(), lines) << "An offer is sold once.";
+        EXPECT_EQ(lines(), count) << "An offer is sold once.";
+        EXPECT_EQ(cover(), offered * int(count));
     }
 }
 
