@@ -25,24 +25,20 @@ Codes Choices(const plans::TDMPlan& plan)
     return choices;
 }
 
-Codes AnnuityOptions(const PlanLine& line)
+// The line as its pension begins: by then its holder is no older than the tariff knows.
+PlanLine AtVesting(PlanLine line)
 {
-    Codes options;
-    for (const auto& [key, name] : line.Plan()->FillAnnuityOptionList(std::min(oldestAtVesting, line.MaturityAge))) options.push_back({name, key});
-    return options;
+    line.MaturityAge = std::min(oldestAtVesting, line.MaturityAge);
+    return line;
 }
 
 // The modes are those in which the option chosen is paid.
 void OfferAnnuityModes(const PlanLine& line, Row o)
 {
-    plans::TPolicyDetail policy = line;
-    policy.MaturityAge = std::min(oldestAtVesting, policy.MaturityAge);
-    policy.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
-    const QStringList paid = line.Plan()->FillAnnuityModeList(policy);
-    Codes modes;
-    for (const auto& mode : codes::annuityModes)
-        if (paid.contains(mode.second.toString())) modes.push_back(mode);
-    if (o.Woke("AnnuityOptionInternalNo") && !paid.contains(o.Text("AnnuityMode"))) o["AnnuityMode"] = QVariant();
+    PlanLine chosen = AtVesting(line);
+    chosen.AnnuityOptionInternalNo = o.Int("AnnuityOptionInternalNo");
+    const Codes modes = AllowedAnnuityModes(chosen);
+    if (o.Woke("AnnuityOptionInternalNo") && !IsOffered(modes, o.Value("AnnuityMode"))) o["AnnuityMode"] = QVariant();
     o.Offer("AnnuityMode", modes);
 }
 
@@ -79,7 +75,8 @@ std::vector<Setting> General(PlanLine& line)
     }
     if (has.FAccruedBonusRule) all.push_back(Keeps(line.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
     if (IsQuotedAnnuity(line)) {
-        all.push_back(Keeps(line.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AnnuityOptions(line), Wide));
+        all.push_back(
+            Keeps(line.AnnuityOptionInternalNo, "Annuity Option : ", "AnnuityOptionInternalNo", AllowedAnnuityOptions(AtVesting(line)), Wide));
         all.push_back(Keeps(line.AnnuityMode, "Annuity Mode :", "AnnuityMode", codes::annuityModes, Wide));
     }
     if (!row.LoyaltyAdditionType.isEmpty()) {

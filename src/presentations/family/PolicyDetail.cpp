@@ -107,21 +107,32 @@ Figure AccidentCover(const StoredPolicy& policy, const BenefitArgs& args, int ag
     return CoverOf(CalcAccidentCoverInAll, *policy.plan, WithAccidentCover(*policy.plan, args, amount), fundLacksCharges);
 }
 
-void AddPresentValues(PolicyDetail& detail)
+BenefitArgs ValuedToday(const StoredPolicy& policy)
 {
-    const StoredPolicy& policy = detail.policy;
     BenefitArgs today = policy.Now();
     today.LoyaltyRate = 0;                                                  // What the agent expects of the future is no part of today's values.
     if (!today.Term && !policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
     CompleteFund(*policy.plan, today, policy.ownReturn);
+    return today;
+}
 
-    const Worth worth(today, policy.fundLacksCharges);
+// By the age of the person under whom the policy is listed.
+void AddAccidentCover(PolicyDetail& detail, const BenefitArgs& today)
+{
+    const StoredPolicy& policy = detail.policy;
+    const QDate policyYear = today.DOC.addYears(WholeYears(today.DOC, Today()));
+    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(policyYear, detail.born), policy.fundLacksCharges);
+}
+
+void AddPresentValues(PolicyDetail& detail)
+{
+    const BenefitArgs today = ValuedToday(detail.policy);
+    const Worth worth(today, detail.policy.fundLacksCharges);
     detail.surrenderValue = worth.SurrenderValue();
     detail.loanAvailable = worth.Loan();
     detail.vestedBonus = worth.VestedBonus();
     detail.riskCover = worth.RiskCover();
-    const QDate policyYear = today.DOC.addYears(WholeYears(today.DOC, Today()));
-    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(policyYear), policy.fundLacksCharges);
+    AddAccidentCover(detail, today);
 }
 
 void Sort(std::vector<PolicyDetail>& details)
@@ -189,8 +200,8 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
                            .born = policy.args.JointHolderBirthDate,
                            .isJointRow = true,
                            .sumAssured = details[i].sumAssured,
-                           .riskCover = details[i].riskCover,
-                           .accidentCover = details[i].accidentCover});
+                           .riskCover = details[i].riskCover});
+        AddAccidentCover(details.back(), ValuedToday(policy));
     }
     Sort(details);
 }
@@ -202,6 +213,7 @@ void ListUnderJointHolder(std::vector<PolicyDetail>& details)
         detail.holder = detail.policy.jointHolder;
         detail.holderKey = detail.policy.args.JointHolderInternalNo;
         detail.born = detail.policy.args.JointHolderBirthDate;
+        if (detail.policy.plan) AddAccidentCover(detail, ValuedToday(detail.policy));
     }
     Sort(details);
 }

@@ -1,6 +1,7 @@
 #include "lines/options/PlanOptions.h"
 #include "clients/policies/PolicyBook.h"
 #include "fixtures/Tariff.h"
+#include "lines/Offers.h"
 #include "lines/options/AdvanceInstalments.h"
 
 using namespace lines;
@@ -288,6 +289,26 @@ TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
     ASSERT_TRUE(EditPlanOptions(line, desk));
     EXPECT_EQ(line.AnnuityOptionInternalNo, yearly);
     EXPECT_EQ(line.AnnuityMode, "Y");
+}
+
+// The tariff never has rates for an annuity that the plan itself fixes, and a new book lacks those of the others.
+TEST_P(Options, AnnuityOptionsAreOfferedWithoutRates)
+{
+    db->Run("delete from BasicPremiumAnnuity");
+    plans::ForgetTariff();
+    for (const int plan : {842, 810}) {
+        PlanLine line = Line(plan);
+        line.IsQuoted = true;
+        line.AnnuityOptionInternalNo = line.Plan()->GetDefaultAnnuityOption();
+        desk.user = [&](EntityModule& module) {
+            const Fields& fields = module.entity.pages.back().fields;
+            const auto option = std::ranges::find(fields, "AnnuityOptionInternalNo", &Field::column);
+            EXPECT_TRUE(option != fields.end() && IsOffered(option->codes, line.AnnuityOptionInternalNo)) << plan;
+            EXPECT_TRUE(IsOffered(*module.Offered(module.Set().Current(), "AnnuityMode"), "Y")) << plan;
+            return false;
+        };
+        EditPlanOptions(line, desk);
+    }
 }
 
 TEST_P(Options, OneFundIsChosen)

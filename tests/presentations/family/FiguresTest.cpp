@@ -934,6 +934,18 @@ TEST_P(Figures, BothHoldersOfAJointPolicyAreCovered)
         EXPECT_EQ(std::pair(cover.holderKey, cover.holder), std::pair(int(client), QString("Ramesh Patil")));
 }
 
+// The accident benefit ends at the age of 70.
+TEST_P(Figures, AJointHolderIsCoveredForAccidentsByHisOwnAge)
+{
+    db->Run("update Member set BirthDate = '1950-01-01' where MemberInternalNo = :wife", {{"wife", int(wife)}});
+    Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}, {"AccidentAmount", 1'00'000}}});
+    std::vector<PolicyDetail> both = Details(), his = Details({Selection::Member, client});
+    AddJointHolderRows(both);
+    ListUnderJointHolder(his);
+    for (const PolicyDetail& d : {both.at(0), both.at(1), his.at(0)})
+        EXPECT_EQ(*d.accidentCover - *d.riskCover, d.holderKey == wife ? 0 : 1'00'000) << qPrintable(d.holder);
+}
+
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
 {
     const int priced = Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
