@@ -63,8 +63,12 @@ std::vector<Deposit> TaxedDeposits(const Illustration& figures, Money rate)
     return rows;
 }
 
-Block Compared(const QString& other, const std::vector<QStringList>& rows)
+// Annuities and health plans may cover no life.
+Block Compared(const Illustration& figures, const QString& other, std::vector<QStringList> rows)
 {
+    const auto covers = [](Money most) { return QString(most > 0 ? "Yes" : "No"); };
+    rows.insert(rows.begin(), {{"Life Risk Cover", covers(figures.MaxNormalRiskCover), "No"},
+                               {"Accidental Risk Cover", covers(figures.MaxAccidentRiskCover), "No"}});
     const auto cell = [](int column) { return [column](const QStringList& row) { return Tr(row[column]); }; };
     Block table = Table<QStringList>(rows, {{"Description", cell(0)}, {"LIC", cell(1)}, {other, cell(2)}});
     table.space = 5;
@@ -166,11 +170,10 @@ Blocks LicVsPPF(const Content& content)
                                                                                         Rupees<D>("Interest", &D::interest, Summed),
                                                                                         Rupees<D>("Amount Deposited", &D::deposited, Summed),
                                                                                         Rupees<D>("Closing Balance", &D::Closing)}),
-                                    Compared("PPF", {{"Life Risk Cover", "Yes", "No"},
-                                                     {"Accidental Risk Cover", "Yes", "No"},
-                                                     {"Min Lock in Period", "3 Years", "7 Years"},
-                                                     {"Mode of Payment", "(Yly, Hly, Qly, Mly, SSS, Single)", "At a time (Min Rs. 100)"},
-                                                     {"Compulsory Saving", "Yes", "No"}})})};
+                                    Compared(content.figures, "PPF",
+                                             {{"Min Lock in Period", "3 Years", "7 Years"},
+                                              {"Mode of Payment", "(Yly, Hly, Qly, Mly, SSS, Single)", "At a time (Min Rs. 100)"},
+                                              {"Compulsory Saving", "Yes", "No"}})})};
 }
 
 Blocks LicVsMarket(const Content& content)
@@ -188,11 +191,10 @@ Blocks LicVsMarket(const Content& content)
                                                                                               Rupees<D>("Net Interest", &D::NetInterest, Summed),
                                                                                               Rupees<D>("Amount Deposited", &D::deposited, Summed),
                                                                                               Rupees<D>("Closing Balance", &D::Closing)}),
-                                              Compared("Market", {{"Life Risk Cover", "Yes", "No"},
-                                                                  {"Accidental Risk Cover", "Yes", "No"},
-                                                                  {"Compulsory Saving", "Yes", "No"},
-                                                                  {"Secured Investment", "Yes", "Secured / UnSecured"},
-                                                                  {"Treatment of Returns", "Tax Free", "Tax Applicable"}})})};
+                                              Compared(content.figures, "Market",
+                                                       {{"Compulsory Saving", "Yes", "No"},
+                                                        {"Secured Investment", "Yes", "Secured / UnSecured"},
+                                                        {"Treatment of Returns", "Tax Free", "Tax Applicable"}})})};
 }
 
 Blocks Summary(const Content& content)

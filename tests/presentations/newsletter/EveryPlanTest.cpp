@@ -37,6 +37,7 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         EXPECT_EQ(PrintedColumn(report.body, "Plan").value(0), plans::PlanRow(number).PlanNo) << "not that of a plan with the same rules";
         EXPECT_NE(PrintedColumn(report.body, "Premium").value(0), "");
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
+        EXPECT_EQ(PrintedColumn(report.body, "LIC").value(0), PrintedColumn(report.body, "Risk Cover|Normal").isEmpty() ? "No" : "Yes");
         EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);
         EXPECT_EQ(PrintedColumn(report.body, "**Returns From LIC").isEmpty(), number != 135);
         EXPECT_EQ(Has(report.body, "HealthPicture"), number >= 902 && number <= 904);
