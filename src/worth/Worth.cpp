@@ -407,7 +407,7 @@ Figure Worth::Left(const Rule& rule) const { return isClosed ? Money() : Ask(rul
 
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
-Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return w.plan->CalcInterimBonus(w.args); }); }
+Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return KeepsBonus(*w.plan, w.args) ? w.plan->CalcInterimBonus(w.args) : Money(); }); }
 Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on

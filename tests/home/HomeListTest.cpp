@@ -371,6 +371,20 @@ TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)
     EXPECT_EQ(asked, (QStringList{"1 1019", "2 2028", "3 1000", "4 1938"})) << "with interest of 9.5 %, and its tax";
 }
 
+TEST_P(HomeRows, AWishCanTellOfNoPremium)
+{
+    const int anniversary = 3;
+    db->Run("update SMS set Message = 'Best wishes! {NextDue}' where SMSInternalNo = :key", {{"key", anniversary}});
+    const HomeList list = WishingList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {}));
+    Answers answers;
+    answers.yes = false;
+    FormFiller screens;
+    EXPECT_THROW(SmsAction("Wishing").runAll({{set->At(0)}}, screens, anniversary), Abort);
+    EXPECT_TRUE(answers.said.value(0).startsWith("{NextDue} cannot be filled in")) << qPrintable(answers.said.join('\n'));
+}
+
 TEST_P(HomeRows, Appointments)
 {
     Put(*db, "SubAgency", {{"SubAgencyInternalNo", 1}, {"Name", "Ahire"}});

@@ -250,6 +250,15 @@ TEST_P(StoredWorth, OfAFundWithoutItsUnitsRestsOnMortality)
     EXPECT_EQ(values(1'00'000), (std::vector<Figure>{{}, {}, {}, 0}));
 }
 
+// One lapsed in its second year, the other was paid out at maturity and covers the life since.
+TEST_P(StoredWorth, HasNoInterimBonusWhereTheVestedOneIsLost)
+{
+    for (const auto& [plan, begun, unpaid] : {std::tuple(833, "15.6.2020", "15.12.2021"), {149, "15.6.2003", "15.12.2014"}}) {
+        const int policy = Policy("H", D(begun), 20, 5'000, D(unpaid), {{"PlanInternalNo", plan}});
+        EXPECT_EQ(Worth::Of(policy, Today()).InterimBonus(), Figure(0)) << plan;
+    }
+}
+
 // A few plans pay their term riders in any case, as their payouts after a death have it. What the heirs would get today is told without them.
 TEST_P(StoredWorth, OfALapsedPolicyIsNotTheRiderThatEndedWithIt)
 {

@@ -103,7 +103,8 @@ std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
     for (const Row& row : rows) {
         NamedValues values(row);
         values.Set(placeInList, int(messages.size()));
-        if (text.Message.contains("{NextDue}")) values.Set("NextDue", NextDueOf(values.Int("PolicyPropInternalNo")));
+        if (const int policy = values.Int("PolicyPropInternalNo"); policy && text.Message.contains("{NextDue}"))
+            values.Set("NextDue", NextDueOf(policy));
         if (values.Value("LacksRates").toBool()) values.Set("MaturityAmount", notAvailable);
         if (values.Knows("NoOfInterestPending")) values.Set(askedFor, DueOn('L', values.Text("PolicyNo"), values.Date("FUP")));
         messages.push_back(MessageTo(values, text));

@@ -201,16 +201,22 @@ Money TDMPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
     return rule.form == Additions::Compound ? RoundAmount(grown - sum) : Money::MulDiv(shares, sum, 12'000);
 }
 
-Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
+bool KeepsBonus(const TDMPlan& plan, const BenefitArgs& args)
 {
     const Timeline t(args, plan.traits);
-    if (args.AsOnDate > t.maturity && plan.GetExtendedCoverYears(args) > 0) return {};    // It was paid at maturity, or has become the pension.
+    if (args.AsOnDate > t.maturity && plan.GetExtendedCoverYears(args) > 0) return false;    // It was paid at maturity, or has become the pension.
     // What earns no bonus in its last years has paid it out before them.
-    if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return {};
+    if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return false;
+    if (t.status != "L" && t.status != "R") return true;
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;
     // Before a lapsed pension vests, death gives back its premiums alone.
-    if ((t.status == "L" || t.status == "R") && plan.CalcPaidUpValue(bare) == 0 && (plan.IsAnnuity() || CalcCoverInAll(plan, bare) == 0)) return {};
+    return plan.CalcPaidUpValue(bare) != 0 || (!plan.IsAnnuity() && CalcCoverInAll(plan, bare) != 0);
+}
+
+Money CalcEarned(const TDMPlan& plan, const BenefitArgs& args)
+{
+    if (!KeepsBonus(plan, args)) return {};
     return plan.CalcVestedBonus(args) + plan.CalcGuaranteedAddition(args, std::min(PaidTo(args), args.AsOnDate));
 }
 

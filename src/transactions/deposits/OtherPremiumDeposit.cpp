@@ -71,7 +71,8 @@ void AddUp(Row d)
 void RefuseLaterDeposits(Row d, const QVariant& policy, const QVariant& day)
 {
     QSqlQuery later =
-        Db().Run("select p.PolicyNo, t.Date from OtherPremiumDeposit o join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
+        Db().Run("select coalesce(p.PolicyNo, p.PlanName), t.Date from OtherPremiumDeposit o "
+                 "join OtherPolicy p on p.OtherPolicyInternalNo = o.OtherPolicyInternalNo "
                  "join InsuranceTransaction t on t.TransactionInternalNo = o.OtherPremiumDepositInternalNo "
                  "where o.OtherPolicyInternalNo = :policy and o.OtherPremiumDepositInternalNo <> :own and t.Date > :day order by t.Date desc",
                  {{"policy", policy}, {"own", d.Value(ownKey)}, {"day", day}});

@@ -158,10 +158,11 @@ TEST_P(OtherInsurers, ADepositStaysBeforeTheLaterOnes)
     const int key = AddQuarterly(), other = AddQuarterly("RD-2");
     const int first = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 1, 20)}, {otherKey, key}});
     Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    db->Run("update OtherPolicy set PolicyNo = null where OtherPolicyInternalNo = :key", {{"key", key}});
     for (const auto& [column, slip] : {std::pair<QString, QVariant>{otherKey, other}, {"Date", QDate(2025, 5, 20)}}) {
         deposit.FormShowRecord(first);
         Fill(deposit, {{column, slip}, {"NoOfInstallment", 1}});
-        EXPECT_EQ(Save(deposit), "Premiums have deposited for the policy RD-1 on 20/04/2025\nDeposits are allowed after this date only");
+        EXPECT_EQ(Save(deposit), "Premiums have deposited for the policy Deposit on 20/04/2025\nDeposits are allowed after this date only");
     }
 }
 
