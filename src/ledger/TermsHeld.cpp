@@ -2,6 +2,7 @@
 #include "core/InstalmentInMode.h"
 #include "core/PolicyStatus.h"
 #include "plans/RiderNo.h"
+#include "plans/premium/FirstPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -100,7 +101,8 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
-    policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
+    const QDate due = std::min(policy.FUP, policy.AsOnDate);
+    policy.Premium = terms.HasSecondPremium(due) ? plans::FirstPremium(terms.plan, terms.premium2) : terms.premium;
     FitRiders(policy);
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as

@@ -319,6 +319,22 @@ TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
               "1|3 2|4");
 }
 
+// Plan 187 costs a quarter after its first year, and its sum assured is five times what the first one has cost.
+TEST_P(Imports, TheSumTellsWhichOfTwoPremiumsAFileHas)
+{
+    RaiseKeyCounters(*db);
+    DataLine first{
+        .policyNo = "1", .holder = "RAMESH PATIL", .commencement = {2024, 3, 15}, .plan = 187, .term = 5, .sumAssured = 200'000, .paise = 40'000'00};
+    DataLine later = first;
+    std::tie(later.policyNo, later.paise) = std::pair("2", 10'000'00);
+    const auto lines = TextOf({first, later});
+    SaveImport(Analyse(lines, Layout::BuiltIn()));
+    EXPECT_EQ(RowsOf(*db, "select PolicyNo, Premium, Premium2, Premium2DOC from PolicyProposal order by 1").join(' '),
+              "1|40000|10000|2025-03-15 2|40000|10000|2025-03-15");
+    EXPECT_EQ(Dues("1"), Dues("2"));
+    EXPECT_EQ(Analyse(lines, Layout::BuiltIn()).changes.size(), 0U);
+}
+
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
 {
     RaiseKeyCounters(*db);

@@ -578,6 +578,18 @@ TEST_P(StoredWorth, OfAFundCountsEachPremiumOnTheTermsOfItsDay)
         }
 }
 
+// Its first year costs four times as much as the others.
+TEST_P(StoredWorth, OfAFundWithADearerFirstYearOutlastsAConversion)
+{
+    const int policy =
+        Policy("Y", D("15.10.2019"), 5, 40'000, D("15.10.2022"),
+               {{"PlanInternalNo", 187}, {"Term", 20}, {"SumAssured", 2'00'000}, {"Premium2", 10'000}, {"Premium2DOC", D("15.10.2020")}});
+    const double before = FundOn(policy, Today());
+    EXPECT_GT(before, 50'000);
+    Convert(policy, D("15.10.2022"), {{"Mode", "H"}, {"Premium", 5'000}});
+    EXPECT_NEAR(FundOn(policy, Today()) / before, 1, 0.01);
+}
+
 // Whoever has stopped paying after years keeps his fund, and nobody counts the premiums that he doesn't pay. Other plans pay it out then.
 TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
 {

@@ -9,6 +9,7 @@
 #include "ledger/Removal.h"
 #include "ledger/Schedule.h"
 #include "plans/Plan.h"
+#include "plans/premium/FirstPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
@@ -221,21 +222,36 @@ private:
         return plan->traits.defaultOption;
     }
 
-    // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
-    ledger::Schedule ScheduleOf(const TPolicyRecord& r)
+    // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
+    static ledger::Terms TermsOf(const TPolicyRecord& r)
     {
-        const int plan = r.plan.PlanInternalNo;
-        const PlanTariff& tariff = tariffs.try_emplace(plan, Db(), plan).first->second;
-        const ledger::Terms terms{.plan = plan, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
+        ledger::Terms terms{.plan = r.plan.PlanInternalNo, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
+        const Money first = plans::FirstPremium(terms.plan, r.premium);
+        if (first == r.premium) return terms;
+        const plans::TDMPlan* plan = plans::FindPlan(terms.plan);
+        const plans::TPolicyDetail policy{.Term = r.term, .PremiumPayingTerm = r.payingTerm, .Mode = r.mode, .Premium = r.premium};
+        const bool isLater = r.sumAssured > plan->GetMinSA(policy);
+        const int changes = plan->GetApplicableYearList().back();
+        terms.premium = isLater ? first : r.premium;
+        terms.premium2 = isLater ? r.premium : plan->CalcPremiumWithWorking(policy, changes);
+        terms.premium2From = r.DOC.addYears(changes - 1);
+        return terms;
+    }
+
+    // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
+    ledger::Schedule ScheduleOf(const TPolicyRecord& r, const ledger::Terms& terms)
+    {
+        const PlanTariff& tariff = tariffs.try_emplace(terms.plan, Db(), terms.plan).first->second;
         return ledger::MakeSchedule({r.DOC, r.FUP.isValid() ? r.FUP : r.DOC, terms, {}}, [&](const ledger::Terms&, QDate due) {
-            return tariff.On({plan, PolicyYearOf(r.DOC, due), r.payingTerm, due});
+            return tariff.On({terms.plan, PolicyYearOf(r.DOC, due), r.payingTerm, due});
         });
     }
 
     int AddPolicy(const WorkPolicy& policy)
     {
         const TPolicyRecord& r = policy.record;
-        const ledger::Schedule schedule = ScheduleOf(r);
+        const ledger::Terms terms = TermsOf(r);
+        const ledger::Schedule schedule = ScheduleOf(r, terms);
         const int key = batch.AddDocument("POL", r.DOC);
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
         const Money option = OptionOf(r, policy.holder == none ? 0 : members[policy.holder]);
@@ -248,7 +264,8 @@ private:
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
                    {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(AccidentCover(r))},
                    {"SurvivalBenefitOption", option > 0 ? Of(option) : QVariant()},
-                   {"Premium", Of(r.premium)}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
+                   {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
+                   {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
         // clang-format on
         if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && plan->traits.switches.FMultiMember)
             batch.Add("PolicyProposalHolder", {{"PolicyProposalHolderInternalNo", batch.NextKey("PolicyProposalHolder")},
