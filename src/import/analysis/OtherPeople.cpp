@@ -8,10 +8,12 @@
 // The families and members that another program brings.
 namespace importing {
 namespace {
-// The vowel signs of Indian scripts belong to their letters.
-QString PlainName(QString name)
+// R.K. SHARMA is RK Sharma. The vowel signs of Indian scripts belong to their letters.
+QString PlainName(const QString& name)
 {
-    return CapitaliseWords(name.removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' ' && c != '\''; }).simplified())
+    return CapitaliseWords(name)
+        .removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' ' && c != '\''; })
+        .simplified()
         .left(nameLength);
 }
 

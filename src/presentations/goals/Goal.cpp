@@ -55,6 +55,11 @@ std::vector<StoredGoal::Need> Goal::NeedsOnPaper(const Wish& wish, const Proposa
 {
     std::vector<StoredGoal::Need> needs = Keep(wish, proposal).needs;
     if (needs.size() == 1 && needs[0].ExpectedCost == 0) needs[0].ExpectedCost = OutcomeOf(wish, proposal).ComputedReturn;
+    if (row.second != GoalRow::Child) return needs;
+    for (StoredGoal::Need& need : needs) {    // The parent's age is stored, but it is the child that studies or marries.
+        need.MemberInternalNo = wish.second.key;
+        need.RequiredAtAge += wish.Age(wish.second) - GetHolderAge(wish);
+    }
     return needs;
 }
 

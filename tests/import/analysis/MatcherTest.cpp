@@ -439,10 +439,10 @@ TEST_F(Matching, AnotherProgramMayHaveTheTitleInTwoPlaces)
 {
     const WorkBook book =
         Analyse(OtherBook{{{"FamilyCode", "HeadName", "Desig", "Add1"}, {{"7", "SMT. LATA RAO", "Smt", "12 M G ROAD"}}},
-                          {{"FamilyCode", "PersCode", "HolderName", "Desig"}, {{"7", "1", "SMT. LATA RAO", "Smt"}, {"7", "2", "DR ANIL RAO", ""}}},
+                          {{"FamilyCode", "PersCode", "HolderName", "Desig"}, {{"7", "1", "SMT. LATA RAO", "Smt"}, {"7", "2", "DR A.K. RAO", ""}}},
                           {}});
     EXPECT_EQ(book.families[0].Salutation + book.families[0].Name, "SmtLata Rao");
-    EXPECT_EQ(book.members[0].PrintName + book.members[0].Sex + book.members[1].PrintName, "Smt Lata RaoFDr Anil Rao");
+    EXPECT_EQ(book.members[0].PrintName + book.members[0].Sex + book.members[1].PrintName, "Smt Lata RaoFDr AK Rao");
 }
 
 // The agent has entered them by hand, under their plain names.

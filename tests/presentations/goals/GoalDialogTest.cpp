@@ -430,6 +430,13 @@ TEST_P(GoalDialogs, ThePresentationTellsWhoIsWhoAndWhatFallsDueWhen)
     EXPECT_EQ(printed(*schooling, "Required|From Age"), "5 10 15 20 25");
     EXPECT_TRUE(printed(*schooling, "Amount").startsWith("2,00,250 2,00,250 2,00,250 2,00,250 32,45,020"));
 
+    for (const auto& [goal, whose, ages] : {std::tuple{11, "Second 11 Second 11 Second 11", "18 19 25"}, {12, "Second 12", "23"}}) {
+        const auto ofParent = Entered(goal, 35, "Amount", goal == 11 ? 0 : 3'00'000);
+        ofParent->FormSave();
+        EXPECT_EQ(printed(*ofParent, "Required For"), whose) << "a parent saves for the child";
+        EXPECT_EQ(printed(*ofParent, "Required|From Age"), ages);
+    }
+
     const auto umang = Entered(10, 5, "Budget", 1'00'000);
     const Money reached = umang->Set().Current().Amount("ComputedReturn");
     umang->FormSave();

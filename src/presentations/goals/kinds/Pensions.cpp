@@ -73,7 +73,7 @@ public:
         return {HolderField(),
                 {"Plan No :", "PlanInternalNo"},
                 {"Benefit Start Age :", "BenefitStartAge"},
-                {"Premium Paying Term :", "PPT", If{[](Row entry) { return !entry.IsSettled("PPT"); }}},
+                {"Premium Paying Term :", "PPT", If{[](Row entry) { return !entry.IsSettled("PPT"); }, true}},
                 TaxSlabField("Income Tax :"),
                 AccidentField(),
                 AmountField("Amount Required (Yly) :"),
