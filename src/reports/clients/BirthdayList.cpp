@@ -47,7 +47,8 @@ std::vector<Row> Prospects(Query& query, Row settings)
 {
     return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "Prospect.WeddingAnniversary" : "m.ActualBirthDate") +
                       " as Date, " + ToReach() + " from Member as m" + JoinAddresses() +
-                      "where Prospect.ProspectiveClientInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied);
+                      "where Prospect.ProspectiveClientInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied +
+                      (IsWedding(settings) ? " and m.MemberInternalNo not in " + widowedPeople : QString()));
 }
 
 // Adds the people whose date comes round between the two days.
