@@ -46,10 +46,11 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
     const print::Report all = list({{"order", "D"}, {"types", "C,P"}});
     EXPECT_EQ(Column(all, "Birth Date"), "25/12/2024 01/01/2025 28/02/2025");
     EXPECT_EQ(Column(all, "Age"), "39 35 45");
-    Put(*db, "Address", {{"AddressInternalNo", 77}, {"Email", "bela@example.com"}, {"Phone1", "777"}});
+    Put(*db, "Address", {{"AddressInternalNo", 77}, {"Email", "bela@example.com"}, {"Phone1", "777"}, {"Cellular", "98220"}});
     Change("Client", 2, {{"OfficeAddressInternalNo", 77}, {"CommunicateAt", "O"}});
     EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "E mail").first(), "bela@example.com") << "her own, not that of her family";
     EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "Telephone").first(), "777") << "where she wants to be reached";
+    EXPECT_TRUE(Says(list({{"kind", "BL"}, {"order", "D"}, {"across", 2}}).body[0], "Mob : 98220")) << "a label has the list's numbers";
     EXPECT_THAT(Printed(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list[0], "E-mail"), testing::Contains("bela@example.com"));
     Claim(policy, "AD", "1.5.2024");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, "1.1.2025", {{"HolderInternalNo", 3}}), "DT", "1.5.2024");
