@@ -296,3 +296,18 @@ TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
     const print::Report report = Make(DoctorAndBranchList(), {{"list", "D"}});
     EXPECT_EQ(Column(report, "Phone (Clinic)") + " / " + Column(report, "Phone (Resi)"), "333 / 111, 222");
 }
+
+TEST_P(ClientReports, ADoctorsAddressEndsWithHisDistrictOrPinAndABranchNeedsItsFirstPhone)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"City", "Sinnar"}, {"Zip", "422103"}, {"Phone1", "111"}, {"Phone2", "222"}});
+    Put(*db, "Address", {{"AddressInternalNo", 3}, {"City", "Sinnar"}, {"District", "Nashik"}, {"Zip", "422103"}, {"Phone2", "333"}});
+    for (const int key : {2, 3}) {
+        Put(*db, "Doctor", {{"DoctorInternalNo", key}, {"Name", QString::number(key)}, {"OfficeAddressInternalNo", key}});
+        Put(*db, "Branch", {{"BranchInternalNo", key}, {"BranchNo", QString::number(key)}, {"AddressInternalNo", key}});
+    }
+    const print::Report doctors = Make(DoctorAndBranchList(), {{"list", "D"}});
+    QStringList addresses;
+    for (const auto& row : ListIn(doctors.body[0]).rows) addresses << row[0].under;
+    EXPECT_THAT(addresses, testing::ElementsAre("Sinnar 422103", "Sinnar Nashik"));
+    EXPECT_EQ(Column(Make(DoctorAndBranchList(), {{"list", "B"}}), "Phone").trimmed(), "111, 222");
+}
