@@ -160,6 +160,10 @@ QByteArray SaveRichText(const QTextDocument& document)
         format.setAnchorHref(fieldScheme + QString::fromLatin1(QUrl::toPercentEncoding(item->tag)));
         cursor.insertText(item->Shown(), format);
     }
+    // Some programs copy this character in place of a picture. Qt would leave out the whole text around it.
+    const QString stray(QChar::ObjectReplacementCharacter);
+    for (QTextCursor found = copy->find(stray); !found.isNull(); found = copy->find(stray, found))
+        if (!found.charFormat().isImageFormat()) found.removeSelectedText();
     return copy->toHtml().replace(bodyFont, "\\1").toUtf8();
 }
 

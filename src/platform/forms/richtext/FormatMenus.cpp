@@ -421,11 +421,14 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
         edit->setTextCursor(cursor);
     });
     Add(menu, "&Hyperlink...", [this] {
-        const QString address = ask->Text("Hyperlink", "Address", "https://").toHtmlEscaped(), chosen = edit->textCursor().selection().toPlainText();
+        const QString address = ask->Text("Hyperlink", "Address", "https://");
         if (address.isEmpty()) return;
-        const QTextCharFormat text = edit->currentCharFormat();
-        edit->Insert(QString("<a href=\"%1\">%2</a>").arg(address, chosen.isEmpty() ? address : chosen.toHtmlEscaped()).toUtf8());
-        edit->setCurrentCharFormat(text);
+        QTextCursor text = edit->textCursor();
+        if (!text.hasSelection()) {
+            text.insertText(address);
+            text.setPosition(text.position() - int(address.size()), QTextCursor::KeepAnchor);
+        }
+        edit->Link(text, address);
     });
     QMenu* symbols = menu->addMenu(Tr("&Symbol"));
     for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });

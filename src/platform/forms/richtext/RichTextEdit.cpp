@@ -96,13 +96,21 @@ void RichTextEdit::LinkTypedAddress()
     QTextCursor cursor = textCursor();
     const QString typed = address.match(cursor.block().text().left(cursor.positionInBlock())).captured();
     if (typed.isEmpty() || cursor.hasSelection() || cursor.charFormat().isAnchor()) return;
-    const QTextCharFormat plain = cursor.charFormat();
+    cursor.setPosition(cursor.position() - int(typed.size()), QTextCursor::KeepAnchor);
+    Link(cursor, typed.startsWith("www.") ? "https://" + typed : typed);
+}
+
+void RichTextEdit::Link(QTextCursor text, const QString& address)
+{
+    QTextCursor after = textCursor();
+    after.setPosition(text.selectionEnd());
+    setTextCursor(after);
+    const QTextCharFormat plain = currentCharFormat();
     QTextCharFormat link;
     link.setAnchor(true);
-    link.setAnchorHref(typed.startsWith("www.") ? "https://" + typed : typed);
+    link.setAnchorHref(address);
     link.setFontUnderline(true);
     link.setForeground(Qt::blue);
-    cursor.setPosition(cursor.position() - int(typed.size()), QTextCursor::KeepAnchor);
-    cursor.mergeCharFormat(link);
+    text.mergeCharFormat(link);
     setCurrentCharFormat(plain);
 }

@@ -143,6 +143,23 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
     }
 }
 
+TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
+{
+    Answers answers;
+    answers.text = "https://lic.example";
+    TfrmRichViewEditor editor("Editor", "<p>Dear <a href=\"field:PrintName\">{Name}</a>, look here</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->selectAll();
+    Choose(editor, "&Hyperlink...");
+    edit->insertPlainText(QString(" \uFFFC and there"));
+    const QByteArray saved = edit->Saved();
+    EXPECT_EQ(TagsOf(saved), QStringList{"PrintName"});
+    const print::RichText text = print::LoadRichText(saved);
+    EXPECT_EQ(text->toPlainText().remove(QChar::ObjectReplacementCharacter), "Dear , look here  and there");
+    EXPECT_TRUE(text->find("look").charFormat().isAnchor());
+    EXPECT_FALSE(text->find("there").charFormat().isAnchor());
+}
+
 // Whatever is typed after an insertion is a paragraph of its own, or plain text, and is saved.
 TEST(RichViewEditor, TextGoesOnAfterALineAndAfterALink)
 {
