@@ -28,6 +28,7 @@ protected:
 private:
     bool GoToCell(int step);
     void LinkTypedAddress();
+    void BeginParagraph();
 
     print::RichText text;
 };

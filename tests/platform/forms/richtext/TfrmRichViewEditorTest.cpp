@@ -199,6 +199,34 @@ TEST(RichViewEditor, OnlyTheParagraphThatWasToldToBeginsANewPage)
     EXPECT_EQ(edit->Saved().count("page-break-before"), 1);
 }
 
+TEST(RichViewEditor, EnterKeepsTheStyleAndReplacesWhatIsSelected)
+{
+    TfrmRichViewEditor editor(
+        "Editor", "<p><b>Dear <a href=\"field:PrintName\">{Name}</a></b></p><p style='-qt-paragraph-type:empty'><br></p><ul><li>a</li></ul>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    InNextWindow([&] {
+        PressKey(Qt::Key_End);
+        EnterText("");
+        EnterText("");
+        TypeText("b");
+        PressKey(Qt::Key_End, Qt::ControlModifier);
+        EnterText("");
+        EnterText("");
+        TypeText("c");
+        EXPECT_EQ(edit->document()->find("b").blockNumber(), 2);
+        EXPECT_EQ(edit->document()->find("b").charFormat().fontWeight(), QFont::Bold);
+        EXPECT_FALSE(edit->document()->find("c").currentList());
+        QTextCursor selection = edit->document()->find("b");
+        selection.movePosition(QTextCursor::NextBlock, QTextCursor::KeepAnchor);
+        edit->setTextCursor(selection);
+        EnterText("");
+        PressKey(Qt::Key_Escape);
+    });
+    const QByteArray saved = editor.Edit();
+    EXPECT_EQ(TagsOf(saved), QStringList{"PrintName"});
+    EXPECT_EQ(print::LoadRichText(saved)->toPlainText().remove(QChar::ObjectReplacementCharacter), "Dear \n\n\n\na\nc");
+}
+
 TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
 {
     TfrmRichViewEditor editor("Editor", "<table border=1><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>");
