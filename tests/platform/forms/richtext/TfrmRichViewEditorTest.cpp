@@ -235,9 +235,13 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
     edit->setTextCursor(edit->document()->find("a"));
     Choose(editor, "&Row");
     Choose(editor, "Alig&n Cell Bottom");
-    const QTextTable& table = *edit->document()->find("a").currentTable();
-    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}})
+    Choose(editor, "&Bullets");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    const QTextTable& table = *saved->find("a").currentTable();
+    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}}) {
         EXPECT_EQ(table.cellAt(row, column).format().verticalAlignment() == QTextCharFormat::AlignBottom, row == 0) << row << column;
+        EXPECT_EQ(table.cellAt(row, column).firstCursorPosition().currentList() != nullptr, row == 0) << row << column;
+    }
 }
 
 TEST(RichViewEditor, AnotherColourLeavesNothingOfTheOldOne)
