@@ -1,7 +1,7 @@
 #include "ledger/TermsHeld.h"
 #include "core/InstalmentInMode.h"
 #include "core/PolicyStatus.h"
-#include "plans/RiderNo.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -79,11 +79,21 @@ void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, 
     for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, policy.Mode);
 }
 
+// What the rider may cover of the policy: a waiver its premium, any other a part of its sum.
+static Money MostOf(const plans::TRider& rider, const plans::TPolicyDetail& policy)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    if (!plan) return policy.SumAssured;
+    const auto& rows = plan->traits.riders;
+    const auto row = std::ranges::find_if(rows, [&](const auto& r) { return r.no == rider.RiderInternalNo && r.doc.Has(policy.DOC); });
+    if (row == rows.end()) return policy.SumAssured;
+    return row->kind == row->OwnSum ? Percent(policy.SumAssured, row->ofBasic) : GetAnnualisedAmount(policy.Mode, policy.Premium);
+}
+
 void FitRiders(plans::TPolicyDetail& converted)
 {
     for (plans::TRider& rider : converted.Riders) {
-        const bool isWaiver = rider.RiderInternalNo == plans::premiumWaiver || rider.RiderInternalNo == plans::illnessWaiver;
-        const Money most = isWaiver ? GetAnnualisedAmount(converted.Mode, converted.Premium) : converted.SumAssured;
+        const Money most = MostOf(rider, converted);
         if (rider.RiderSumAssured <= most) continue;
         rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
         rider.RiderSumAssured = most;

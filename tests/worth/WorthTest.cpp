@@ -293,26 +293,37 @@ TEST_P(StoredWorth, OfAReducedPolicyIsNotWhatItsRidersCost)
     }
 }
 
-// A conversion to half the sum doesn't name the rider, but halves it and its price.
+// A conversion doesn't name the rider. Half the sum leaves half of it, at half the price; another mode leaves even one that was twice the sum.
 TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
 {
-    const auto valueOf = [&](int riderPremium) {
-        const int policy = Policy("Y", D("1.7.2014"), 15, 20'000 + riderPremium, D("1.7.2024"),
-                                  {{"PlanInternalNo", 174}, {"Term", 15}, {"PolicyNo", QString::number(riderPremium)}});
-        if (riderPremium)
-            Put(*db, "PolicyProposalRider",
-                {{"PolicyPropInternalNo", policy},
-                 {"PolicyProposalRiderInternalNo", policy},
-                 {"HolderInternalNo", 1},
-                 {"RiderInternalNo", plans::termRider},
-                 {"SumAssured", 1'00'000},
-                 {"Premium", riderPremium}});
-        Convert(policy, D("1.7.2024"), {{"SumAssured", 50'000}, {"Premium", 10'000 + riderPremium / 2}});
-        return Worth::Of(policy, D("2.7.2024")).PaidUpValue();
-    };
-    const Figure plain = valueOf(0);
-    EXPECT_GT(plain.value_or(0), 0);
-    EXPECT_EQ(valueOf(6'000), plain);
+    const struct {
+        const char* begun;
+        int rider;
+        Values converted;
+        int paid, left;    // for the policy and for its rider
+    } cases[] = {{"1.7.2014", 1'00'000, {{"SumAssured", 50'000}}, 10'000, 3'000}, {"1.7.2002", 2'00'000, {{"Mode", "H"}}, 10'000, 3'000}};
+    for (const auto& [begun, rider, converted, paid, left] : cases) {
+        const auto valueOf = [&](bool hasRider) {
+            const int policy =
+                Policy("Y", D(begun), 25, 20'000 + hasRider * 6'000, D("1.7.2024"),
+                       {{"PlanInternalNo", 174}, {"Term", 25}, {"SumAssured", 1'00'000}, {"PolicyNo", QString(begun) + (hasRider ? "+" : "")}});
+            if (hasRider)
+                Put(*db, "PolicyProposalRider",
+                    {{"PolicyPropInternalNo", policy},
+                     {"PolicyProposalRiderInternalNo", policy},
+                     {"HolderInternalNo", 1},
+                     {"RiderInternalNo", plans::termRider},
+                     {"SumAssured", rider},
+                     {"Premium", 6'000}});
+            Values terms = converted;
+            terms.emplace_back("Premium", paid + hasRider * left);
+            Convert(policy, D("1.7.2024"), terms);
+            return Worth::Of(policy, D("2.7.2024")).PaidUpValue();
+        };
+        const Figure plain = valueOf(false);
+        EXPECT_GT(plain.value_or(0), 0);
+        EXPECT_EQ(valueOf(true), plain) << begun;
+    }
 }
 
 // Some pensions earn guaranteed additions in their first years, and a bonus later.

@@ -148,7 +148,6 @@ BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
     BenefitArgs args = policy.args;
     args.AsOnDate = day;
     args.LoyaltyRate = 0;    // as in today's covers
-    args.Premium = policy.PremiumOn(policy.args.FUP);
     if (policy.terms.HaveChanged()) ledger::SetTerms(args, policy.terms.InForce(day, policy.status));
     if (!policy.IsAnnuity()) args.Term = term;
     if (policy.IsPaidOn()) {

@@ -946,6 +946,15 @@ TEST_P(Figures, AJointHolderIsCoveredForAccidentsByHisOwnAge)
         EXPECT_EQ(*d.accidentCover - *d.riskCover, d.holderKey == wife ? 0 : 1'00'000) << qPrintable(d.holder);
 }
 
+// Plan 187 costs a quarter after its first year, and its cover goes by the first premium.
+TEST_P(Figures, ALaterPremiumThatIsLowerEndsNoCover)
+{
+    const int policy =
+        Add({.plan = 187, .doc = {2022, 6, 15}, .ppt = 5, .fup = {2026, 6, 15}, .more = {{"Premium2", 10'000}, {"Premium2DOC", QDate(2023, 6, 15)}}});
+    db->Run("update PolicyProposal set Premium = 40000");
+    for (const YearCover& year : BuildRiskCover({DetailOf(policy)})) EXPECT_GE(year.normal.value_or(0), 1'00'000) << qPrintable(year.date.toString());
+}
+
 TEST_P(Figures, AFundsReturnIsThatOfItsPrices)
 {
     const int priced = Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
