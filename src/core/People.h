@@ -36,9 +36,13 @@ inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.Holde
 // to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too.
 inline QString SpousesOf(const QString& people, const QString& which = {})
 {
+    // Who is left may be a prospective client.
+    const QString records = "left join Client as b on b.MemberInternalNo = spouse.MemberInternalNo "
+                            "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = spouse.MemberInternalNo ",
+                  sameWedding = "a.WeddingAnniversary = coalesce(b.WeddingAnniversary, q.WeddingAnniversary) ";
     return "(select spouse.MemberInternalNo from Member as one join Member as spouse on spouse.FamilyInternalNo = one.FamilyInternalNo "
-           "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo "
-           "join Client as b on b.MemberInternalNo = spouse.MemberInternalNo where ((a.WeddingAnniversary = b.WeddingAnniversary "
+           "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo " +
+           records + "where ((" + sameWedding +
            "and not exists (select 1 from Member as third join Client as c on c.MemberInternalNo = third.MemberInternalNo "
            "join PolicyProposal as p on p.HolderInternalNo in (third.MemberInternalNo, spouse.MemberInternalNo) "
            "and p.Nominee = case p.HolderInternalNo when spouse.MemberInternalNo then third.Name else spouse.Name end "
@@ -47,10 +51,9 @@ inline QString SpousesOf(const QString& people, const QString& which = {})
            "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
            "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and one.MemberInternalNo in " +
            people + which +
-           " union select b.MemberInternalNo from PolicyProposal as own join Client as a on a.MemberInternalNo = own.HolderInternalNo "
-           "join Member as spouse on spouse.Name = own.Nominee and spouse.MemberInternalNo <> own.HolderInternalNo join Client as b "
-           "on b.MemberInternalNo = spouse.MemberInternalNo and b.WeddingAnniversary = a.WeddingAnniversary where own.HolderInternalNo in " +
-           people + ')';
+           " union select spouse.MemberInternalNo from PolicyProposal as own join Client as a on a.MemberInternalNo = own.HolderInternalNo "
+           "join Member as spouse on spouse.Name = own.Nominee and spouse.MemberInternalNo <> own.HolderInternalNo " +
+           records + "where " + sameWedding + "and own.HolderInternalNo in " + people + ')';
 }
 // Those who have no wedding to celebrate any more. A widow may have married again, and the head's wife may be that of the son who followed him: their
 // weddings were others. A slip in one of a couple's dates makes no other wedding.

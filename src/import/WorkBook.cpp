@@ -191,7 +191,8 @@ int WorkBook::CreateFamilyForMember(int row)
         throw DatabaseError{"A Family with this Name already exists"};
     families.push_back({{}, member.Name, member.Salutation, WithoutNumber(member.Name), member.address});
     families.back().Checked = member.Checked;
-    return member.family = int(families.size()) - 1;
+    MoveMember(row, int(families.size()) - 1);
+    return member.family;
 }
 
 int WorkBook::TakeOtherFamily(int other)

@@ -2,7 +2,6 @@
 #include "core/InstalmentInMode.h"
 #include "core/PolicyStatus.h"
 #include "plans/Plan.h"
-#include "plans/premium/FirstPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -111,8 +110,7 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
-    const QDate due = std::min(policy.FUP, policy.AsOnDate);
-    policy.Premium = terms.HasSecondPremium(due) ? plans::FirstPremium(terms.plan, terms.premium2) : terms.premium;
+    policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
     FitRiders(policy);
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as

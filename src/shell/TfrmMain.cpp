@@ -79,7 +79,7 @@ void TfrmMain::LoggedIn()
     });
     StartUpdateAgent();
     if (CheckNewVersion(true, [this] { return EndWork(); })) return QCoreApplication::exit();
-    if (!TfrmLicenseAgreement::IsDue()) return;
+    if (!TfrmLicenseAgreement::IsDue() || findChild<TfrmLicenseAgreement*>()) return;    // It may still be open from the login before.
     auto* history = new TfrmLicenseAgreement(this);
     history->setAttribute(Qt::WA_DeleteOnClose);
     history->show();

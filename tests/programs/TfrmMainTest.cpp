@@ -6,6 +6,7 @@
 #include "platform/forms/preview/PageView.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Signals.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "programs/MainScreens.h"
@@ -243,6 +244,17 @@ TEST_F(MainWindow, LeftOpenWarnsOfALicenceOnTheNextDay)
     const ClockAt tomorrow(QDate(2027, 1, 1));
     for (int i = 0; i < 2; ++i) showPage();
     EXPECT_EQ(answers.said, QStringList("Licence of the following Agent(s)  is about to expire : \nSunil Kulkarni on 01/04/2027"));
+}
+
+TEST_F(MainWindow, TellsOnceWhatIsNewAlsoAfterARestore)
+{
+    Answers answers;
+    WriteRegValue("LastVersionUsed", "0");
+    AddAgency();
+    Start();
+    TSignalClient().Send(Signal::Login);
+    LetPass(50);
+    EXPECT_EQ(window.findChildren<QWidget*>("frmLicenseAgreement").size(), 1);
 }
 
 TEST_F(MainWindow, ShowsTheMedicalChartOverTheCalculatorOfAPolicy)

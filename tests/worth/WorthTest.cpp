@@ -589,16 +589,17 @@ TEST_P(StoredWorth, OfAFundCountsEachPremiumOnTheTermsOfItsDay)
         }
 }
 
-// Its first year costs four times as much as the others.
-TEST_P(StoredWorth, OfAFundWithADearerFirstYearOutlastsAConversion)
+// The first year of plan 187 costs four times as much as the others. Older books have imported the later premium alone.
+TEST_P(StoredWorth, OfAFundCountsADearerFirstYearAfterAnImportOrAConversion)
 {
-    const int policy =
-        Policy("Y", D("15.10.2019"), 5, 40'000, D("15.10.2022"),
-               {{"PlanInternalNo", 187}, {"Term", 20}, {"SumAssured", 2'00'000}, {"Premium2", 10'000}, {"Premium2DOC", D("15.10.2020")}});
-    const double before = FundOn(policy, Today());
-    EXPECT_GT(before, 50'000);
-    Convert(policy, D("15.10.2022"), {{"Mode", "H"}, {"Premium", 5'000}});
-    EXPECT_NEAR(FundOn(policy, Today()) / before, 1, 0.01);
+    const Values plan{{"PlanInternalNo", 187}, {"Term", 20}, {"SumAssured", 4'00'000}};
+    const int entered = Policy("Y", D("15.10.2019"), 5, 40'000, D("15.10.2022"), Or(plan, {{"Premium2", 10'000}, {"Premium2DOC", D("15.10.2020")}})),
+              imported = Policy("Y", D("15.10.2019"), 5, 10'000, D("15.10.2022"), Or(plan, {{"PolicyNo", "2"}}));
+    const double fund = FundOn(entered, Today());
+    EXPECT_GT(fund, 50'000);
+    EXPECT_EQ(FundOn(imported, Today()), fund);
+    Convert(entered, D("15.10.2022"), {{"Mode", "H"}, {"Premium", 5'000}});
+    EXPECT_NEAR(FundOn(entered, Today()) / fund, 1, 0.01);
 }
 
 // Whoever has stopped paying after years keeps his fund, and nobody counts the premiums that he doesn't pay. Other plans pay it out then.

@@ -9,7 +9,6 @@
 #include "ledger/Removal.h"
 #include "ledger/Schedule.h"
 #include "plans/Plan.h"
-#include "plans/premium/FirstPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
@@ -291,15 +290,16 @@ void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch)
 ledger::Terms TermsOf(const TPolicyRecord& r)
 {
     ledger::Terms terms{.plan = r.plan.PlanInternalNo, .term = r.term, .payingYears = r.payingTerm, .mode = r.mode, .premium = r.premium};
-    const Money first = plans::FirstPremium(terms.plan, r.premium);
-    if (first == r.premium) return terms;
     const plans::TDMPlan* plan = plans::FindPlan(terms.plan);
+    if (!plan || !plan->traits.unitLinked || !plan->traits.switches.FUsesRatePeriods) return terms;
     const plans::TPolicyDetail policy{.Term = r.term, .PremiumPayingTerm = r.payingTerm, .Mode = r.mode, .Premium = r.premium};
-    const bool isLater = r.sumAssured > plan->GetMinSA(policy);
     const int changes = plan->GetApplicableYearList().back();
-    terms.premium = isLater ? first : r.premium;
-    terms.premium2 = isLater ? r.premium : plan->CalcPremiumWithWorking(policy, changes);
+    terms.premium2 = plan->CalcPremiumWithWorking(policy, changes);
     terms.premium2From = r.DOC.addYears(changes - 1);
+    if (r.sumAssured > plan->GetMinSA(policy)) {
+        terms.premium = Money::MulDiv(r.premium, r.premium, terms.premium2);    // The first one is as much dearer.
+        terms.premium2 = r.premium;
+    }
     return terms;
 }
 

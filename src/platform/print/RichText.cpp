@@ -3,6 +3,7 @@
 #include <QBuffer>
 #include <QTextBlock>
 #include <QTextFrame>
+#include <QTextTable>
 #include <QUrl>
 
 namespace print {
@@ -126,6 +127,22 @@ void KeepTextOnLines(QTextDocument& document)
     }
 }
 
+// The style in which an item of a list was begun is stored for all of its text, and that of its number. Only what all its words share may stay in it.
+// A cell keeps its own style in the same place.
+void KeepStylesInItems(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        QTextCursor item(block);
+        const QTextTable* table = item.currentTable();
+        if (!block.textList() || (table && table->cellAt(item).firstPosition() == block.position())) continue;
+        QTextCharFormat shared = block.charFormat();
+        for (auto at = block.begin(); !at.atEnd(); ++at)
+            for (const int property : shared.properties().keys())
+                if (at.fragment().charFormat().property(property) != shared.property(property)) shared.clearProperty(property);
+        item.setBlockCharFormat(shared);
+    }
+}
+
 }
 
 RichText LoadRichText(const QByteArray& html)
@@ -151,6 +168,7 @@ QByteArray SaveRichText(const QTextDocument& document)
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
     KeepTextOnLines(*copy);
+    KeepStylesInItems(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.
     const std::vector<MergeItem> items = MergeItemsOf(*copy);
     for (auto item = items.rbegin(); item != items.rend(); ++item) {
@@ -160,6 +178,10 @@ QByteArray SaveRichText(const QTextDocument& document)
         format.setAnchorHref(fieldScheme + QString::fromLatin1(QUrl::toPercentEncoding(item->tag)));
         cursor.insertText(item->Shown(), format);
     }
+    // Some programs copy this character in place of a picture. Qt would leave out the whole text around it.
+    const QString stray(QChar::ObjectReplacementCharacter);
+    for (QTextCursor found = copy->find(stray); !found.isNull(); found = copy->find(stray, found))
+        if (!found.charFormat().isImageFormat()) found.removeSelectedText();
     return copy->toHtml().replace(bodyFont, "\\1").toUtf8();
 }
 

@@ -132,13 +132,36 @@ GlancePage Claims()
 
 using Sql = std::function<QString(const Selection&)>;
 
+void NameMode(Row row) { row["StrMode"] = GetModeName(row.Text("Mode"), row.Bit("ECS")); }
+
+// A conversion leaves the premiums before it as they were.
+void TakeTermsOfDues(RecordSet& dues)
+{
+    QVariantList policies;
+    for (const Row& due : dues.Rows())
+        if (!policies.contains(due.Value("PolicyPropInternalNo"))) policies << due.Value("PolicyPropInternalNo");
+    const auto terms = ledger::ReadTerms(dues.Base(), policies);
+    for (const Row& due : dues.Rows()) {
+        const ledger::TermsHeld& held = *terms.constFind(due.Int("PolicyPropInternalNo"));
+        if (!held.HaveChanged()) continue;
+        const ledger::Terms& then = held.On(due.Date("DueDate"));
+        due["ECS"] = due.Bit("ECS") && (then.mode == due.Text("Mode") || !ledger::IsCollected(due.Text("Mode")));
+        due["PlanNo"] = plans::PlanRow(then.plan).PlanNo;
+        due["Term"] = then.term;
+        if (then.mode != "P") due["PremiumPayiTerm"] = then.payingYears;
+        due["Mode"] = then.mode;
+        NameMode(due);
+    }
+}
+
 // The query gets the selection's key as :key, this day as :today and that a year from now as :inAYear. A column StrMode shows the row's mode by its
-// name.
+// name, and what falls due on a DueDate has the terms of that day.
 GlancePage Listed(const QString& caption, const std::function<QString()>& heading, const Fields& columns, const Sql& sql)
 {
     return {caption, heading, columns, [sql](RecordSet& set, TDmFamilyGlance& glance) {
                 set.SetSql(sql(glance.selection));
                 set.Open({{"key", glance.selection.key}, {"today", Today()}, {"inAYear", Today().addYears(1)}});
+                if (set.ColumnIndex("DueDate") >= 0) TakeTermsOfDues(set);
             }};
 }
 
@@ -163,7 +186,7 @@ GlancePage Premiums()
                    {"ECS", "ECS"}},
                   [](const Selection& selection) {
                       return R"(select h.Name as HolderName, p.PolicyNo, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.ECS,
-                          d.PremiumAmount, d.DueDate, b.BranchNo,
+                          p.PolicyPropInternalNo, d.PremiumAmount, d.DueDate, b.BranchNo,
                           coalesce()" +
                              PaymentDay("d") +
                              R"(, case when d.AdjustAmount >= d.PremiumAmount then d.DueDate end) as PaidOn from PolicyProposal as p)" + withHolder +
@@ -302,7 +325,7 @@ std::unique_ptr<RecordSet> GlancePage::MakeSet(Database& db) const
     for (const auto& [name, type] : figures) set->AddColumn(name, type);
     if (!computed && std::ranges::count(columns, "StrMode", &Field::column)) {
         set->AddColumn("StrMode", Type::Text);
-        set->readRow = [](Row row) { row["StrMode"] = GetModeName(row.Text("Mode"), row.Bit("ECS")); };
+        set->readRow = NameMode;
     }
     return set;
 }

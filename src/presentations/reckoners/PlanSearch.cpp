@@ -154,7 +154,7 @@ Answer BestLineOf(const TDMPlan& plan, const Wish& wish, const Line& holder)
             if ((line.Mode == "P") != (ppt == 1) || plans::Rows<plans::tariff::Mode>(plan.traits.planNo, line.Mode).empty()) continue;
             std::optional<Line> found = wish.sum > 0 ? PriceSumAssured(plan, line, wish.sum) : FitSumAssuredToPremium(plan, line, wish.premium);
             if (!found && wish.orSmallest) found = FindSmallestAcceptedSumAssured(plan, line, wish.sum);
-            if (found) return {found};
+            if (found && plan.ValidatePolicy(*found).empty()) return {found};    // A young life may have a rate before the plan takes it.
             isTried = true;
             isRated |= plan.traits.unitLinked || IsRated(plan, line, std::max(plan.Row().MinSA, Money(1'00'000)));
         }

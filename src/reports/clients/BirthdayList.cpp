@@ -13,7 +13,7 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The row has Name, Date (of the birth or the wedding), an address, Mobile, Email, and the agency where the list goes by agencies.
+// The row has Name, Date (of the birth or the wedding), an address, Email, and the agency where the list goes by agencies.
 struct Occasion : Row {
     QDate day;
     int Years() const { return day.year() - Date("Date").year(); }
@@ -25,7 +25,7 @@ bool IsWedding(Row settings) { return settings.Text("kind").startsWith('W'); }
 bool IsLabels(Row settings) { return settings.Text("kind").endsWith('L'); }
 bool IsByAgency(Row settings) { return settings.Text("order") == "G"; }
 
-QString ToReach() { return AddressColumns("Letter", "") + ", " + MobileOfMember() + " as Mobile, " + EmailOfMember() + " as Email"; }
+QString ToReach() { return AddressColumns("Letter", "") + ", " + EmailOfMember() + " as Email"; }
 
 // Nobody is greeted who has died, nor his widow on their wedding day. By agencies, a client stands under each one that has a policy with him on it.
 std::vector<Row> Clients(Query& query, Row settings)
@@ -47,7 +47,8 @@ std::vector<Row> Prospects(Query& query, Row settings)
 {
     return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "Prospect.WeddingAnniversary" : "m.ActualBirthDate") +
                       " as Date, " + ToReach() + " from Member as m" + JoinAddresses() +
-                      "where Prospect.ProspectiveClientInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied);
+                      "where Prospect.ProspectiveClientInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied +
+                      (IsWedding(settings) ? " and m.MemberInternalNo not in " + widowedPeople : QString()));
 }
 
 // Adds the people whose date comes round between the two days.
@@ -78,7 +79,7 @@ Report List(std::vector<Occasion> occasions, Row settings)
     if (byAgency) columns.push_back({wedding ? first : "Actual Birth Date", Of("Date")});
     columns.push_back(wedding ? Column<Occasion>{"Anniversary", [](const Occasion& one) { return Ordinal(one.Years()); }}
                               : Column<Occasion>{"Age", &Occasion::Years});
-    columns.insert(columns.end(), {{"Name", NameOf}, {"Mobile No.", Of("Mobile")}, {"Telephone", Of("Phone1")}, {"E mail", Of("Email")}});
+    columns.insert(columns.end(), {{"Name", NameOf}, {"Mobile No.", Of("Cellular")}, {"Telephone", Of("Phone1")}, {"E mail", Of("Email")}});
     std::vector<Group<Occasion>> groups;
     if (byAgency) groups.push_back(group::Agency(group::StartOf(settings))), groups[0].foot = Foot::Never;
     return ListReport((wedding ? "Wedding Anniversary List" : "Birth Day List") + Period(settings), Portrait,

@@ -33,8 +33,10 @@ Column<Row> WithAddress(const QString& caption, const char* name, Row settings)
 Report Branches(Row settings)
 {
     Query query;
-    const auto branches = query.Rows("select b.BranchNo, b.Manager, b.Phone3, b.Division, " + AddressColumns("o", "Office") +
-                                     " from Branch as b left join Address as o on o.AddressInternalNo = b.AddressInternalNo order by b.BranchNo");
+    auto branches = query.Rows("select b.BranchNo, b.Manager, b.Phone3, b.Division, " + AddressColumns("o", "Office") +
+                               " from Branch as b left join Address as o on o.AddressInternalNo = b.AddressInternalNo order by b.BranchNo");
+    for (Row& branch : branches)    // Further numbers only stand behind the first one.
+        if (!branch.Has("OfficePhone1")) branch["OfficePhone2"] = branch["Phone3"] = QVariant();
     return ListReport("List of Branches", Portrait,
                       {MakeTable<Row>(branches, {WithAddress("Branch No", "BranchNo", settings),
                                                  {"Manager", Of("Manager")},
@@ -46,9 +48,11 @@ Report Doctors(Row settings)
 {
     const bool byArea = settings.Text("order") == "A";
     Query query;
-    const auto doctors = query.Rows("select d.*, r.Phone1, r.Phone2, " + AddressColumns("o", "Office") + R"( from Doctor as d
+    auto doctors = query.Rows("select d.*, r.Phone1, r.Phone2, " + AddressColumns("o", "Office") + R"( from Doctor as d
         left join Address as o on o.AddressInternalNo = d.OfficeAddressInternalNo left join Address as r on r.AddressInternalNo = d.ResidenceAddressInternalNo
         order by )" + (byArea ? "o.City nulls first, d.Name" : "d.Name"));
+    for (Row& doctor : doctors)
+        if (doctor.Has("OfficeDistrict")) doctor["OfficeZip"] = QVariant();    // The district tells where he is.
     std::vector<Column<Row>> columns{WithAddress("Doctor Name", "Name", settings),
                                      {"Specialist Of", Of("SpecialistOf")},
                                      {"Limit", Of("Limit"), paiseOrBlank},

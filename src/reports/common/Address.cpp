@@ -21,10 +21,10 @@ QString Headed(const QString& head, const QString& text) { return text.isEmpty()
 QString AddressColumns(const QString& table, const QString& prefix)
 {
     QStringList columns;
-    for (const char* name : {"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Cellular", "Fax"})
+    for (const char* name : {"Add1", "Add2", "Add3", "City", "District", "State", "Zip", "Fax"})
         columns << table + '.' + name + " as " + prefix + name;
-    if (table == "Letter") return columns.join(", ") + ", " + ChosenPhones(prefix);
-    for (const char* name : {"Phone1", "Phone2"}) columns << table + '.' + name + " as " + prefix + name;
+    if (table == "Letter") return columns.join(", ") + ", " + ChosenPhones(prefix) + ", " + MobileOfMember() + " as " + prefix + "Cellular";
+    for (const char* name : {"Phone1", "Phone2", "Cellular"}) columns << table + '.' + name + " as " + prefix + name;
     return columns.join(", ");
 }
 

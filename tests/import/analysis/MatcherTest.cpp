@@ -622,7 +622,10 @@ TEST_F(Matching, TheUserCorrectsTheTree)
     EXPECT_TRUE(RefusalOf([&] { book.SetChecked(WorkBook::Member, 1, false); }).startsWith("The Member cannot be Unchecked"));
     EXPECT_TRUE(RefusalOf([&] { book.ChangeHolder(0, 2); }).startsWith("This Policy Cannot be Transfered"));
     EXPECT_TRUE(RefusalOf([&] { book.CreateFamilyForMember(1); }).startsWith("A New Family for this member name cannot be made"));
+    book.MoveMember(1, 1);
     book.CreateFamilyForMember(0);
+    EXPECT_FALSE(book.families[0].Checked) << "nobody is left in it";
+    book.MoveMember(1, 0);
     book.ChangeSalutation(0, "Kum.");
     EXPECT_EQ(book.members[0].PrintName + book.families.back().Salutation, "Kum. RajuKum.");
     book.MoveMember(2, 0);

@@ -83,6 +83,24 @@ TEST(RichText, ItemsKeepTagAndStyleThroughSaving)
     EXPECT_FALSE(last.fontUnderline() || last.hasProperty(QTextFormat::ForegroundBrush) || last.hasProperty(QTextFormat::FontPointSize));
 }
 
+TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
+{
+    const RichText text = LoadRichText("<ul><li>One</li></ul>");
+    QTextCursor cursor(text.get());
+    cursor.movePosition(QTextCursor::End);
+    QTextCharFormat large, bold;
+    large.setFontPointSize(18);
+    bold = large;
+    bold.setFontWeight(QFont::Bold);
+    cursor.insertBlock(cursor.blockFormat(), bold);
+    cursor.insertText("Premium:", bold);
+    cursor.insertText(" due", large);
+    const RichText again = LoadRichText(SaveRichText(*text));
+    EXPECT_EQ(again->find("Premium").charFormat().fontWeight(), QFont::Bold);
+    EXPECT_NE(again->find("due").charFormat().fontWeight(), QFont::Bold);
+    EXPECT_EQ(again->find("due").block().charFormat().fontPointSize(), 18) << "of its bullet or number";
+}
+
 TEST(RichText, ShowsOnlyPicturesThatItHolds)
 {
     const QTemporaryDir folder;

@@ -1,5 +1,7 @@
 #include "presentations/family/CashFlow.h"
+#include "core/Modes.h"
 #include "ledger/Book.h"
+#include "presentations/family/GlancePages.h"
 
 using namespace family;
 
@@ -39,6 +41,12 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
         EXPECT_EQ(open, Open(policy));
         EXPECT_EQ(paid, c.paid);
         EXPECT_EQ(calendar, c.calendar);
+
+        TDmFamilyGlance glance({Selection::Policy, policy});
+        const auto listed = GlancePages()[PremiumPage].MakeSet(*db);
+        GlancePages()[PremiumPage].fill(*listed, glance);
+        for (const Row& due : listed->Rows())
+            EXPECT_EQ(due.Text("StrMode"), GetModeName(due.Date("DueDate") < D(c.from) ? c.mode : c.newMode, false));
     }
 }
 

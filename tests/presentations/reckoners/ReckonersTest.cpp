@@ -207,6 +207,11 @@ TEST_P(Reckoners, BestSuitablePlanOffersWhatIsOpenToTheHolder)
     open.Set({{"plans", "814"}, {"holder", child}});
     EXPECT_EQ(open.Settings().Text("plans"), everything);
     EXPECT_TRUE(offered().contains(832) && !offered().contains(905));
+
+    for (const auto& [days, isOpen] : {std::pair(-1, false), {0, true}}) {    // Plan 814 takes children who have completed eight years.
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :who", {{"born", Today().addYears(-8).addDays(-days)}, {"who", child}});
+        EXPECT_EQ(PrintedColumn(open.Make().body, "P/T/PPT").contains("814/15/15"), isOpen) << days;
+    }
 }
 
 TEST_P(Reckoners, SayThatThereAreNoRates)

@@ -46,15 +46,27 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
     const print::Report all = list({{"order", "D"}, {"types", "C,P"}});
     EXPECT_EQ(Column(all, "Birth Date"), "25/12/2024 01/01/2025 28/02/2025");
     EXPECT_EQ(Column(all, "Age"), "39 35 45");
-    Put(*db, "Address", {{"AddressInternalNo", 77}, {"Email", "bela@example.com"}, {"Phone1", "777"}});
+    Put(*db, "Address", {{"AddressInternalNo", 77}, {"Email", "bela@example.com"}, {"Phone1", "777"}, {"Cellular", "98220"}});
     Change("Client", 2, {{"OfficeAddressInternalNo", 77}, {"CommunicateAt", "O"}});
     EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "E mail").first(), "bela@example.com") << "her own, not that of her family";
     EXPECT_EQ(Printed(list({{"order", "D"}}).body[0], "Telephone").first(), "777") << "where she wants to be reached";
+    EXPECT_TRUE(Says(list({{"kind", "BL"}, {"order", "D"}, {"across", 2}}).body[0], "Mob : 98220")) << "a label has the list's numbers";
     EXPECT_THAT(Printed(Make(AddressBookReport(), {{"kind", "D"}, {"types", "C"}}).list[0], "E-mail"), testing::Contains("bela@example.com"));
     Claim(policy, "AD", "1.5.2024");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, "1.1.2025", {{"HolderInternalNo", 3}}), "DT", "1.5.2024");
     EXPECT_EQ(Column(list({{"order", "D"}, {"types", "C,P"}}), "Name"), "Bela") << "the others have died";
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"to", D("11.6.2025")}}); }), "Difference Must Be Less Than One Year");
+}
+
+TEST_P(ClientReports, AWidowHasNoAnniversaryThoughSheIsNoClient)
+{
+    AddProspect(3, "Chitra", {{"FamilyInternalNo", 1}});
+    for (const int client : {1, 2}) Change("Client", client, {{"WeddingAnniversary", D(client == 1 ? "20.6.2001" : "21.6.2001")}});
+    db->Run("update ProspectiveClient set WeddingAnniversary = '2001-06-20'");
+    const auto weddings = [] { return Column(Make(BirthdayList(), {{"kind", "W"}, {"order", "D"}, {"types", "C,P"}}), "Name"); };
+    EXPECT_EQ(weddings(), "Asha Chitra Bela");
+    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
+    EXPECT_EQ(weddings(), "Bela");
 }
 
 TEST_P(ClientReports, AnniversariesAndTheirLabels)
@@ -283,4 +295,19 @@ TEST_P(ClientReports, EachPhoneOfADoctorStaysInItsColumn)
     Put(*db, "Doctor", {{"DoctorInternalNo", 1}, {"Name", "Joshi"}, {"ResidenceAddressInternalNo", 2}, {"OfficeAddressInternalNo", 3}});
     const print::Report report = Make(DoctorAndBranchList(), {{"list", "D"}});
     EXPECT_EQ(Column(report, "Phone (Clinic)") + " / " + Column(report, "Phone (Resi)"), "333 / 111, 222");
+}
+
+TEST_P(ClientReports, ADoctorsAddressEndsWithHisDistrictOrPinAndABranchNeedsItsFirstPhone)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 2}, {"City", "Sinnar"}, {"Zip", "422103"}, {"Phone1", "111"}, {"Phone2", "222"}});
+    Put(*db, "Address", {{"AddressInternalNo", 3}, {"City", "Sinnar"}, {"District", "Nashik"}, {"Zip", "422103"}, {"Phone2", "333"}});
+    for (const int key : {2, 3}) {
+        Put(*db, "Doctor", {{"DoctorInternalNo", key}, {"Name", QString::number(key)}, {"OfficeAddressInternalNo", key}});
+        Put(*db, "Branch", {{"BranchInternalNo", key}, {"BranchNo", QString::number(key)}, {"AddressInternalNo", key}});
+    }
+    const print::Report doctors = Make(DoctorAndBranchList(), {{"list", "D"}});
+    QStringList addresses;
+    for (const auto& row : ListIn(doctors.body[0]).rows) addresses << row[0].under;
+    EXPECT_THAT(addresses, testing::ElementsAre("Sinnar 422103", "Sinnar Nashik"));
+    EXPECT_EQ(Column(Make(DoctorAndBranchList(), {{"list", "B"}}), "Phone").trimmed(), "111, 222");
 }

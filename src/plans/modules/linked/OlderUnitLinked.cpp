@@ -128,6 +128,13 @@ public:
         working.Clear();
         return year < 2 ? policy.Premium : RoundAmount(policy.Premium / 4);
     }
+    // Of a stored policy that was imported or converted only the later premium may be known. That alone doesn't buy so large a sum.
+    Money ProjectUnits(const BenefitArgs& args, const Growth& growth) const override
+    {
+        BenefitArgs sold = args;
+        if (args.StoredKey && args.SumAssured > GetMinSA(args)) sold.Premium *= 4;
+        return UnitLinkedPlan::ProjectUnits(sold, growth);
+    }
 
 protected:
     Money InstalmentOn(const BenefitArgs& args, QDate date) const override

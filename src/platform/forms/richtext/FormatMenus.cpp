@@ -81,6 +81,13 @@ void RemoveColour(const QTextCursor& text, const QBrush& colour)
     }
 }
 
+QTextCursor TextOf(const QTextTableCell& cell)
+{
+    QTextCursor text = cell.firstCursorPosition();
+    text.setPosition(cell.lastPosition(), QTextCursor::KeepAnchor);
+    return text;
+}
+
 void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>& change)
 {
     caret.beginEditBlock();
@@ -89,9 +96,7 @@ void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>&
         QTextCharFormat format = cell.format();
         change(format);
         cell.setFormat(format);
-        QTextCursor text = cell.firstCursorPosition();
-        text.setPosition(cell.lastPosition(), QTextCursor::KeepAnchor);
-        if (format.background() != before) RemoveColour(text, before);
+        if (format.background() != before) RemoveColour(TextOf(cell), before);
     }
     caret.endEditBlock();
 }
@@ -318,8 +323,12 @@ void TfrmRichViewEditor::AddParagraphMenu()
     const auto list = [&](const QString& text, const QString& icon, QTextListFormat::Style style) {
         const auto holds = [=, this] { return edit->textCursor().currentList() && edit->textCursor().currentList()->format().style() == style; };
         AddSwitch(menu, text, icon, holds, [=, this](bool set) {
-            set ? void(edit->textCursor().createList(style))
-                : ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
+            QTextCursor text = edit->textCursor();
+            if (!set) return ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
+            if (!text.hasComplexSelection()) return void(text.createList(style));
+            text.beginEditBlock();
+            for (const QTextTableCell& cell : ChosenCells(text)) TextOf(cell).createList(style);    // No list is stored that goes through several.
+            text.endEditBlock();
         });
     };
     const auto indent = [=, this](int by) {
@@ -421,11 +430,14 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
         edit->setTextCursor(cursor);
     });
     Add(menu, "&Hyperlink...", [this] {
-        const QString address = ask->Text("Hyperlink", "Address", "https://").toHtmlEscaped(), chosen = edit->textCursor().selection().toPlainText();
+        const QString address = ask->Text("Hyperlink", "Address", "https://");
         if (address.isEmpty()) return;
-        const QTextCharFormat text = edit->currentCharFormat();
-        edit->Insert(QString("<a href=\"%1\">%2</a>").arg(address, chosen.isEmpty() ? address : chosen.toHtmlEscaped()).toUtf8());
-        edit->setCurrentCharFormat(text);
+        QTextCursor text = edit->textCursor();
+        if (!text.hasSelection()) {
+            text.insertText(address);
+            text.setPosition(text.position() - int(address.size()), QTextCursor::KeepAnchor);
+        }
+        edit->Link(text, address);
     });
     QMenu* symbols = menu->addMenu(Tr("&Symbol"));
     for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });

@@ -63,15 +63,24 @@ void RichTextEdit::keyPressEvent(QKeyEvent* event)
     if (!isReadOnly() && !event->text().isEmpty() && event->text()[0].isSpace()) LinkTypedAddress();
     if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
     if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
+    if (event->matches(QKeySequence::InsertParagraphSeparator) && !isReadOnly()) return BeginParagraph();
     QTextEdit::keyPressEvent(event);
-    if (isReadOnly()) return;
+}
+
+// Qt would go back to the first font after an empty line, and take the style and the merge items from a selection that ends in one.
+void RichTextEdit::BeginParagraph()
+{
     QTextCursor cursor = textCursor();
-    if (!event->matches(QKeySequence::InsertParagraphSeparator) || cursor.blockFormat().pageBreakPolicy() == QTextFormat::PageBreak_Auto) return;
-    QTextBlockFormat samePage;    // The page was begun by the paragraph before.
-    samePage.setPageBreakPolicy(QTextFormat::PageBreak_Auto);
-    cursor.joinPreviousEditBlock();
-    cursor.mergeBlockFormat(samePage);
-    cursor.endEditBlock();
+    QTextBlockFormat format = cursor.blockFormat();
+    if (cursor.currentList() && cursor.block().length() == 1 && !cursor.hasSelection()) {    // An empty item ends the list.
+        format.setObjectIndex(-1);
+        cursor.setBlockFormat(format);
+    } else {
+        for (const int property : {QTextFormat::BlockTrailingHorizontalRulerWidth, QTextFormat::PageBreakPolicy}) format.clearProperty(property);
+        cursor.insertBlock(format);
+    }
+    setTextCursor(cursor);
+    ensureCursorVisible();
 }
 
 void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }
@@ -97,13 +106,21 @@ void RichTextEdit::LinkTypedAddress()
     QTextCursor cursor = textCursor();
     const QString typed = address.match(cursor.block().text().left(cursor.positionInBlock())).captured();
     if (typed.isEmpty() || cursor.hasSelection() || cursor.charFormat().isAnchor()) return;
-    const QTextCharFormat plain = cursor.charFormat();
+    cursor.setPosition(cursor.position() - int(typed.size()), QTextCursor::KeepAnchor);
+    Link(cursor, typed.startsWith("www.") ? "https://" + typed : typed);
+}
+
+void RichTextEdit::Link(QTextCursor text, const QString& address)
+{
+    QTextCursor after = textCursor();
+    after.setPosition(text.selectionEnd());
+    setTextCursor(after);
+    const QTextCharFormat plain = currentCharFormat();
     QTextCharFormat link;
     link.setAnchor(true);
-    link.setAnchorHref(typed.startsWith("www.") ? "https://" + typed : typed);
+    link.setAnchorHref(address);
     link.setFontUnderline(true);
     link.setForeground(Qt::blue);
-    cursor.setPosition(cursor.position() - int(typed.size()), QTextCursor::KeepAnchor);
-    cursor.mergeCharFormat(link);
+    text.mergeCharFormat(link);
     setCurrentCharFormat(plain);
 }

@@ -13,6 +13,7 @@ public:
     void Load(const QByteArray& html);
     QByteArray Saved() const;
     void Insert(const QByteArray& html);
+    void Link(QTextCursor text, const QString& address);    // What is typed next is no part of the link.
 
 signals:
     void DoubleClicked();
@@ -27,6 +28,7 @@ protected:
 private:
     bool GoToCell(int step);
     void LinkTypedAddress();
+    void BeginParagraph();
 
     print::RichText text;
 };

@@ -149,6 +149,23 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
     EXPECT_TRUE(edit.Saved().contains("<table"));
 }
 
+TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
+{
+    Answers answers;
+    answers.text = "https://lic.example";
+    TfrmRichViewEditor editor("Editor", "<p>Dear <a href=\"field:PrintName\">{Name}</a>, look here</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->selectAll();
+    Choose(editor, "&Hyperlink...");
+    edit->insertPlainText(QString(" \uFFFC and there"));
+    const QByteArray saved = edit->Saved();
+    EXPECT_EQ(TagsOf(saved), QStringList{"PrintName"});
+    const print::RichText text = print::LoadRichText(saved);
+    EXPECT_EQ(text->toPlainText().remove(QChar::ObjectReplacementCharacter), "Dear , look here  and there");
+    EXPECT_TRUE(text->find("look").charFormat().isAnchor());
+    EXPECT_FALSE(text->find("there").charFormat().isAnchor());
+}
+
 // Whatever is typed after an insertion is a paragraph of its own, or plain text, and is saved.
 TEST(RichViewEditor, TextGoesOnAfterALineAndAfterALink)
 {
@@ -188,6 +205,34 @@ TEST(RichViewEditor, OnlyTheParagraphThatWasToldToBeginsANewPage)
     EXPECT_EQ(edit->Saved().count("page-break-before"), 1);
 }
 
+TEST(RichViewEditor, EnterKeepsTheStyleAndReplacesWhatIsSelected)
+{
+    TfrmRichViewEditor editor(
+        "Editor", "<p><b>Dear <a href=\"field:PrintName\">{Name}</a></b></p><p style='-qt-paragraph-type:empty'><br></p><ul><li>a</li></ul>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    InNextWindow([&] {
+        PressKey(Qt::Key_End);
+        EnterText("");
+        EnterText("");
+        TypeText("b");
+        PressKey(Qt::Key_End, Qt::ControlModifier);
+        EnterText("");
+        EnterText("");
+        TypeText("c");
+        EXPECT_EQ(edit->document()->find("b").blockNumber(), 2);
+        EXPECT_EQ(edit->document()->find("b").charFormat().fontWeight(), QFont::Bold);
+        EXPECT_FALSE(edit->document()->find("c").currentList());
+        QTextCursor selection = edit->document()->find("b");
+        selection.movePosition(QTextCursor::NextBlock, QTextCursor::KeepAnchor);
+        edit->setTextCursor(selection);
+        EnterText("");
+        PressKey(Qt::Key_Escape);
+    });
+    const QByteArray saved = editor.Edit();
+    EXPECT_EQ(TagsOf(saved), QStringList{"PrintName"});
+    EXPECT_EQ(print::LoadRichText(saved)->toPlainText().remove(QChar::ObjectReplacementCharacter), "Dear \n\n\n\na\nc");
+}
+
 TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
 {
     TfrmRichViewEditor editor("Editor", "<table border=1><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>");
@@ -196,9 +241,13 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
     edit->setTextCursor(edit->document()->find("a"));
     Choose(editor, "&Row");
     Choose(editor, "Alig&n Cell Bottom");
-    const QTextTable& table = *edit->document()->find("a").currentTable();
-    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}})
+    Choose(editor, "&Bullets");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    const QTextTable& table = *saved->find("a").currentTable();
+    for (const auto& [row, column] : {std::pair(0, 0), {0, 1}, {1, 0}}) {
         EXPECT_EQ(table.cellAt(row, column).format().verticalAlignment() == QTextCharFormat::AlignBottom, row == 0) << row << column;
+        EXPECT_EQ(table.cellAt(row, column).firstCursorPosition().currentList() != nullptr, row == 0) << row << column;
+    }
 }
 
 TEST(RichViewEditor, AnotherColourLeavesNothingOfTheOldOne)
