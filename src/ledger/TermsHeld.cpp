@@ -79,15 +79,15 @@ void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, 
     for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, policy.Mode);
 }
 
-// What the rider may cover of the policy: a waiver its premium, any other a part of its sum.
+// What the rider may cover of the policy: a waiver its premium, any other as much of its sum as the plan allows.
 static Money MostOf(const plans::TRider& rider, const plans::TPolicyDetail& policy)
 {
-    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
-    if (!plan) return policy.SumAssured;
-    const auto& rows = plan->traits.riders;
-    const auto row = std::ranges::find_if(rows, [&](const auto& r) { return r.no == rider.RiderInternalNo && r.doc.Has(policy.DOC); });
-    if (row == rows.end()) return policy.SumAssured;
-    return row->kind == row->OwnSum ? Percent(policy.SumAssured, row->ofBasic) : GetAnnualisedAmount(policy.Mode, policy.Premium);
+    const int no = rider.RiderInternalNo;
+    if (no == plans::premiumWaiver || no == plans::illnessWaiver) return GetAnnualisedAmount(policy.Mode, policy.Premium);
+    if (const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo))
+        for (const plans::RiderRow& row : plan->traits.riders)
+            if (row.no == no && row.doc.Has(policy.DOC)) return Percent(policy.SumAssured, row.ofBasic);
+    return policy.SumAssured;
 }
 
 void FitRiders(plans::TPolicyDetail& converted)
