@@ -62,7 +62,8 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
                                                   .LoanDate = loan.Date("LoanDate"),
                                                   .FirstDue = firstUnpaid,
                                                   .Count = loan.Int("NoOfInterestPending"),
-                                                  .Principal = principal},
+                                                  .Principal = principal,
+                                                  .Amount = pending},
                                                  loan.Date("DueDate"));
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);

@@ -62,11 +62,10 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
 {
     const TDMPlan* plan = FindPlan(interest.PlanInternalNo);
     if (!plan || !interest.Count || !interest.FirstDue.isValid() || !interest.LoanDate.isValid()) return {};
-    const auto since = [&](QDate due, QDate day) { return plan->CalcLoanInterest(interest.DOC, interest.LoanDate, due, day, interest.Principal); };
-    const auto due = [&](int number) { return interest.FirstDue.addMonths(6 * number); };
-    Money fee = since(due(0), paidOn) - since(due(interest.Count), paidOn);
-    for (int i = 0; i < interest.Count; ++i) fee -= since(due(i), due(i));
-    return std::max(RoundAmount(fee), Money());
+    if (paidOn <= interest.FirstDue) return {};    // The insurer's paper may name a lower instalment, which makes nobody late.
+    const auto since = [&](QDate due) { return plan->CalcLoanInterest(interest.DOC, interest.LoanDate, due, paidOn, interest.Principal); };
+    const Money grown = since(interest.FirstDue) - since(interest.FirstDue.addMonths(6 * interest.Count));
+    return std::max(RoundAmount(grown - interest.Amount), Money());
 }
 
 // A letter may be written for a day that lies ahead. What is owed today is owed until then, but at the price of the last day on which there is one.

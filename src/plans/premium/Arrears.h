@@ -52,10 +52,9 @@ struct UnpaidInterest {
     int PlanInternalNo = 0;
     QDate DOC{}, LoanDate{}, FirstDue{};
     int Count = 0;
-    Money Principal{};    // the loan
+    Money Principal{}, Amount{};    // the loan, and the sum of these instalments
 };
-// What the interest of their half-years has grown to by the day of payment, beyond what it was on their due dates. The instalments themselves may
-// have been typed from the insurer's paper, and a few rupees less in them make nobody late.
+// What their half-years have grown to by the day of payment, beyond the instalments.
 Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn);
 
 }

@@ -16,11 +16,12 @@ struct InterestRow : Row {
 // Only a policy's running loan has unpaid instalments; u sums them up.
 QString Sql(const QString& order)
 {
-    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Overdue, " + PolicyColumns() +
-           ", " + PolicyAddresses() +
+    return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Overdue, u.OverdueAmount, " +
+           PolicyColumns() + ", " + PolicyAddresses() +
            R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
         join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount,
-                count(case when DueDate <= :today then 1 end) as Overdue
+                count(case when DueDate <= :today then 1 end) as Overdue,
+                sum(case when DueDate <= :today then unpaid.Amount else 0 end) as OverdueAmount
             from LoanInterestDue as unpaid join Loan on Loan.LoanInternalNo = unpaid.LoanInternalNo
             join InsuranceTransaction on TransactionInternalNo = Loan.LoanInternalNo
             where unpaid.InterestPaymentInternalNo is null and DueDate <= :to group by PolicyPropInternalNo) as u
@@ -36,7 +37,8 @@ InterestRow WithInterest(Row due)
                                                                                           .LoanDate = due.Date("LoanDate"),
                                                                                           .FirstDue = due.Date("FUP"),
                                                                                           .Count = due.Int("Overdue"),
-                                                                                          .Principal = due.Amount("Principal")},
+                                                                                          .Principal = due.Amount("Principal"),
+                                                                                          .Amount = due.Amount("OverdueAmount")},
                                                                                          Today());
     return {due, lateFee, pending + lateFee};
 }

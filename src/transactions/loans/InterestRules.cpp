@@ -109,13 +109,20 @@ void CalcLateFee(Row payment)
 {
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
-    const auto isOverdue = [&](Row due) { return due.Bit("Selected") && due.Date("DueDate") <= day; };
+    int overdue = 0;
+    Money amount;
+    for (const Row& due : Dues(payment).Rows()) {
+        if (!due.Bit("Selected") || due.Date("DueDate") > day) continue;
+        ++overdue;
+        amount += due.Amount("Amount");
+    }
     payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
                                                  .DOC = policy.DOC,
                                                  .LoanDate = LoanBefore(payment).date,
                                                  .FirstDue = payment.Date("FULI"),
-                                                 .Count = int(std::ranges::count_if(Dues(payment).Rows(), isOverdue)),
-                                                 .Principal = payment.Amount("LoanAmount")},
+                                                 .Count = overdue,
+                                                 .Principal = payment.Amount("LoanAmount"),
+                                                 .Amount = amount},
                                                 day);
 }
 

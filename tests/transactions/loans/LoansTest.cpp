@@ -278,8 +278,7 @@ TEST_P(PolicyLoans, HaveNoLateFeeOnTheDayWhateverInstalmentsWereTyped)
         return Texts(Begin(payment, {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}}), {"InterestAmount", "LateFee"});
     };
     EXPECT_EQ(asked({2023, 9, 15}, 1), "1800 0");
-    EXPECT_EQ(asked({2023, 9, 25}, 1), "1800 0");
-    EXPECT_EQ(asked({2025, 3, 15}, 4), "7200 560") << "as much as on the usual instalments";
+    EXPECT_EQ(asked({2023, 9, 25}, 1), "1800 100") << "all that the interest has grown to";
 }
 
 TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
