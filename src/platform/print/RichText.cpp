@@ -139,6 +139,7 @@ void KeepStylesInItems(QTextDocument& document)
         for (auto at = block.begin(); !at.atEnd(); ++at)
             for (const int property : shared.properties().keys())
                 if (at.fragment().charFormat().property(property) != shared.property(property)) shared.clearProperty(property);
+        shared.clearBackground();    // It would be read as that of the whole line.
         item.setBlockCharFormat(shared);
     }
 }

@@ -90,6 +90,7 @@ TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
     cursor.movePosition(QTextCursor::End);
     QTextCharFormat large, bold;
     large.setFontPointSize(18);
+    large.setBackground(Qt::yellow);
     bold = large;
     bold.setFontWeight(QFont::Bold);
     cursor.insertBlock(cursor.blockFormat(), bold);
@@ -98,6 +99,8 @@ TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
     const RichText again = LoadRichText(SaveRichText(*text));
     EXPECT_EQ(again->find("Premium").charFormat().fontWeight(), QFont::Bold);
     EXPECT_NE(again->find("due").charFormat().fontWeight(), QFont::Bold);
+    EXPECT_EQ(again->find("due").charFormat().background(), QBrush(Qt::yellow));
+    EXPECT_EQ(again->find("due").blockFormat().background(), QBrush()) << "only the words are marked, not the whole line";
     EXPECT_EQ(again->find("due").block().charFormat().fontPointSize(), 18) << "of its bullet or number";
 }
 
