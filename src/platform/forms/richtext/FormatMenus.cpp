@@ -88,6 +88,15 @@ QTextCursor TextOf(const QTextTableCell& cell)
     return text;
 }
 
+// The selected text. Of selected cells it is that of each, as other cells may stand in between.
+std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
+{
+    if (!selection.hasComplexSelection()) return {selection};
+    std::vector<QTextCursor> texts;
+    for (const QTextTableCell& cell : ChosenCells(selection)) texts.push_back(TextOf(cell));
+    return texts;
+}
+
 void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>& change)
 {
     caret.beginEditBlock();
@@ -121,11 +130,14 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
     const int from = set ? cursor.document()->findBlock(cursor.selectionStart()).position() : cursor.currentTable()->firstPosition();
     const QTextBlock last = cursor.document()->findBlock(set ? cursor.selectionEnd() : cursor.currentTable()->lastPosition());
     cursor.setPosition(from);
-    const QTextBlockFormat first = cursor.blockFormat();
+    QTextBlockFormat first = cursor.blockFormat();
+    const bool isList = cursor.currentList();
+    first.setObjectIndex(-1);
     cursor.setPosition(last.position() + last.length() - 1, QTextCursor::KeepAnchor);
     const QTextDocumentFragment paragraphs = cursor.selection();
     cursor.beginEditBlock();
     cursor.removeSelectedText();
+    cursor.setBlockFormat(first);
     set ? void(cursor.insertTable(1, 1, RuledTable(1))) : cursor.currentTable()->removeRows(0, 1);
     if (!set && !cursor.atBlockStart()) cursor.insertBlock();
     if (!set && !cursor.atBlockEnd()) {
@@ -133,7 +145,13 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
         cursor.movePosition(QTextCursor::PreviousBlock);
     }
     cursor.setBlockFormat(first);
+    const int start = cursor.position();
     cursor.insertFragment(paragraphs);
+    if (isList) {    // Its first item doesn't take the empty paragraph.
+        cursor.setPosition(start);
+        cursor.setPosition(start + 1, QTextCursor::KeepAnchor);
+        cursor.removeSelectedText();
+    }
     cursor.endEditBlock();
     return cursor;
 }
@@ -298,17 +316,22 @@ void TfrmRichViewEditor::AddFontMenu()
     Add(menu, "&Fill Color...", [this] { edit->setTextBackgroundColor(AskForColour(edit->currentCharFormat().background())); });
     Add(menu, "C&hange Case", [this] {
         QTextCursor letter = edit->textCursor();
-        const int from = letter.selectionStart(), to = letter.selectionEnd();
-        const bool isUpper = letter.selectedText() == letter.selectedText().toUpper();
+        const int anchor = letter.anchor(), position = letter.position();
+        const std::vector<QTextCursor> texts = SelectedTexts(letter);
+        const bool isUpper = std::ranges::all_of(texts, [](const QTextCursor& text) { return text.selectedText() == text.selectedText().toUpper(); });
         letter.beginEditBlock();
-        for (int at = from; at < to; ++at) {    // Letter by letter, so that each keeps its style.
-            const QChar old = edit->document()->characterAt(at), changed = isUpper ? old.toLower() : old.toUpper();
-            if (changed == old) continue;
-            letter.setPosition(at);
-            letter.setPosition(at + 1, QTextCursor::KeepAnchor);
-            letter.insertText(changed);
-        }
+        for (const QTextCursor& text : texts)
+            for (int at = text.selectionStart(), to = text.selectionEnd(); at < to; ++at) {    // Letter by letter, so that each keeps its style.
+                const QChar old = edit->document()->characterAt(at), changed = isUpper ? old.toLower() : old.toUpper();
+                if (changed == old) continue;
+                letter.setPosition(at);
+                letter.setPosition(at + 1, QTextCursor::KeepAnchor);
+                letter.insertText(changed);
+            }
         letter.endEditBlock();
+        letter.setPosition(anchor);
+        letter.setPosition(position, QTextCursor::KeepAnchor);
+        edit->setTextCursor(letter);
     });
 }
 
@@ -325,9 +348,8 @@ void TfrmRichViewEditor::AddParagraphMenu()
         AddSwitch(menu, text, icon, holds, [=, this](bool set) {
             QTextCursor text = edit->textCursor();
             if (!set) return ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
-            if (!text.hasComplexSelection()) return void(text.createList(style));
             text.beginEditBlock();
-            for (const QTextTableCell& cell : ChosenCells(text)) TextOf(cell).createList(style);    // No list is stored that goes through several.
+            for (QTextCursor& part : SelectedTexts(text)) part.createList(style);    // No list is stored that goes through several cells.
             text.endEditBlock();
         });
     };
@@ -357,7 +379,8 @@ void TfrmRichViewEditor::AddParagraphMenu()
         const QColor colour = AskForColour(paragraph().background());
         QTextCursor text = edit->textCursor();
         text.beginEditBlock();
-        RemoveColour(text, paragraph().background());
+        const QBrush before = paragraph().background();
+        for (const QTextCursor& part : SelectedTexts(text)) RemoveColour(part, before);
         ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(colour); });
         text.endEditBlock();
     });
@@ -415,10 +438,11 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
     followers.push_back([=, this] { resize->setEnabled(edit->textCursor().charFormat().isImageFormat()); });
     Add(menu, "Horizontal &Line", [this] {
         QTextCursor cursor = edit->textCursor();
+        cursor.beginEditBlock();
+        cursor.removeSelectedText();
         QTextBlockFormat text = cursor.blockFormat(), line;
         line.setProperty(QTextFormat::BlockTrailingHorizontalRulerWidth, QTextLength(QTextLength::PercentageLength, 100));
         text.clearProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
-        cursor.beginEditBlock();
         if (cursor.atBlockStart()) {
             cursor.setBlockFormat(line);
         } else {

@@ -242,6 +242,40 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
         EXPECT_EQ(table.cellAt(row, column).format().verticalAlignment() == QTextCharFormat::AlignBottom, row == 0) << row << column;
         EXPECT_EQ(table.cellAt(row, column).firstCursorPosition().currentList() != nullptr, row == 0) << row << column;
     }
+    edit->setTextCursor(edit->document()->find("a"));
+    Choose(editor, "C&olumn");
+    Choose(editor, "C&hange Case");
+    EXPECT_EQ(edit->toPlainText().simplified(), "A b C d");
+    Choose(editor, "C&hange Case");
+    EXPECT_EQ(edit->toPlainText().simplified(), "a b c d") << "of the cells that are still selected";
+}
+
+TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
+{
+    TfrmRichViewEditor editor("Editor", "<p align=right>One two</p><p>three</p><p>four</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    QTextCursor selection = edit->document()->find("two");
+    selection.setPosition(selection.selectionStart());
+    selection.setPosition(edit->document()->find("four").selectionStart(), QTextCursor::KeepAnchor);
+    edit->setTextCursor(selection);
+    Choose(editor, "Horizontal &Line");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    EXPECT_EQ(saved->toPlainText(), "One \n\nfour");
+    EXPECT_TRUE(saved->begin().blockFormat().alignment().testFlag(Qt::AlignRight));
+}
+
+TEST(RichViewEditor, ABorderAroundAnItemAddsNoEmptyOne)
+{
+    TfrmRichViewEditor editor("Editor", "<p>One</p><ul><li>Two</li></ul><p>Three</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    const QString before = edit->toPlainText();
+    edit->setTextCursor(edit->document()->find("Two"));
+    Choose(editor, "B&order");
+    for (QTextBlock block = edit->document()->begin(); block.isValid(); block = block.next())
+        EXPECT_EQ(block.textList() != nullptr, block.text() == "Two") << block.blockNumber();
+    EXPECT_EQ(edit->document()->find("Two").currentTable()->firstPosition(), edit->document()->find("Two").selectionStart());
+    Choose(editor, "B&order");
+    EXPECT_EQ(edit->toPlainText(), before);
 }
 
 TEST(RichViewEditor, AnotherColourLeavesNothingOfTheOldOne)
