@@ -10,6 +10,7 @@ namespace print {
 namespace {
 
 constexpr int captionProperty = QTextFormat::UserProperty + 1, tagProperty = QTextFormat::UserProperty + 2;
+constexpr int lineWidth = QTextFormat::BlockTrailingHorizontalRulerWidth;    // Only a horizontal line has it.
 const QString fieldScheme = "field:", pictureScheme = "data:";
 
 QString AddressWith(const QImage& picture)
@@ -111,15 +112,22 @@ void TakeItems(QTextDocument& document)
     }
 }
 
-// A line is stored as a paragraph without text. What was typed on it goes before it.
-void KeepTextOnLines(QTextDocument& document)
+bool BeginsCell(const QTextBlock& block)
+{
+    const QTextCursor start(block);
+    return start.currentTable() && start.currentTable()->cellAt(start).firstPosition() == block.position();
+}
+
+// A line is stored as a paragraph without text. What was typed on it goes before it. Right after a table, or at the top of a cell, Qt leaves out
+// a paragraph without text: there an empty one goes before the line.
+void KeepLines(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        constexpr int width = QTextFormat::BlockTrailingHorizontalRulerWidth;
         QTextBlockFormat format = block.blockFormat(), line;
-        if (block.length() == 1 || !format.hasProperty(width)) continue;
-        line.setProperty(width, format.property(width));
-        format.clearProperty(width);
+        const bool followsText = !block.previous().isValid() || document.characterAt(block.position() - 1) == QChar::ParagraphSeparator;
+        if (!format.hasProperty(lineWidth) || (block.length() == 1 && followsText)) continue;
+        line.setProperty(lineWidth, format.property(lineWidth));
+        format.clearProperty(lineWidth);
         QTextCursor text(block);
         text.setBlockFormat(format);
         text.movePosition(QTextCursor::EndOfBlock);
@@ -127,20 +135,27 @@ void KeepTextOnLines(QTextDocument& document)
     }
 }
 
+// For the same reason an empty paragraph above the text of a cell gets a space.
+void KeepSpaceInCells(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        if (block.length() == 1 && !block.blockFormat().hasProperty(lineWidth) && BeginsCell(block) &&
+            document.characterAt(block.position()) == QChar::ParagraphSeparator)
+            QTextCursor(block).insertText(QString(QChar::Nbsp));
+}
+
 // The style in which an item of a list was begun is stored for all of its text, and that of its number. Only what all its words share may stay in it.
 // A cell keeps its own style in the same place.
 void KeepStylesInItems(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        QTextCursor item(block);
-        const QTextTable* table = item.currentTable();
-        if (!block.textList() || (table && table->cellAt(item).firstPosition() == block.position())) continue;
+        if (!block.textList() || BeginsCell(block)) continue;
         QTextCharFormat shared = block.charFormat();
         for (auto at = block.begin(); !at.atEnd(); ++at)
             for (const int property : shared.properties().keys())
                 if (at.fragment().charFormat().property(property) != shared.property(property)) shared.clearProperty(property);
         shared.clearBackground();    // It would be read as that of the whole line.
-        item.setBlockCharFormat(shared);
+        QTextCursor(block).setBlockCharFormat(shared);
     }
 }
 
@@ -168,7 +183,8 @@ QByteArray SaveRichText(const QTextDocument& document)
     // Without the font of the body, the text takes that of the report in which it stands.
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
-    KeepTextOnLines(*copy);
+    KeepSpaceInCells(*copy);
+    KeepLines(*copy);
     KeepStylesInItems(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.
     const std::vector<MergeItem> items = MergeItemsOf(*copy);

@@ -2,6 +2,7 @@
 #include "platform/print/writers/Write.h"
 #include <QTemporaryDir>
 #include <QTextBlock>
+#include <QTextTable>
 
 using namespace print;
 using namespace testing;
@@ -102,6 +103,24 @@ TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
     EXPECT_EQ(again->find("due").charFormat().background(), QBrush(Qt::yellow));
     EXPECT_EQ(again->find("due").blockFormat().background(), QBrush()) << "only the words are marked, not the whole line";
     EXPECT_EQ(again->find("due").block().charFormat().fontPointSize(), 18) << "of its bullet or number";
+}
+
+TEST(RichText, KeepsLinesBesideATableAndTheSpaceInItsCells)
+{
+    const RichText text = LoadRichText("<table><tr><td>a</td><td>b</td></tr></table>");
+    QTextBlockFormat line;
+    line.setProperty(QTextFormat::BlockTrailingHorizontalRulerWidth, QTextLength(QTextLength::PercentageLength, 100));
+    QTextCursor(text->lastBlock()).setBlockFormat(line);
+    for (const char* word : {"a", "b"}) {
+        QTextCursor top = text->find(word);
+        top.setPosition(top.selectionStart());
+        top.insertBlock();
+        if (*word == 'b') QTextCursor(top.block().previous()).setBlockFormat(line);
+    }
+    const RichText again = LoadRichText(SaveRichText(*LoadRichText(SaveRichText(*text))));
+    EXPECT_EQ(again->find("a").currentTable()->firstPosition(), again->find("a").block().previous().position());
+    EXPECT_TRUE(again->find("b").block().previous().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
+    EXPECT_TRUE(again->lastBlock().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
 }
 
 TEST(RichText, ShowsOnlyPicturesThatItHolds)
