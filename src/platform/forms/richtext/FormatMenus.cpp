@@ -292,7 +292,9 @@ void TfrmRichViewEditor::AddFontBoxes()
     followers.push_back([=, this] {
         const QFont font = edit->currentCharFormat().font().resolve(edit->document()->defaultFont());
         name->setCurrentIndex(name->findText(font.families().value(0)));
-        size->setEditText(QString::number(font.pointSize()));
+        const QString points = QString::number(font.pointSize());
+        size->setCurrentIndex(size->findText(points));    // A box that shows another text than its entry sets the size when it is left.
+        size->setEditText(points);
     });
 }
 

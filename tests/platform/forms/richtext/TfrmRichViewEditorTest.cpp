@@ -4,6 +4,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QColorDialog>
+#include <QComboBox>
 #include <QMenu>
 #include <QMimeData>
 #include <QTest>
@@ -248,6 +249,18 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
     EXPECT_EQ(edit->toPlainText().simplified(), "A b C d");
     Choose(editor, "C&hange Case");
     EXPECT_EQ(edit->toPlainText().simplified(), "a b c d") << "of the cells that are still selected";
+}
+
+TEST(RichViewEditor, PassingTheSizeOfTheFontChangesNothing)
+{
+    const QByteArray html = "<p><span style='font-size:18pt'>Large</span> <span style='font-size:9pt'>small</span></p>";
+    TfrmRichViewEditor editor("Editor", html);
+    InNextWindow([&] {
+        PressKey(Qt::Key_A, Qt::ControlModifier);
+        for (QComboBox* box : editor.findChildren<QComboBox*>()) box->setFocus();
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_EQ(editor.Edit(), html);
 }
 
 TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
