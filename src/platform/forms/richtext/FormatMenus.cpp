@@ -112,8 +112,11 @@ void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>&
 
 void AddColumn(QTextTable& table, int at)
 {
+    QTextCursor edits = table.firstCursorPosition();
+    edits.beginEditBlock();
     table.insertColumns(at, 1);
     SetColumnWidth(table, at, 100.0 / table.columns());
+    edits.endEditBlock();
 }
 
 // A border around paragraphs is a table of one cell, because a stored text keeps no border of a paragraph.
@@ -459,11 +462,13 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
         const QString address = ask->Text("Hyperlink", "Address", "https://");
         if (address.isEmpty()) return;
         QTextCursor text = edit->textCursor();
+        text.beginEditBlock();
         if (!text.hasSelection()) {
             text.insertText(address);
             text.setPosition(text.position() - int(address.size()), QTextCursor::KeepAnchor);
         }
         edit->Link(text, address);
+        text.endEditBlock();
     });
     QMenu* symbols = menu->addMenu(Tr("&Symbol"));
     for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });
@@ -486,8 +491,14 @@ void TfrmRichViewEditor::AddTableMenu()
     inTable("Insert Row &Below", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row() + cell.rowSpan(), 1); });
     inTable("Insert Column &Left", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column()); });
     inTable("Insert Column &Right", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column() + cell.columnSpan()); });
-    inTable("&Delete Row", [](QTextTable& table, QTextTableCell cell) { table.removeRows(cell.row(), 1); });
-    inTable("Delete &Column", [](QTextTable& table, QTextTableCell cell) { table.removeColumns(cell.column(), 1); });
+    inTable("&Delete Row", [this](QTextTable& table, QTextTableCell) {
+        const std::vector<QTextTableCell> cells = ChosenCells(edit->textCursor());
+        table.removeRows(cells.front().row(), cells.back().row() - cells.front().row() + 1);
+    });
+    inTable("Delete &Column", [this](QTextTable& table, QTextTableCell) {
+        const std::vector<QTextTableCell> cells = ChosenCells(edit->textCursor());
+        table.removeColumns(cells.front().column(), cells.back().column() - cells.front().column() + 1);
+    });
     menu->addSeparator();
     inTable("&Merge Cells", [this](QTextTable& table, QTextTableCell) { table.mergeCells(edit->textCursor()); });
     inTable("&Split Cell", [](QTextTable& table, QTextTableCell cell) { table.splitCell(cell.row(), cell.column(), 1, 1); });

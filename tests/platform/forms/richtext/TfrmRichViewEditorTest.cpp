@@ -249,6 +249,14 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
     EXPECT_EQ(edit->toPlainText().simplified(), "A b C d");
     Choose(editor, "C&hange Case");
     EXPECT_EQ(edit->toPlainText().simplified(), "a b c d") << "of the cells that are still selected";
+    for (const auto& [part, command] : {std::pair("&Row", "Delete &Column"), {"C&olumn", "&Delete Row"}}) {
+        edit->setTextCursor(edit->document()->find("a"));
+        Choose(editor, part);
+        Choose(editor, command);
+        EXPECT_EQ(edit->toPlainText().simplified(), "") << command;
+        edit->undo();
+        EXPECT_EQ(edit->toPlainText().simplified(), "a b c d");
+    }
 }
 
 TEST(RichViewEditor, PassingTheSizeOfTheFontChangesNothing)
