@@ -118,14 +118,29 @@ bool BeginsCell(const QTextBlock& block)
     return start.currentTable() && start.currentTable()->cellAt(start).firstPosition() == block.position();
 }
 
-// A line is stored as a paragraph without text. What was typed on it goes before it. Right after a table, or at the top of a cell, Qt leaves out
-// a paragraph without text: there an empty one goes before the line.
+// Qt stores no empty paragraph that follows a table or begins a cell.
+bool IsLeftOut(const QTextBlock& block)
+{
+    return block.length() == 1 && block.previous().isValid() && block.document()->characterAt(block.position() - 1) != QChar::ParagraphSeparator;
+}
+
+// One that shows, as it stands above the text of a cell or begins a page, gets a space.
+void KeepEmptyParagraphs(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        const bool isAboveText = BeginsCell(block) && document.characterAt(block.position()) == QChar::ParagraphSeparator;
+        const bool beginsPage = block.blockFormat().pageBreakPolicy() != QTextFormat::PageBreak_Auto;
+        if (IsLeftOut(block) && !block.blockFormat().hasProperty(lineWidth) && (isAboveText || beginsPage))
+            QTextCursor(block).insertText(QString(QChar::Nbsp));
+    }
+}
+
+// A line is stored as a paragraph without text. What was typed on it goes before it, and an empty paragraph where it would be left out.
 void KeepLines(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
         QTextBlockFormat format = block.blockFormat(), line;
-        const bool followsText = !block.previous().isValid() || document.characterAt(block.position() - 1) == QChar::ParagraphSeparator;
-        if (!format.hasProperty(lineWidth) || (block.length() == 1 && followsText)) continue;
+        if (!format.hasProperty(lineWidth) || (block.length() == 1 && !IsLeftOut(block))) continue;
         line.setProperty(lineWidth, format.property(lineWidth));
         format.clearProperty(lineWidth);
         QTextCursor text(block);
@@ -133,15 +148,6 @@ void KeepLines(QTextDocument& document)
         text.movePosition(QTextCursor::EndOfBlock);
         text.insertBlock(line);
     }
-}
-
-// For the same reason an empty paragraph above the text of a cell gets a space.
-void KeepSpaceInCells(QTextDocument& document)
-{
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        if (block.length() == 1 && !block.blockFormat().hasProperty(lineWidth) && BeginsCell(block) &&
-            document.characterAt(block.position()) == QChar::ParagraphSeparator)
-            QTextCursor(block).insertText(QString(QChar::Nbsp));
 }
 
 // The style in which an item of a list was begun is stored for all of its text, and that of its number. Only what all its words share may stay in it.
@@ -183,7 +189,7 @@ QByteArray SaveRichText(const QTextDocument& document)
     // Without the font of the body, the text takes that of the report in which it stands.
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
-    KeepSpaceInCells(*copy);
+    KeepEmptyParagraphs(*copy);
     KeepLines(*copy);
     KeepStylesInItems(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.

@@ -121,6 +121,15 @@ TEST(RichText, KeepsLinesBesideATableAndTheSpaceInItsCells)
     EXPECT_EQ(again->find("a").currentTable()->firstPosition(), again->find("a").block().previous().position());
     EXPECT_TRUE(again->find("b").block().previous().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
     EXPECT_TRUE(again->lastBlock().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
+
+    const RichText other = LoadRichText("<table><tr><td>a</td></tr></table>");
+    QTextBlockFormat page;
+    page.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+    QTextCursor below(other->lastBlock());
+    below.setBlockFormat(page);
+    below.insertBlock({});
+    below.insertText("c");
+    EXPECT_EQ(SaveRichText(*LoadRichText(SaveRichText(*other))).count("page-break-before"), 1);
 }
 
 TEST(RichText, ShowsOnlyPicturesThatItHolds)
