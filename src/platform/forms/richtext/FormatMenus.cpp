@@ -148,13 +148,7 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
         cursor.movePosition(QTextCursor::PreviousBlock);
     }
     cursor.setBlockFormat(first);
-    const int start = cursor.position();
-    cursor.insertFragment(paragraphs);
-    if (isList) {    // Its first item doesn't take the empty paragraph.
-        cursor.setPosition(start);
-        cursor.setPosition(start + 1, QTextCursor::KeepAnchor);
-        cursor.removeSelectedText();
-    }
+    RichTextEdit::InsertParagraphs(cursor, paragraphs, isList);
     cursor.endEditBlock();
     return cursor;
 }

@@ -144,6 +144,20 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
     }
 }
 
+TEST(RichViewEditor, AListIsPastedIntoTheEmptyLineAndNotBelowIt)
+{
+    RichTextEdit edit;
+    edit.Load("<ul><li>a</li><li>b</li></ul><p style='-qt-paragraph-type:empty'><br></p>");
+    QTextCursor items(edit.document());
+    items.setPosition(edit.document()->find("b").position(), QTextCursor::KeepAnchor);
+    edit.setTextCursor(items);
+    edit.copy();
+    edit.moveCursor(QTextCursor::End);
+    edit.paste();
+    EXPECT_EQ(edit.toPlainText(), "a\nb\na\nb");
+    EXPECT_TRUE(edit.textCursor().currentList());
+}
+
 TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
 {
     Answers answers;
