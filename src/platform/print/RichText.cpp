@@ -10,6 +10,7 @@ namespace print {
 namespace {
 
 constexpr int captionProperty = QTextFormat::UserProperty + 1, tagProperty = QTextFormat::UserProperty + 2;
+constexpr int lineWidth = QTextFormat::BlockTrailingHorizontalRulerWidth;    // Only a horizontal line has it.
 const QString fieldScheme = "field:", pictureScheme = "data:";
 
 QString AddressWith(const QImage& picture)
@@ -111,15 +112,37 @@ void TakeItems(QTextDocument& document)
     }
 }
 
-// A line is stored as a paragraph without text. What was typed on it goes before it.
-void KeepTextOnLines(QTextDocument& document)
+bool BeginsCell(const QTextBlock& block)
+{
+    const QTextCursor start(block);
+    return start.currentTable() && start.currentTable()->cellAt(start).firstPosition() == block.position();
+}
+
+// Qt stores no empty paragraph that follows a table or begins a cell.
+bool IsLeftOut(const QTextBlock& block)
+{
+    return block.length() == 1 && block.previous().isValid() && block.document()->characterAt(block.position() - 1) != QChar::ParagraphSeparator;
+}
+
+// One that shows, as it stands above the text of a cell or begins a page, gets a space.
+void KeepEmptyParagraphs(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        constexpr int width = QTextFormat::BlockTrailingHorizontalRulerWidth;
+        const bool isAboveText = BeginsCell(block) && document.characterAt(block.position()) == QChar::ParagraphSeparator;
+        const bool beginsPage = block.blockFormat().pageBreakPolicy() != QTextFormat::PageBreak_Auto;
+        if (IsLeftOut(block) && !block.blockFormat().hasProperty(lineWidth) && (isAboveText || beginsPage))
+            QTextCursor(block).insertText(QString(QChar::Nbsp));
+    }
+}
+
+// A line is stored as a paragraph without text. What was typed on it goes before it, and an empty paragraph where it would be left out.
+void KeepLines(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
         QTextBlockFormat format = block.blockFormat(), line;
-        if (block.length() == 1 || !format.hasProperty(width)) continue;
-        line.setProperty(width, format.property(width));
-        format.clearProperty(width);
+        if (!format.hasProperty(lineWidth) || (block.length() == 1 && !IsLeftOut(block))) continue;
+        line.setProperty(lineWidth, format.property(lineWidth));
+        format.clearProperty(lineWidth);
         QTextCursor text(block);
         text.setBlockFormat(format);
         text.movePosition(QTextCursor::EndOfBlock);
@@ -132,14 +155,13 @@ void KeepTextOnLines(QTextDocument& document)
 void KeepStylesInItems(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        QTextCursor item(block);
-        const QTextTable* table = item.currentTable();
-        if (!block.textList() || (table && table->cellAt(item).firstPosition() == block.position())) continue;
+        if (!block.textList() || BeginsCell(block)) continue;
         QTextCharFormat shared = block.charFormat();
         for (auto at = block.begin(); !at.atEnd(); ++at)
             for (const int property : shared.properties().keys())
                 if (at.fragment().charFormat().property(property) != shared.property(property)) shared.clearProperty(property);
-        item.setBlockCharFormat(shared);
+        shared.clearBackground();    // It would be read as that of the whole line.
+        QTextCursor(block).setBlockCharFormat(shared);
     }
 }
 
@@ -167,7 +189,8 @@ QByteArray SaveRichText(const QTextDocument& document)
     // Without the font of the body, the text takes that of the report in which it stands.
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
-    KeepTextOnLines(*copy);
+    KeepEmptyParagraphs(*copy);
+    KeepLines(*copy);
     KeepStylesInItems(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.
     const std::vector<MergeItem> items = MergeItemsOf(*copy);

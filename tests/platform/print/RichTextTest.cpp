@@ -2,6 +2,7 @@
 #include "platform/print/writers/Write.h"
 #include <QTemporaryDir>
 #include <QTextBlock>
+#include <QTextTable>
 
 using namespace print;
 using namespace testing;
@@ -90,6 +91,7 @@ TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
     cursor.movePosition(QTextCursor::End);
     QTextCharFormat large, bold;
     large.setFontPointSize(18);
+    large.setBackground(Qt::yellow);
     bold = large;
     bold.setFontWeight(QFont::Bold);
     cursor.insertBlock(cursor.blockFormat(), bold);
@@ -98,7 +100,36 @@ TEST(RichText, AnItemOfAListIsNoBolderThanItsWords)
     const RichText again = LoadRichText(SaveRichText(*text));
     EXPECT_EQ(again->find("Premium").charFormat().fontWeight(), QFont::Bold);
     EXPECT_NE(again->find("due").charFormat().fontWeight(), QFont::Bold);
+    EXPECT_EQ(again->find("due").charFormat().background(), QBrush(Qt::yellow));
+    EXPECT_EQ(again->find("due").blockFormat().background(), QBrush()) << "only the words are marked, not the whole line";
     EXPECT_EQ(again->find("due").block().charFormat().fontPointSize(), 18) << "of its bullet or number";
+}
+
+TEST(RichText, KeepsLinesBesideATableAndTheSpaceInItsCells)
+{
+    const RichText text = LoadRichText("<table><tr><td>a</td><td>b</td></tr></table>");
+    QTextBlockFormat line;
+    line.setProperty(QTextFormat::BlockTrailingHorizontalRulerWidth, QTextLength(QTextLength::PercentageLength, 100));
+    QTextCursor(text->lastBlock()).setBlockFormat(line);
+    for (const char* word : {"a", "b"}) {
+        QTextCursor top = text->find(word);
+        top.setPosition(top.selectionStart());
+        top.insertBlock();
+        if (*word == 'b') QTextCursor(top.block().previous()).setBlockFormat(line);
+    }
+    const RichText again = LoadRichText(SaveRichText(*LoadRichText(SaveRichText(*text))));
+    EXPECT_EQ(again->find("a").currentTable()->firstPosition(), again->find("a").block().previous().position());
+    EXPECT_TRUE(again->find("b").block().previous().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
+    EXPECT_TRUE(again->lastBlock().blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth));
+
+    const RichText other = LoadRichText("<table><tr><td>a</td></tr></table>");
+    QTextBlockFormat page;
+    page.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+    QTextCursor below(other->lastBlock());
+    below.setBlockFormat(page);
+    below.insertBlock({});
+    below.insertText("c");
+    EXPECT_EQ(SaveRichText(*LoadRichText(SaveRichText(*other))).count("page-break-before"), 1);
 }
 
 TEST(RichText, ShowsOnlyPicturesThatItHolds)

@@ -88,6 +88,15 @@ QTextCursor TextOf(const QTextTableCell& cell)
     return text;
 }
 
+// The selected text. Of selected cells it is that of each, as other cells may stand in between.
+std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
+{
+    if (!selection.hasComplexSelection()) return {selection};
+    std::vector<QTextCursor> texts;
+    for (const QTextTableCell& cell : ChosenCells(selection)) texts.push_back(TextOf(cell));
+    return texts;
+}
+
 void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>& change)
 {
     caret.beginEditBlock();
@@ -103,8 +112,11 @@ void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>&
 
 void AddColumn(QTextTable& table, int at)
 {
+    QTextCursor edits = table.firstCursorPosition();
+    edits.beginEditBlock();
     table.insertColumns(at, 1);
     SetColumnWidth(table, at, 100.0 / table.columns());
+    edits.endEditBlock();
 }
 
 // A border around paragraphs is a table of one cell, because a stored text keeps no border of a paragraph.
@@ -121,11 +133,14 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
     const int from = set ? cursor.document()->findBlock(cursor.selectionStart()).position() : cursor.currentTable()->firstPosition();
     const QTextBlock last = cursor.document()->findBlock(set ? cursor.selectionEnd() : cursor.currentTable()->lastPosition());
     cursor.setPosition(from);
-    const QTextBlockFormat first = cursor.blockFormat();
+    QTextBlockFormat first = cursor.blockFormat();
+    const bool isList = cursor.currentList();
+    first.setObjectIndex(-1);
     cursor.setPosition(last.position() + last.length() - 1, QTextCursor::KeepAnchor);
     const QTextDocumentFragment paragraphs = cursor.selection();
     cursor.beginEditBlock();
     cursor.removeSelectedText();
+    cursor.setBlockFormat(first);
     set ? void(cursor.insertTable(1, 1, RuledTable(1))) : cursor.currentTable()->removeRows(0, 1);
     if (!set && !cursor.atBlockStart()) cursor.insertBlock();
     if (!set && !cursor.atBlockEnd()) {
@@ -133,7 +148,7 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
         cursor.movePosition(QTextCursor::PreviousBlock);
     }
     cursor.setBlockFormat(first);
-    cursor.insertFragment(paragraphs);
+    RichTextEdit::InsertParagraphs(cursor, paragraphs, isList);
     cursor.endEditBlock();
     return cursor;
 }
@@ -274,7 +289,9 @@ void TfrmRichViewEditor::AddFontBoxes()
     followers.push_back([=, this] {
         const QFont font = edit->currentCharFormat().font().resolve(edit->document()->defaultFont());
         name->setCurrentIndex(name->findText(font.families().value(0)));
-        size->setEditText(QString::number(font.pointSize()));
+        const QString points = QString::number(font.pointSize());
+        size->setCurrentIndex(size->findText(points));    // A box that shows another text than its entry sets the size when it is left.
+        size->setEditText(points);
     });
 }
 
@@ -298,17 +315,22 @@ void TfrmRichViewEditor::AddFontMenu()
     Add(menu, "&Fill Color...", [this] { edit->setTextBackgroundColor(AskForColour(edit->currentCharFormat().background())); });
     Add(menu, "C&hange Case", [this] {
         QTextCursor letter = edit->textCursor();
-        const int from = letter.selectionStart(), to = letter.selectionEnd();
-        const bool isUpper = letter.selectedText() == letter.selectedText().toUpper();
+        const int anchor = letter.anchor(), position = letter.position();
+        const std::vector<QTextCursor> texts = SelectedTexts(letter);
+        const bool isUpper = std::ranges::all_of(texts, [](const QTextCursor& text) { return text.selectedText() == text.selectedText().toUpper(); });
         letter.beginEditBlock();
-        for (int at = from; at < to; ++at) {    // Letter by letter, so that each keeps its style.
-            const QChar old = edit->document()->characterAt(at), changed = isUpper ? old.toLower() : old.toUpper();
-            if (changed == old) continue;
-            letter.setPosition(at);
-            letter.setPosition(at + 1, QTextCursor::KeepAnchor);
-            letter.insertText(changed);
-        }
+        for (const QTextCursor& text : texts)
+            for (int at = text.selectionStart(), to = text.selectionEnd(); at < to; ++at) {    // Letter by letter, so that each keeps its style.
+                const QChar old = edit->document()->characterAt(at), changed = isUpper ? old.toLower() : old.toUpper();
+                if (changed == old) continue;
+                letter.setPosition(at);
+                letter.setPosition(at + 1, QTextCursor::KeepAnchor);
+                letter.insertText(changed);
+            }
         letter.endEditBlock();
+        letter.setPosition(anchor);
+        letter.setPosition(position, QTextCursor::KeepAnchor);
+        edit->setTextCursor(letter);
     });
 }
 
@@ -325,9 +347,8 @@ void TfrmRichViewEditor::AddParagraphMenu()
         AddSwitch(menu, text, icon, holds, [=, this](bool set) {
             QTextCursor text = edit->textCursor();
             if (!set) return ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
-            if (!text.hasComplexSelection()) return void(text.createList(style));
             text.beginEditBlock();
-            for (const QTextTableCell& cell : ChosenCells(text)) TextOf(cell).createList(style);    // No list is stored that goes through several.
+            for (QTextCursor& part : SelectedTexts(text)) part.createList(style);    // No list is stored that goes through several cells.
             text.endEditBlock();
         });
     };
@@ -357,7 +378,8 @@ void TfrmRichViewEditor::AddParagraphMenu()
         const QColor colour = AskForColour(paragraph().background());
         QTextCursor text = edit->textCursor();
         text.beginEditBlock();
-        RemoveColour(text, paragraph().background());
+        const QBrush before = paragraph().background();
+        for (const QTextCursor& part : SelectedTexts(text)) RemoveColour(part, before);
         ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(colour); });
         text.endEditBlock();
     });
@@ -415,10 +437,11 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
     followers.push_back([=, this] { resize->setEnabled(edit->textCursor().charFormat().isImageFormat()); });
     Add(menu, "Horizontal &Line", [this] {
         QTextCursor cursor = edit->textCursor();
+        cursor.beginEditBlock();
+        cursor.removeSelectedText();
         QTextBlockFormat text = cursor.blockFormat(), line;
         line.setProperty(QTextFormat::BlockTrailingHorizontalRulerWidth, QTextLength(QTextLength::PercentageLength, 100));
         text.clearProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
-        cursor.beginEditBlock();
         if (cursor.atBlockStart()) {
             cursor.setBlockFormat(line);
         } else {
@@ -433,11 +456,13 @@ void TfrmRichViewEditor::AddInsertMenu(const std::vector<print::MergeItem>& fiel
         const QString address = ask->Text("Hyperlink", "Address", "https://");
         if (address.isEmpty()) return;
         QTextCursor text = edit->textCursor();
+        text.beginEditBlock();
         if (!text.hasSelection()) {
             text.insertText(address);
             text.setPosition(text.position() - int(address.size()), QTextCursor::KeepAnchor);
         }
         edit->Link(text, address);
+        text.endEditBlock();
     });
     QMenu* symbols = menu->addMenu(Tr("&Symbol"));
     for (const QChar symbol : QString("₹ॐ•©®™°±×÷½")) Add(symbols, symbol, [=, this] { edit->insertPlainText(symbol); });
@@ -460,8 +485,14 @@ void TfrmRichViewEditor::AddTableMenu()
     inTable("Insert Row &Below", [](QTextTable& table, QTextTableCell cell) { table.insertRows(cell.row() + cell.rowSpan(), 1); });
     inTable("Insert Column &Left", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column()); });
     inTable("Insert Column &Right", [](QTextTable& table, QTextTableCell cell) { AddColumn(table, cell.column() + cell.columnSpan()); });
-    inTable("&Delete Row", [](QTextTable& table, QTextTableCell cell) { table.removeRows(cell.row(), 1); });
-    inTable("Delete &Column", [](QTextTable& table, QTextTableCell cell) { table.removeColumns(cell.column(), 1); });
+    inTable("&Delete Row", [this](QTextTable& table, QTextTableCell) {
+        const std::vector<QTextTableCell> cells = ChosenCells(edit->textCursor());
+        table.removeRows(cells.front().row(), cells.back().row() - cells.front().row() + 1);
+    });
+    inTable("Delete &Column", [this](QTextTable& table, QTextTableCell) {
+        const std::vector<QTextTableCell> cells = ChosenCells(edit->textCursor());
+        table.removeColumns(cells.front().column(), cells.back().column() - cells.front().column() + 1);
+    });
     menu->addSeparator();
     inTable("&Merge Cells", [this](QTextTable& table, QTextTableCell) { table.mergeCells(edit->textCursor()); });
     inTable("&Split Cell", [](QTextTable& table, QTextTableCell cell) { table.splitCell(cell.row(), cell.column(), 1, 1); });

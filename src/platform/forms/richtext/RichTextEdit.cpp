@@ -27,14 +27,33 @@ QByteArray RichTextEdit::Saved() const { return text->isEmpty() ? QByteArray() :
 
 void RichTextEdit::Insert(const QByteArray& html)
 {
-    textCursor().insertFragment(QTextDocumentFragment(print::LoadRichText(html).get()));
+    const print::RichText part = print::LoadRichText(html);
+    QTextCursor cursor = textCursor();
+    cursor.beginEditBlock();
+    cursor.removeSelectedText();
+    InsertParagraphs(cursor, QTextDocumentFragment(part.get()), part->begin().textList());
+    cursor.endEditBlock();
     ensureCursorVisible();
+}
+
+// Qt leaves an empty paragraph as it is, and puts a list below it.
+void RichTextEdit::InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
+{
+    const int start = cursor.position();
+    cursor.insertFragment(paragraphs);
+    if (!beginWithList || cursor.document()->findBlock(start).length() > 1) return;
+    QTextCursor above(cursor);
+    above.setPosition(start);
+    above.setPosition(start + 1, QTextCursor::KeepAnchor);
+    above.removeSelectedText();
 }
 
 QMimeData* RichTextEdit::createMimeDataFromSelection() const
 {
     const print::RichText part = print::LoadRichText({});
-    QTextCursor(part.get()).insertFragment(textCursor().selection());
+    const QTextCursor selection = textCursor();
+    QTextCursor copied(part.get());
+    InsertParagraphs(copied, selection.selection(), !selection.hasComplexSelection() && document()->findBlock(selection.selectionStart()).textList());
     const QString html = QString::fromUtf8(print::SaveRichText(*part));
     auto* copy = new QMimeData;
     copy->setHtml(html);

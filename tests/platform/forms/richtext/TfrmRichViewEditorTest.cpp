@@ -4,6 +4,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QColorDialog>
+#include <QComboBox>
 #include <QMenu>
 #include <QMimeData>
 #include <QTest>
@@ -149,6 +150,20 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
     EXPECT_TRUE(edit.Saved().contains("<table"));
 }
 
+TEST(RichViewEditor, AListIsPastedIntoTheEmptyLineAndNotBelowIt)
+{
+    RichTextEdit edit;
+    edit.Load("<ul><li>a</li><li>b</li></ul><p style='-qt-paragraph-type:empty'><br></p>");
+    QTextCursor items(edit.document());
+    items.setPosition(edit.document()->find("b").position(), QTextCursor::KeepAnchor);
+    edit.setTextCursor(items);
+    edit.copy();
+    edit.moveCursor(QTextCursor::End);
+    edit.paste();
+    EXPECT_EQ(edit.toPlainText(), "a\nb\na\nb");
+    EXPECT_TRUE(edit.textCursor().currentList());
+}
+
 TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
 {
     Answers answers;
@@ -248,6 +263,60 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
         EXPECT_EQ(table.cellAt(row, column).format().verticalAlignment() == QTextCharFormat::AlignBottom, row == 0) << row << column;
         EXPECT_EQ(table.cellAt(row, column).firstCursorPosition().currentList() != nullptr, row == 0) << row << column;
     }
+    edit->setTextCursor(edit->document()->find("a"));
+    Choose(editor, "C&olumn");
+    Choose(editor, "C&hange Case");
+    EXPECT_EQ(edit->toPlainText().simplified(), "A b C d");
+    Choose(editor, "C&hange Case");
+    EXPECT_EQ(edit->toPlainText().simplified(), "a b c d") << "of the cells that are still selected";
+    for (const auto& [part, command] : {std::pair("&Row", "Delete &Column"), {"C&olumn", "&Delete Row"}}) {
+        edit->setTextCursor(edit->document()->find("a"));
+        Choose(editor, part);
+        Choose(editor, command);
+        EXPECT_EQ(edit->toPlainText().simplified(), "") << command;
+        edit->undo();
+        EXPECT_EQ(edit->toPlainText().simplified(), "a b c d");
+    }
+}
+
+TEST(RichViewEditor, PassingTheSizeOfTheFontChangesNothing)
+{
+    const QByteArray html = "<p><span style='font-size:18pt'>Large</span> <span style='font-size:9pt'>small</span></p>";
+    TfrmRichViewEditor editor("Editor", html);
+    InNextWindow([&] {
+        PressKey(Qt::Key_A, Qt::ControlModifier);
+        for (QComboBox* box : editor.findChildren<QComboBox*>()) box->setFocus();
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_EQ(editor.Edit(), html);
+}
+
+TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
+{
+    TfrmRichViewEditor editor("Editor", "<p align=right>One two</p><p>three</p><p>four</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    QTextCursor selection = edit->document()->find("two");
+    selection.setPosition(selection.selectionStart());
+    selection.setPosition(edit->document()->find("four").selectionStart(), QTextCursor::KeepAnchor);
+    edit->setTextCursor(selection);
+    Choose(editor, "Horizontal &Line");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    EXPECT_EQ(saved->toPlainText(), "One \n\nfour");
+    EXPECT_TRUE(saved->begin().blockFormat().alignment().testFlag(Qt::AlignRight));
+}
+
+TEST(RichViewEditor, ABorderAroundAnItemAddsNoEmptyOne)
+{
+    TfrmRichViewEditor editor("Editor", "<p>One</p><ul><li>Two</li></ul><p>Three</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    const QString before = edit->toPlainText();
+    edit->setTextCursor(edit->document()->find("Two"));
+    Choose(editor, "B&order");
+    for (QTextBlock block = edit->document()->begin(); block.isValid(); block = block.next())
+        EXPECT_EQ(block.textList() != nullptr, block.text() == "Two") << block.blockNumber();
+    EXPECT_EQ(edit->document()->find("Two").currentTable()->firstPosition(), edit->document()->find("Two").selectionStart());
+    Choose(editor, "B&order");
+    EXPECT_EQ(edit->toPlainText(), before);
 }
 
 TEST(RichViewEditor, AnotherColourLeavesNothingOfTheOldOne)
