@@ -160,14 +160,17 @@ Row Grid::Current() const { return lines->RowAt(table->Current()); }
 void Grid::GoTop()
 {
     int line = 0;
-    while (line + 1 < lines->Count() && !lines->RowAt(line)) ++line;
-    table->GoTo(line);
+    while (line < lines->Count() && !lines->RowAt(line)) ++line;
+    table->GoTo(line < lines->Count() ? line : 0);    // All groups may be closed.
     table->scrollToTop();
 }
 
 void Grid::GoTo(Row row)
 {
-    if (const int line = row ? lines->LineOf(row.In().IndexOf(row)) : -1; line >= 0) table->GoTo(line);
+    if (!row) return;
+    const int index = row.In().IndexOf(row);
+    lines->OpenGroups(index);
+    table->GoTo(lines->LineOf(index));
 }
 
 // Each row of the set by its key. Where several bear the same one, their order tells them apart.
@@ -207,7 +210,7 @@ void Grid::Return()
     if (line < 0) line = std::clamp(place.line, 0, std::max(0, lines->Count() - 1));
     ShareWidth();
     if (lines->Count()) {
-        table->setCurrentIndex(lines->index(line, place.column));
+        table->setCurrentIndex(table->CellFor(line, place.column));
         const int y = line * look::RowHeight();
         const bool staysOnTop = place.top == 0 && y + look::RowHeight() <= table->viewport()->height();
         table->verticalScrollBar()->setValue(staysOnTop ? 0 : y - place.line * look::RowHeight() + place.top);
@@ -379,14 +382,17 @@ bool Grid::Find(const QString& text, bool anywhere, bool next)
 {
     std::vector<int> shown = columns.Shown();
     std::erase_if(shown, [&](int column) { return !lines->CanHold(column, text); });
-    for (int line = next ? table->Current() + 1 : 0; line < lines->Count(); ++line) {
-        if (lines->At(line).kind != Lines::Record) continue;
-        for (int column : shown) {
-            const QString cell = lines->Text(lines->At(line).index, column);
-            if (!(anywhere ? cell.contains(text, Qt::CaseInsensitive) : cell.startsWith(text, Qt::CaseInsensitive))) continue;
-            table->GoTo(line, column);
-            return true;
-        }
+    const QStringMatcher wanted(text, Qt::CaseInsensitive);
+    const auto goIfFound = [&](int row) {
+        const auto hit = std::ranges::find_if(shown, [&](int column) { return lines->Holds(row, column, wanted, anywhere); });
+        if (hit == shown.end()) return false;
+        lines->OpenGroups(row);
+        table->GoTo(lines->LineOf(row), *hit);
+        return true;
+    };
+    for (int line = next ? std::max(0, table->Current() + (Current() ? 1 : 0)) : 0; line < lines->Count(); ++line) {
+        if (lines->At(line).kind == Lines::Record && goIfFound(lines->At(line).index)) return true;
+        if (!lines->IsOpen(line) && std::ranges::any_of(lines->RowsBelow(line), goIfFound)) return true;
     }
     return false;
 }

@@ -24,7 +24,7 @@ public:
 
     Row Current() const;
     void GoTop();
-    void GoTo(Row row);                 // Nothing happens if the row is not shown.
+    void GoTo(Row row);                 // Opens its group. Where a filter leaves it out, the current one stays.
     std::vector<Row> Ticked() const;    // those that the filters let pass, in the order shown
     ChosenRows Chosen() const;          // those that an action on several records takes
     bool HasChosen() const { return Current() || !Ticked().empty(); }

@@ -54,8 +54,16 @@ void GridTable::GoTo(int line, int column)
 {
     if (line < 0 || line >= lines.Count()) return;
     marked = column;
-    setCurrentIndex(lines.index(line, column >= 0 ? column : std::max(0, currentIndex().column())));
+    setCurrentIndex(CellFor(line, column >= 0 ? column : std::max(0, currentIndex().column())));
     viewport()->update();
+}
+
+// The keys find no way out of a hidden column, nor into the foot of a group.
+QModelIndex GridTable::CellFor(int line, int column) const
+{
+    while (lines.At(line).kind == Lines::Foot) --line;
+    for (int v = 0; isColumnHidden(column) && v < header->count(); ++v) column = header->logicalIndex(v);
+    return lines.index(line, column);
 }
 
 int GridTable::TickColumn() const

@@ -17,8 +17,9 @@ public:
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }
     void SetEmptyText(const QString& text) { emptyText = text; }
     int Current() const { return currentIndex().row(); }
-    int TickColumn() const;                  // -1: none
-    void GoTo(int line, int column = -1);    // with a column: its cell is marked until the next step
+    int TickColumn() const;                             // -1: none
+    void GoTo(int line, int column = -1);               // with a column: its cell is marked until the next step
+    QModelIndex CellFor(int line, int column) const;    // This one, or the nearest that can be the current one.
     void Tick(int line);
     // Beside the gaps of a cell; what is too long ends in "...".
     static void PaintText(QPainter& painter, const QRect& cell, const QString& text, bool right);

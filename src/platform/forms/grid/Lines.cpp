@@ -215,6 +215,17 @@ void Lines::Toggle(int line)
     endResetModel();
 }
 
+void Lines::OpenGroups(int row)
+{
+    QStringList path;
+    bool wasClosed = false;
+    for (const Order& group : choice.groups) {
+        path << GroupText(row, group.column).toCaseFolded();
+        wasClosed |= closed.remove(path);
+    }
+    if (wasClosed) Choose(choice);
+}
+
 bool Lines::IsOpen(int line) const { return At(line).kind != Head || !closed.contains(groups[size_t(At(line).index)].path); }
 
 std::span<const int> Lines::RowsBelow(int head) const
@@ -281,11 +292,13 @@ bool Lines::CanHold(int column, const QString& text) const
     return std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
 
-bool Lines::Holds(int row, int column, const QStringMatcher& text) const
+bool Lines::Holds(int row, int column, const QStringMatcher& text, bool anywhere) const
 {
+    const auto isIn = [&](const QString& shown) {
+        return anywhere ? text.indexIn(shown) >= 0 : shown.startsWith(text.pattern(), Qt::CaseInsensitive);
+    };
     QString shown = Text(row, column);
-    if (text.indexIn(shown) >= 0) return true;
-    return IsRight(column) && shown.remove(',').contains(text.pattern());    // 125000 finds 1,25,000
+    return isIn(shown) || (IsRight(column) && isIn(shown.remove(',')));    // 125000 finds 1,25,000
 }
 
 QString Lines::HeadText(int line) const

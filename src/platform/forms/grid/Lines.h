@@ -37,7 +37,8 @@ public:
 
     const Choice& Chosen() const { return choice; }
     void Choose(const Choice& wanted);
-    void Toggle(int line);    // closes or opens a group
+    void Toggle(int line);       // closes or opens a group
+    void OpenGroups(int row);    // those around this row of the set
 
     int Count() const { return int(lines.size()); }
     const Line& At(int line) const { return lines[size_t(line)]; }
@@ -58,8 +59,8 @@ public:
     QString GroupText(int row, int column) const;                            // Rows whose texts differ in capitals alone are of one group.
     QString Naming(int row) const { return Naming(std::vector{row})[0]; }    // What tells the row from others: the texts with which it begins.
     QStringList Naming(const std::vector<int>& rows) const;                  // Also what tells these rows from each other.
-    bool Holds(int row, int column, const QStringMatcher& text) const;
-    bool CanHold(int column, const QString& text) const;    // no amount or date holds a letter
+    bool Holds(int row, int column, const QStringMatcher& text, bool anywhere = true) const;    // else it begins with it
+    bool CanHold(int column, const QString& text) const;                                        // no amount or date holds a letter
     QString HeadText(int line) const;
     QString FootText(int line, int column) const { return ShownText(columns[size_t(column)], FootValue(line, column)); }
     QString Total(int column) const { return ShownText(columns[size_t(column)], TotalValue(column)); }    // of the whole list

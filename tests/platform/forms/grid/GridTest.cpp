@@ -290,6 +290,34 @@ TEST_F(GridList, FindGoesFromHitToHit)
     EXPECT_EQ(Name(), "Aditya Ramesh Patil");
     EXPECT_FALSE(grid.Find("patil", true, true));
     EXPECT_EQ(Name(), "Aditya Ramesh Patil") << "without a hit the row stays";
+    for (const bool anywhere : {true, false}) {
+        EXPECT_TRUE(grid.Find("800000", anywhere, false)) << "an amount as typed";
+        EXPECT_EQ(Name(), "Anil Suresh Rao");
+    }
+}
+
+TEST_F(GridList, KeysAndFindReachEveryRowOfItsGroups)
+{
+    grid.ShowGroupBox(true);
+    QApplication::processEvents();
+    DragCaption("AgencyName", grid.findChild<GridGroups*>()->mapToGlobal(QPoint(40, 10)));
+    PressKey(Qt::Key_End);    // the total of the last group stands there
+    EXPECT_EQ(Name(), "Anil Suresh Rao");
+    PressKey(Qt::Key_Home);
+    PressKey(Qt::Key_Left);
+    ASSERT_FALSE(grid.Shown().IsOpen(0));
+    EXPECT_TRUE(grid.Find("patil", true, true));
+    EXPECT_EQ(Name(), "Abhijit Ramesh Patil") << "in a closed group";
+    EXPECT_TRUE(grid.Find("patil", true, true));
+    EXPECT_EQ(Name(), "Aditya Ramesh Patil");
+}
+
+TEST_F(GridList, ArrowKeysGoOnWhenTheColumnClickedOnIsHidden)
+{
+    ClickCell(2, "AgencyName");
+    grid.ShowColumn("AgencyName", false);
+    PressKey(Qt::Key_Down);
+    EXPECT_EQ(Name(), Names()[3]);
 }
 
 TEST_F(GridList, ColumnsAreChosenInADialog)
