@@ -97,6 +97,16 @@ std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
     return texts;
 }
 
+// Paragraphs right below a list of that style go on with it.
+void MakeList(QTextCursor paragraphs, QTextListFormat::Style style)
+{
+    const QTextBlock first = paragraphs.document()->findBlock(paragraphs.selectionStart());
+    const bool isTop = paragraphs.document()->characterAt(first.position() - 1) != QChar::ParagraphSeparator;    // of the text or of a cell
+    QTextList *above = isTop ? nullptr : first.previous().textList(), *list = paragraphs.createList(style);
+    if (!above || above->format().style() != style) return;
+    for (int items = list->count(); items > 0; --items) above->add(list->item(0));
+}
+
 void ChangeCells(QTextCursor caret, const std::function<void(QTextCharFormat&)>& change)
 {
     caret.beginEditBlock();
@@ -348,7 +358,7 @@ void TfrmRichViewEditor::AddParagraphMenu()
             QTextCursor text = edit->textCursor();
             if (!set) return ChangeParagraphs([](QTextBlockFormat& format) { format.setProperty(QTextFormat::ObjectIndex, -1); });
             text.beginEditBlock();
-            for (QTextCursor& part : SelectedTexts(text)) part.createList(style);    // No list is stored that goes through several cells.
+            for (const QTextCursor& part : SelectedTexts(text)) MakeList(part, style);    // No list is stored that goes through several cells.
             text.endEditBlock();
         });
     };

@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QTest>
+#include <QTextList>
 #include <QTextTable>
 
 namespace {
@@ -289,6 +290,18 @@ TEST(RichViewEditor, PassingTheSizeOfTheFontChangesNothing)
         PressKey(Qt::Key_Escape);
     });
     EXPECT_EQ(editor.Edit(), html);
+}
+
+TEST(RichViewEditor, NumbersGoOnFromTheListAbove)
+{
+    TfrmRichViewEditor editor("Editor", "<p>a</p><p>b</p><p>c</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    for (const char* paragraph : {"a", "b", "c", "b", "b"}) {    // "b" is taken out and put back.
+        edit->setTextCursor(edit->document()->find(paragraph));
+        Choose(editor, "&Numbering");
+    }
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(saved->findBlockByNumber(i).textList()->itemNumber(saved->findBlockByNumber(i)), i);
 }
 
 TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
