@@ -124,13 +124,13 @@ bool IsLeftOut(const QTextBlock& block)
     return block.length() == 1 && block.previous().isValid() && block.document()->characterAt(block.position() - 1) != QChar::ParagraphSeparator;
 }
 
-// One that shows, as it stands above the text of a cell or begins a page, gets a space.
+// One that shows, as it stands above the text of a cell, begins a page or is an item of a list, gets a space.
 void KeepEmptyParagraphs(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
         const bool isAboveText = BeginsCell(block) && document.characterAt(block.position()) == QChar::ParagraphSeparator;
         const bool beginsPage = block.blockFormat().pageBreakPolicy() != QTextFormat::PageBreak_Auto;
-        if (IsLeftOut(block) && !block.blockFormat().hasProperty(lineWidth) && (isAboveText || beginsPage))
+        if (IsLeftOut(block) && !block.blockFormat().hasProperty(lineWidth) && (isAboveText || beginsPage || block.textList()))
             QTextCursor(block).insertText(QString(QChar::Nbsp));
     }
 }

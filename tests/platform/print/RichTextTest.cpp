@@ -129,7 +129,11 @@ TEST(RichText, KeepsLinesBesideATableAndTheSpaceInItsCells)
     below.setBlockFormat(page);
     below.insertBlock({});
     below.insertText("c");
-    EXPECT_EQ(SaveRichText(*LoadRichText(SaveRichText(*other))).count("page-break-before"), 1);
+    other->find("a").currentTable()->appendColumns(1);
+    other->find("a").currentTable()->cellAt(0, 1).firstCursorPosition().createList(QTextListFormat::ListDisc);
+    const QByteArray saved = SaveRichText(*LoadRichText(SaveRichText(*other)));
+    EXPECT_EQ(saved.count("page-break-before"), 1);
+    EXPECT_EQ(saved.count("<li"), 1) << "an empty item shows, too";
 }
 
 TEST(RichText, ShowsOnlyPicturesThatItHolds)
