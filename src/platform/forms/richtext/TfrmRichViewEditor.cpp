@@ -150,6 +150,12 @@ void TfrmRichViewEditor::AddFileMenu()
         all.select(QTextCursor::Document);
         all.removeSelectedText();
         edit->Insert(html);
+        QTextFrame* page = edit->document()->rootFrame();
+        QTextFrameFormat format = page->frameFormat();
+        const QTextFrameFormat other = print::LoadRichText(html)->rootFrame()->frameFormat();
+        for (const int property : {QTextFormat::BackgroundBrush, QTextFormat::BackgroundImageUrl})
+            format.setProperty(property, other.property(property));
+        page->setFrameFormat(format);
         all.endEditBlock();
     };
     const auto pages = [this] {

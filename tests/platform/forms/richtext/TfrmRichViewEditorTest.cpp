@@ -5,8 +5,11 @@
 #include <QClipboard>
 #include <QColorDialog>
 #include <QComboBox>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTextList>
 #include <QTextTable>
@@ -302,6 +305,29 @@ TEST(RichViewEditor, NumbersGoOnFromTheListAbove)
     }
     const print::RichText saved = print::LoadRichText(edit->Saved());
     for (int i = 0; i < 3; ++i) EXPECT_EQ(saved->findBlockByNumber(i).textList()->itemNumber(saved->findBlockByNumber(i)), i);
+}
+
+TEST(RichViewEditor, AnOpenedFileBringsTheBackgroundOfItsPages)
+{
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("a.html");
+    QFile file(name);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("<body bgcolor=yellow><p>Opened</p></body>");
+    file.close();
+    TfrmRichViewEditor editor("Editor", "<p>Before</p>");
+    editor.show();
+    const auto* edit = editor.findChild<RichTextEdit*>();
+    InNextWindow([&] {
+        auto* dialog = qobject_cast<QFileDialog*>(TopWindow());
+        dialog->findChild<QLineEdit*>()->setText(name);
+        static_cast<QDialog*>(dialog)->accept();
+    });
+    Choose(editor, "&Open...");
+    EXPECT_EQ(edit->toPlainText(), "Opened");
+    EXPECT_TRUE(edit->Saved().contains("bgcolor=\"#ffff00\"")) << edit->Saved().toStdString();
+    Choose(editor, "&New");
+    EXPECT_FALSE(edit->Saved().contains("bgcolor"));
 }
 
 TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
