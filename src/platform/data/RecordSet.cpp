@@ -128,16 +128,19 @@ void RecordSet::ReadAgain(const QString& column, const QVariant& value)
     QSqlQuery query = db.Run("select * from (" + sql + ") as listed where " + column + " = :onlyThis", values);
     const size_t at = size_t(ColumnIndex(column));
     int place = Count();
+    const Row::Record* before = nullptr;    // A tick beside the stored columns stays.
     for (int i = Count() - 1; i >= 0; --i) {
         if (rows[size_t(i)]->values[at] != value) continue;
         beginRemoveRows({}, i, i);
         gone.push_back(std::move(rows[size_t(i)]));
+        before = gone.back().get();
         rows.erase(rows.begin() + (place = i));
         endRemoveRows();
     }
     for (; query.next(); ++place) {
         auto record = std::make_unique<Row::Record>();
-        for (int i = 0; const SetColumn& c : columns) record->values.push_back(c.extra ? c.start : Normal(c.type, query.value(i++)));
+        for (int i = 0; const SetColumn& c : columns)
+            record->values.push_back(!c.extra ? Normal(c.type, query.value(i++)) : before ? before->values[record->values.size()] : c.start);
         if (readRow) readRow({this, record.get()});
         beginInsertRows({}, place, place);
         rows.insert(rows.begin() + place, std::move(record));

@@ -266,8 +266,9 @@ void Register::Edit(const QVariant& current, const QString& as)
     ShowRecord(saved.last());
     const bool isListed = grid->Current() && (saved.last() == record || grid->Current().Value(key) == saved.last());
     if (isListed) return;
-    search->clear();    // What it leaves out would seem not to be saved.
+    search->clear();    // What it or a filter leaves out would seem not to be saved.
     grid->Search({});
+    toggles.back()->setChecked(false);    // the filter row
     ShowRecord(saved.last());
 }
 

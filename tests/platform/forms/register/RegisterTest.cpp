@@ -187,6 +187,14 @@ TEST_F(RegisterPage, WhatWasSavedIsShownThoughTheSearchLeavesItOut)
     search("reminder");
     enter("&Modify", "Recall");
     EXPECT_EQ(page->findChild<Grid*>()->Current().Text("ShortCaption"), "Recall");
+    ShowOnTop(*page);
+    for (auto* button : page->findChildren<QPushButton*>())
+        if (button->toolTip() == "Enable Filter") button->click();
+    QApplication::processEvents();
+    page->findChild<QLineEdit*>("filterShortCaption")->setFocus();
+    EnterText("birth");
+    enter("&Add", "Advice");
+    EXPECT_EQ(page->findChild<Grid*>()->Current().Text("ShortCaption"), "Advice");
 }
 
 // Only the record that was saved is read again, unless something else in the list has changed with it.
@@ -210,7 +218,10 @@ TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
         PressKey(Qt::Key_Return);
         EXPECT_EQ(page->Set().Current().Text("Caption1"), text);
     };
+    page->findChild<Grid*>()->TickAll(true);
+    const size_t all = page->findChild<Grid*>()->Ticked().size();
     change("First", [&] { db->Run("update Caption set Caption1 = 'Untold' where CaptionInternalNo = 1007"); });
+    EXPECT_EQ(page->findChild<Grid*>()->Ticked().size(), all) << "the changed one is still meant";
     EXPECT_EQ(line(1'007), "line");
     change("Second", [&] { db->Tell({"Caption.Caption1"}); });
     EXPECT_EQ(line(1'007), "Untold");
