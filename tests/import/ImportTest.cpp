@@ -334,9 +334,12 @@ TEST_P(Imports, TheSumTellsWhichOfTwoPremiumsAFileHas)
     EXPECT_EQ(Dues("1"), Dues("2"));
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn()).changes.size(), 0U);
 
+    // Older books have the later premium alone.
+    db->Run("update PolicyProposal set Premium = 10000, Premium2 = null, Premium2DOC = null where PolicyNo = '2'");
     std::tie(later.modeMonths, later.paise) = std::pair(6, 5'000'00);
     SaveImport(Read({later}));
-    EXPECT_EQ(RowsOf(*db, "select Mode, Premium, Premium2 from PolicyProposal where PolicyNo = '2'").join(' '), "H|20000|5000");
+    EXPECT_EQ(RowsOf(*db, "select Mode, Premium, Premium2, Premium2DOC from PolicyProposal where PolicyNo = '2'").join(' '),
+              "H|20000|5000|2025-03-15");
     EXPECT_EQ(Read({later}).changes.size(), 0U);
 }
 

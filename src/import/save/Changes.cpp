@@ -148,6 +148,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         // A later premium that was entered for the mode before is none in this one.
         if (terms.premium2 != 0 || (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode)))
             corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
+        if (terms.premium2 != 0 && change.stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
         FitRiders(change);
         ledger::FollowPrincipal(Db(), change.stored.key, change.record.sumAssured - change.stored.sumAssured);
         batch.tables << "PolicyProposalRider"
