@@ -598,13 +598,16 @@ TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
     DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .plan = 814, .sumAssured = 500'000};
     SaveImport(Read({line}));
     const int policy = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
-    for (const int sum : {500'000, 100'000})
+    const auto add = [&](int of, int rider, int sum) {
         Put(*db, "PolicyProposalRider",
-            {{"PolicyPropInternalNo", policy},
+            {{"PolicyPropInternalNo", of},
              {"PolicyProposalRiderInternalNo", sum},
-             {"RiderInternalNo", 11},
+             {"RiderInternalNo", rider},
              {"SumAssured", sum},
              {"Premium", 700}});
+    };
+    add(policy, 11, 500'000);
+    add(policy, 11, 100'000);
     line.sumAssured = 200'000;
     line.paise = 300'000;
     SaveImport(Read({line}));
@@ -615,6 +618,17 @@ TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
     line.paise = 150'000;
     SaveImport(Read({line}));
     EXPECT_EQ(riders(), "11|100000|350 11|400000|140") << "some riders may cover more than the policy";
+
+    db->Run("delete from PolicyProposalRider");
+    DataLine old{.policyNo = "8", .holder = "RAMESH PATIL", .commencement = {2002, 3, 15}, .term = 30, .sumAssured = 500'000};
+    SaveImport(Read({old}));
+    const int before2003 = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
+    add(before2003, 1, 1'000'000);
+    add(before2003, 2, 5'124);
+    old.sumAssured = 250'000;
+    old.paise = 256'200;
+    SaveImport(Read({old}));
+    EXPECT_EQ(riders(), "2|2562|350 1|500000|350") << "a term rider of then covers twice the sum, a waiver the premium";
 }
 
 // As the user may correct it in the tree.

@@ -63,6 +63,19 @@ inline QDate Nearest(QDate day, QDate begun, int months)
     return nearest;
 }
 
+// The interest on loans falls due on the half-yearly dates of the policy and moves with them. Another date was typed from the insurer's paper.
+inline void MoveInterest(Policy& policy, QDate before)
+{
+    const auto move = [&](QDate& day) {
+        const QDate due = Nearest(day, before, 6);
+        if (std::abs(due.daysTo(day)) <= 3) day = Nearest(due, policy.begun, 6);
+    };
+    for (Paper& paper : policy.papers) {
+        if (paper.firstInterest.isValid()) move(paper.firstInterest);
+        std::ranges::for_each(paper.interest, move);
+    }
+}
+
 inline auto FirstUnpaid(std::vector<Premium>& sheet) { return std::ranges::find(sheet, 0, &Premium::paidBy); }
 
 // One premium after the other, until less than half a period is left.

@@ -58,7 +58,7 @@ protected:
                                                                                           {"PolicyProposalRiderInternalNo", policy.key},
                                                                                           {"RiderInternalNo", 2},
                                                                                           {"HolderInternalNo", 1},
-                                                                                          {"Term", policy.key % 3 ? terms.years : 0}}));
+                                                                                          {"Term", HasWaiver(policy) ? terms.years : 0}}));
         return policy;
     }
 
@@ -116,12 +116,19 @@ protected:
                 {"Premium", given(paper.premium)}};
     }
 
+    // On a half-yearly date of the policy, as the dialog has it, or on one of the insurer's paper.
+    QDate FirstInterest(const Policy& policy, QDate lent)
+    {
+        const QDate day = lent.addMonths(1 + Below(6));
+        return Below(3) ? plain::Nearest(day, policy.begun, 6) : day;
+    }
+
     void Lend(Round& round, Policy& policy)
     {
         Paper paper{.kind = Paper::Loan, .key = round.nextKey, .date = AnyDay(round), .amount = 1'000 * (1 + Below(50))};
         if (IsRepaidLater(policy, paper)) return;
         ++round.nextKey;
-        paper.firstInterest = paper.date.addMonths(1 + Below(6));
+        paper.firstInterest = FirstInterest(policy, paper.date);
         Enter(round, "Loan", "PLN", paper.key, paper.date,
               {{"PolicyPropInternalNo", policy.key},
                {"Amount", paper.amount},
@@ -154,7 +161,7 @@ protected:
             round.changed["LoanInterestDue"][due] = {{"InterestPaymentInternalNo", paper.key}, {"InterestPaymentDetailInternalNo", paper.key}};
         }
         if (paper.interest.empty() || !Below(2)) paper.amount = Below(3) ? 1 + Below(owed) : owed;
-        paper.firstInterest = paper.date.addMonths(1 + Below(6));
+        paper.firstInterest = FirstInterest(policy, paper.date);
         Enter(round, "InterestPayment", "PLD", paper.key, paper.date,
               {{"InterestPaymentDetailInternalNo", paper.key},
                {"PolicyPropInternalNo", policy.key},
@@ -190,12 +197,16 @@ protected:
         }
         return paper.amount && IsRepaidLater(policy, paper);
     }
-    // Besides, the dialogs change only the latest conversion, and no loan once interest on it was paid.
+    static bool HasWaiver(const Policy& policy) { return policy.key % 3; }
+    // Besides, the dialogs change only the latest conversion, and no loan once interest on it was paid. While a rider waives the premiums before a
+    // conversion, later deposits pay those on its terms.
     static bool IsBound(const Policy& policy, size_t at)
     {
         const Paper& paper = policy.papers[at];
+        const std::vector<Paper> later = After(policy, at);
+        if (paper.kind == Paper::Conversion && HasWaiver(policy) && std::ranges::count(later, Paper::Deposit, &Paper::kind)) return true;
         const auto isOnIt = [&](QDate interest) { return paper.kind == Paper::Loan && interest >= paper.firstInterest; };
-        return IsHeld(policy, at) || (paper.kind == Paper::Conversion && std::ranges::count(After(policy, at), Paper::Conversion, &Paper::kind)) ||
+        return IsHeld(policy, at) || (paper.kind == Paper::Conversion && std::ranges::count(later, Paper::Conversion, &Paper::kind)) ||
                std::ranges::any_of(policy.papers, [&](const Paper& p) { return std::ranges::any_of(p.interest, isOnIt); });
     }
 
@@ -238,15 +249,17 @@ protected:
     {
         if (policy.terms.mode == 'P' || std::ranges::count(policy.papers, Paper::Conversion, &Paper::kind)) return;
         const QDate slip = policy.begun.addYears(-Below(15)).addMonths(Below(12) - 6).addDays(Below(40) - 20);
-        // Halfway between two of the new days, a premium is as near to both.
+        // Halfway between two of the new days, a premium or the interest on a loan is as near to both.
         const int months = policy.terms.Months();
-        const bool isHalfway = std::abs(plain::Nearest(policy.begun, slip, months).daysTo(policy.begun)) > 15 * months - 4;
-        if (isHalfway && !policy.slippedFrom.isValid()) return;
+        const auto isHalfway = [&](int step) { return std::abs(plain::Nearest(policy.begun, slip, step).daysTo(policy.begun)) > 15 * step - 4; };
+        if ((isHalfway(months) || isHalfway(6)) && !policy.slippedFrom.isValid()) return;
+        const QDate before = policy.begun;
         const QDate right = std::exchange(policy.slippedFrom, policy.slippedFrom.isValid() ? QDate() : policy.begun);
         policy.begun = right.isValid() ? right : slip;
         round.changed["InsuranceTransaction"][policy.key] = {{"Date", policy.begun}};
         for (QDate* day : {&policy.firstUnpaid, &policy.terms.laterFrom})
             if (day->isValid()) *day = plain::Nearest(*day, policy.begun, months);
+        plain::MoveInterest(policy, before);
     }
 
     void Correct(Round& round, Policy& policy)

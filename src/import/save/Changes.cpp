@@ -5,6 +5,7 @@
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
+#include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -39,24 +40,29 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Mon
     return terms;
 }
 
-// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy no rider covers more than its
-// sum, and costs as much less.
+// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy the riders cover less.
 void FitRiders(const PolicyChange& change)
 {
     const QString before = change.stored.mode, now = change.NewMode();
-    const Money sum = change.record.sumAssured;
-    const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P", isLess = sum < change.stored.sumAssured;
+    const TPolicyRecord& record = change.record;
+    const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P",
+               isLess = record.sumAssured < change.stored.sumAssured;
     if (!isSplit && !isLess) return;
     RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy", "PolicyProposalRider");
     riders.Open({{"policy", change.stored.key}});
+    plans::TPolicyDetail policy{.PlanInternalNo = record.plan.PlanInternalNo,
+                                .DOC = change.stored.commencement,
+                                .Mode = now,
+                                .SumAssured = record.sumAssured,
+                                .Premium = record.premium};
     for (const Row& rider : riders.Rows()) {
-        Money premium = rider.Amount("Premium");
-        if (isSplit) premium = InstalmentInMode(premium, before, now);
-        if (const Money covered = rider.Amount("SumAssured"); isLess && covered > sum) {
-            premium = Money::MulDiv(premium, sum, covered);
-            rider["SumAssured"] = sum;
-        }
-        rider["Premium"] = RoundAmount(premium);
+        const Money premium = rider.Amount("Premium");
+        policy.Riders = {{.RiderInternalNo = rider.Int("RiderInternalNo"),
+                          .RiderSumAssured = rider.Amount("SumAssured"),
+                          .RiderPremium = isSplit ? InstalmentInMode(premium, before, now) : premium}};
+        if (isLess) ledger::FitRiders(policy);
+        rider["SumAssured"] = policy.Riders[0].RiderSumAssured;
+        rider["Premium"] = RoundAmount(policy.Riders[0].RiderPremium);
     }
     Db().Write(riders);
 }
