@@ -114,7 +114,7 @@ HomeList WishingList()
                     {"Description", "Description", Codes{{"Birthday", "Birthday"}, {"Wedding Anniversary", "Wedding Anniversary"}}},
                     {"Phone1", "Phone1"},
                     {"Cellular", "Mobile"}};
-    list.key = "MemberInternalNo";
+    list.key = "MemberInternalNo,Description";
     return list;
 }
 
@@ -186,6 +186,6 @@ HomeList ClaimList()
                     {"Cellular", "MobileNo"},
                     {"Agency", "Agency"},
                     {"Branch", "BranchNo"}};
-    list.key = "PolicyPropInternalNo";
+    list.key = "PolicyPropInternalNo,MaturityDate";
     return list;
 }

@@ -363,6 +363,21 @@ TEST_F(HomePages, NoRowIsActedOnThatAnotherDeskHasSettled)
     EXPECT_EQ(screens.names, QStringList("OtherPremiumDeposit "));
 }
 
+// The birthday and the anniversary of one person are two rows: who has ticked the one that is over doesn't mean the other.
+TEST_F(HomePages, ATickGoesWithItsRow)
+{
+    db->Run("update Member set ActualBirthDate = :day where MemberInternalNo = 1", {{"day", QDate(1980, 6, 10)}});
+    db->Run("update Client set WeddingAnniversary = :day where MemberInternalNo = 1", {{"day", QDate(2005, 6, 11)}});
+    WriteRegValue("Wishing", 7);
+    Turn(1);
+    PressKey(Qt::Key_Space);
+    ASSERT_EQ(List().Ticked()[0].Text("Description"), "Birthday");
+    const ClockAt tomorrow(QDate(2024, 6, 11));
+    page->Reload();
+    EXPECT_EQ(List().Current().Text("Description"), "Wedding Anniversary");
+    EXPECT_TRUE(List().Ticked().empty());
+}
+
 TEST_F(HomePages, ANewDayBringsItsPremiums)
 {
     const ClockAt later(QDate(2024, 6, 20));

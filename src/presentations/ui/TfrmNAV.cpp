@@ -66,7 +66,7 @@ TfrmNAV::TfrmNAV(Database& db, Screens& screens, QWidget* parent)
         },
         Qt::QueuedConnection);
     showMonth(Today().year(), Today().month());
-    grid->Show(&set);
+    grid->Show(&set, "Date,PlanNo,Name");
     grid->KeepAs("NAV");
 }
 

@@ -158,6 +158,10 @@ TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)
     QApplication::processEvents();
     const auto listed = [&] { return window.findChild<Grid*>()->Shown().Rows().size(); };
     EXPECT_EQ(listed(), 4u);
+    window.findChild<Grid*>()->TickAll(true);
+    window.Reload();
+    EXPECT_EQ(window.findChild<Grid*>()->Ticked().size(), 4u) << "ticks outlast a change of one of the values";
+    window.findChild<Grid*>()->TickAll(false);
     window.findChild<QCalendarWidget*>()->setSelectedDate(Day(1));
     EXPECT_EQ(listed(), 2u);
 

@@ -105,7 +105,7 @@ Grid::~Grid() = default;
 void Grid::Show(RecordSet* set, const QString& key)
 {
     if (lines->Set()) lines->Set()->disconnect(this);
-    keyColumn = key;
+    keyColumns = key.split(',', Qt::SkipEmptyParts);
     place = {};
     lines->Show(set);
     const auto read = [this] {
@@ -173,18 +173,24 @@ void Grid::GoTo(Row row)
     table->GoTo(lines->LineOf(index));
 }
 
+QString Grid::KeyOf(const Row& row) const
+{
+    QStringList key;
+    for (const QString& column : keyColumns) key << row.Text(column);
+    return key.join(',');
+}
+
 // Each row of the set by its key. Where several bear the same one, their order tells them apart.
 QStringList Grid::Marks() const
 {
     RecordSet* set = lines->Set();
-    const int column = set && !keyColumn.isEmpty() ? set->ColumnIndex(keyColumn) : -1;
-    if (column < 0) return {};
+    if (!set || keyColumns.isEmpty()) return {};
     QStringList marks;
     QHash<QString, int> seen;
     marks.reserve(set->Count());
     seen.reserve(set->Count());
     for (int row = 0; row < set->Count(); ++row) {
-        const QString key = set->Value(row, column).toString();
+        const QString key = KeyOf(set->At(row));
         const int before = seen[key]++;
         marks << (before ? key + '#' + QString::number(before) : key);
     }
@@ -346,7 +352,7 @@ ChosenRows Grid::Take(Taking taking, const std::function<void()>& hear) const
     const auto take = [&] { return taking == AllChosen ? Chosen() : Current() ? ChosenRows{{Current()}} : ChosenRows(); };
     const auto keys = [this](const ChosenRows& chosen) {
         QStringList all;
-        for (const Row& row : chosen.rows) all << (keyColumn.isEmpty() ? QString() : row.Text(keyColumn));
+        for (const Row& row : chosen.rows) all << KeyOf(row);
         all.sort();
         return all;
     };

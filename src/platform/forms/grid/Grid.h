@@ -16,7 +16,7 @@ public:
     explicit Grid(GridTable* table, QWidget* parent = nullptr);
     ~Grid() override;
 
-    // The key is the column by which the chosen row and the ticked ones are found again when the set was read anew.
+    // The key is the column by which the chosen row and the ticked ones are found again when the set was read anew, or several: "Date,PlanNo".
     void Show(RecordSet* set, const QString& key = {});
     void KeepAs(const QString& name);    // what the user chooses is kept under this name
     void SetEmptyIcon(const QString& icon);
@@ -58,6 +58,7 @@ protected:
 
 private:
     class Footer;
+    QString KeyOf(const Row& row) const;
     QStringList Marks() const;
     void Remember();
     void Return();
@@ -75,7 +76,8 @@ private:
     GridColumns columns;
     GridGroups* groups;
     Footer* footer;
-    QString keyColumn, keptAs;
+    QStringList keyColumns;
+    QString keptAs;
     struct {
         QString mark;
         int row = -1, line = -1, column = 0, top = 0;

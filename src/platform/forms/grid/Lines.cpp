@@ -289,7 +289,8 @@ bool Lines::CanHold(int column, const QString& text) const
 {
     const Type type = ColumnType(column);
     if (type == Type::Text || type == Type::Bit || !columns[size_t(column)].codes.empty()) return true;
-    return std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
+    const QString ifMissing = columns[size_t(column)].format.section(';', 1);    // "n/a"
+    return ifMissing.contains(text, Qt::CaseInsensitive) || std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
 
 bool Lines::Holds(int row, int column, const QStringMatcher& text, bool anywhere) const

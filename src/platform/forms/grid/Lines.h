@@ -60,7 +60,7 @@ public:
     QString Naming(int row) const { return Naming(std::vector{row})[0]; }    // What tells the row from others: the texts with which it begins.
     QStringList Naming(const std::vector<int>& rows) const;                  // Also what tells these rows from each other.
     bool Holds(int row, int column, const QStringMatcher& text, bool anywhere = true) const;    // else it begins with it
-    bool CanHold(int column, const QString& text) const;                                        // no amount or date holds a letter
+    bool CanHold(int column, const QString& text) const;                                        // no amount or date holds a letter, but in "n/a"
     QString HeadText(int line) const;
     QString FootText(int line, int column) const { return ShownText(columns[size_t(column)], FootValue(line, column)); }
     QString Total(int column) const { return ShownText(columns[size_t(column)], TotalValue(column)); }    // of the whole list

@@ -98,6 +98,15 @@ TEST_F(LinesOf, SearchAndFilters)
         Choose([&, text = text](Lines::Choice& c) { c.search = text; });
         EXPECT_EQ(lines.Count(), count) << why;
     }
+    Lines claims({{"Claim Amount", "Premium", Format{"#,0.00;n/a"}}});
+    RecordSet amounts(*db, "select 500.0 as Premium union all select null");
+    amounts.Open();
+    claims.Show(&amounts);
+    Lines::Choice unknown = claims.Chosen();
+    unknown.search = "N/A";
+    claims.Choose(unknown);
+    EXPECT_EQ(claims.Count(), 1) << "amounts that are not known";
+
     // Hidden columns are not searched, but they can be filtered by.
     Choose([&](Lines::Choice& c) {
         c.search = "Agrawal";
