@@ -130,6 +130,31 @@ TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
     EXPECT_EQ(typed({{"Premium", 4'50'000}, {"Annuity", 3'010}, {"AnnuityMode", "Q"}}), "450000 450000 3010");
 }
 
+// Nobody types it where it is suggested.
+TEST_P(Proposals, APensionIsJudgedByTheAnnuityThatItsPriceBuys)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(14, "Vasant Patil", {1958, 5, 1});
+    for (const auto& [price, objection] : {std::pair(1'00'000, "Pension too low"), {3'00'000, ""}, {30'00'000, "Pension too high"}}) {
+        Begin(proposal, {{"Date", QDate(2020, 1, 1)}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", 14}, {"FatherName", "A"}});
+        Fill(proposal, {{"PlanInternalNo", 842}, {"AnnuityMode", "Y"}, {"SumAssured", price}, {"Premium", price}});
+        answers.said.clear();
+        ASSERT_EQ(Save(proposal), "");
+        EXPECT_EQ(answers.said.join('\n').split('\n').filter("Pension").join(""), objection);
+    }
+}
+
+TEST_P(Proposals, APensionWithoutOptionsNeedsNone)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", 96}});
+    Fill(proposal, {{"Term", 20}, {"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 8'000}, {"DepositDate", Today()}});
+    EXPECT_EQ(Save(proposal), "Annuity details should be entered ");
+    p["AnnuityMode"] = "Y";
+    EXPECT_EQ(Save(proposal), "");
+    EXPECT_EQ(Refused(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}}), "");
+}
+
 TEST_P(Proposals, APensionDoesNotKeepThePremiumOfThePlanThatWasProposedFirst)
 {
     proposal.FormShowRecord(Propose());
