@@ -788,6 +788,24 @@ TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
     EXPECT_EQ(begun(), QDate(2026, 12, 5));
 }
 
+// The insurer takes all that have fallen due since with the proposal. Without their deposit the new policy is a lapsed one.
+TEST_P(Proposals, TheOtherPremiumsOfABackDatedPolicyAreAskedFor)
+{
+    const struct {
+        const char* mode;
+        QDate begun;
+        const char* asked;
+    } cases[] = {{"Q", {2026, 4, 1}, "01/07/2026"}, {"Q", {2026, 10, 1}, ""}, {"P", {2026, 4, 1}, ""}};
+    for (const auto& [mode, begun, asked] : cases) {
+        const int key = Propose({{"BackDating", begun}, {"Mode", mode}, {"Premium", 4'000}});
+        Begin(confirmation, {{"PolicyNo", mode + begun.toString()}, {"FirstProposal", key}});
+        confirmation.FormSave();
+        confirmation.entity.saved(confirmation.Set().Current());
+        EXPECT_EQ(answers.said.size(), *asked ? 1 : 0);
+        EXPECT_TRUE(answers.said.join("").contains(asked));
+    }
+}
+
 TEST_P(Proposals, CollectedPremiumsAreMarked)
 {
     for (const auto& [mode, isCollected] : {std::pair{"E", 1}, {"M", 0}, {"S", 1}}) {
