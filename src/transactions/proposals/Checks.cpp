@@ -1,6 +1,7 @@
 #include "lines/Checks.h"
 #include "clients/policies/Policy.h"
 #include "clients/policies/PolicyParties.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/system/Today.h"
@@ -61,8 +62,9 @@ void CheckPrice(Row p, const PlanLine& line)
     }
     const bool lacksRate = !p.Has("SuggestedPremium") && line.SumAssured > 0 && !IsPension(p) && !line.Plan()->traits.unitLinked;
     Refuse(line.Premium <= 0, lacksRate ? Tr("Invalid Premium Amount") + '\n' + Tr(lines::NoRate(line)) : "Invalid Premium Amount", "Premium");
-    Refuse(IsPension(p) && !(p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode")), "Annuity details should be entered ",
-           p.Has("AnnuityOptionInternalNo") ? "AnnuityMode" : "AnnuityOptionInternalNo");
+    const bool lacksOption = !p.Has("AnnuityOptionInternalNo") && !lines::AllowedAnnuityOptions(line).empty();    // Plan 96 has none.
+    Refuse(IsPension(p) && (lacksOption || !p.Has("AnnuityMode")), "Annuity details should be entered ",
+           lacksOption ? "AnnuityOptionInternalNo" : "AnnuityMode");
     lines::CheckPrincipal(line);
 }
 
@@ -84,7 +86,8 @@ void Check(Row p)
 {
     RefuseConfirmed(p);
     DropAnswersOfForces(p);
-    const PlanLine line = planLine.Read(p);
+    PlanLine line = planLine.Read(p);
+    if (!p.Has("Annuity")) line.Annuity = p.Amount("SuggestedAnnuity");    // The plan limits the pension, also where nobody has typed it.
     CheckHolder(p);
     lines::CheckPlan(line);
     CheckSex(p);

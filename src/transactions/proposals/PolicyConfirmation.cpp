@@ -1,7 +1,9 @@
 #include "clients/people/Lives.h"
 #include "clients/policies/Policy.h"
 #include "core/Codes.h"
+#include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "platform/data/Show.h"
 #include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "transactions/PolicyDocument.h"
@@ -67,12 +69,16 @@ List ConfirmationRegister()
                         {"Agency Name", "AgencyName"}}};
 }
 
-// A proposal doesn't name the fund of a unit-linked policy.
-void AskForFund(Row policy)
+// A proposal names neither the fund of a unit-linked policy nor the premiums that a back-dated one has paid besides the first.
+void AskForTheRest(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     if (plan && plan->traits.unitLinked && plan->traits.fundDetails && !policy.Has("FundInternalNo"))
         ask->Say("The policy is saved. Please open it and enter its fund and units");
+    const QDate second = AddOneInstalment(policy.Text("Mode"), DateOf(policy)), paid = policy.In("Proposal").Date("DepositDate");
+    if (policy.Date("LastUnPaidPremium") == second && second <= paid)
+        ask->Say("The first premium is recorded. If those from " + FormatDate(second) +
+                 " on were paid with the proposal, please enter their Premium Deposit");
 }
 }
 
@@ -95,7 +101,7 @@ Entity PolicyConfirmation()
             .recheck = confirmation::Recheck,
             .rules = confirmation::Rules(),
             .remove = RemoveAsked([](Database& db, const QVariant& key) { return proposal::LostWith(db, key); }, ledger::spdPolicyProposal),
-            .saved = AskForFund,
+            .saved = AskForTheRest,
             .pages = {{"Main", MainFields()}, RemarkPage()},
             .list = ConfirmationRegister(),
             .module = [](Database& db) { return ListeningModule(db, PolicyConfirmation(), confirmation::FollowPeople); }};

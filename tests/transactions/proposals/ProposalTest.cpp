@@ -130,6 +130,31 @@ TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
     EXPECT_EQ(typed({{"Premium", 4'50'000}, {"Annuity", 3'010}, {"AnnuityMode", "Q"}}), "450000 450000 3010");
 }
 
+// Nobody types it where it is suggested.
+TEST_P(Proposals, APensionIsJudgedByTheAnnuityThatItsPriceBuys)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(14, "Vasant Patil", {1958, 5, 1});
+    for (const auto& [price, objection] : {std::pair(1'00'000, "Pension too low"), {3'00'000, ""}, {30'00'000, "Pension too high"}}) {
+        Begin(proposal, {{"Date", QDate(2020, 1, 1)}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", 14}, {"FatherName", "A"}});
+        Fill(proposal, {{"PlanInternalNo", 842}, {"AnnuityMode", "Y"}, {"SumAssured", price}, {"Premium", price}});
+        answers.said.clear();
+        ASSERT_EQ(Save(proposal), "");
+        EXPECT_EQ(answers.said.join('\n').split('\n').filter("Pension").join(""), objection);
+    }
+}
+
+TEST_P(Proposals, APensionWithoutOptionsNeedsNone)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", 96}});
+    Fill(proposal, {{"Term", 20}, {"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 8'000}, {"DepositDate", Today()}});
+    EXPECT_EQ(Save(proposal), "Annuity details should be entered ");
+    p["AnnuityMode"] = "Y";
+    EXPECT_EQ(Save(proposal), "");
+    EXPECT_EQ(Refused(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", proposal.Key()}}), "");
+}
+
 TEST_P(Proposals, APensionDoesNotKeepThePremiumOfThePlanThatWasProposedFirst)
 {
     proposal.FormShowRecord(Propose());
@@ -761,6 +786,24 @@ TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
     Begin(confirmation, {{"FirstProposal", second}});
     Fill(confirmation, {{"Date", QDate(2026, 12, 5)}, {"FirstProposal", first}});
     EXPECT_EQ(begun(), QDate(2026, 12, 5));
+}
+
+// The insurer takes all that have fallen due since with the proposal. Without their deposit the new policy is a lapsed one.
+TEST_P(Proposals, TheOtherPremiumsOfABackDatedPolicyAreAskedFor)
+{
+    const struct {
+        const char* mode;
+        QDate begun;
+        const char* asked;
+    } cases[] = {{"Q", {2026, 4, 1}, "01/07/2026"}, {"Q", {2026, 10, 1}, ""}, {"P", {2026, 4, 1}, ""}};
+    for (const auto& [mode, begun, asked] : cases) {
+        const int key = Propose({{"BackDating", begun}, {"Mode", mode}, {"Premium", 4'000}});
+        Begin(confirmation, {{"PolicyNo", mode + begun.toString()}, {"FirstProposal", key}});
+        confirmation.FormSave();
+        confirmation.entity.saved(confirmation.Set().Current());
+        EXPECT_EQ(answers.said.size(), *asked ? 1 : 0);
+        EXPECT_TRUE(answers.said.join("").contains(asked));
+    }
 }
 
 TEST_P(Proposals, CollectedPremiumsAreMarked)
