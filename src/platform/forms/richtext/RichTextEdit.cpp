@@ -36,12 +36,13 @@ void RichTextEdit::Insert(const QByteArray& html)
     ensureCursorVisible();
 }
 
-// Qt leaves an empty paragraph as it is, and puts a list below it.
+// Qt leaves an empty paragraph as it is, and puts a list below it. A list of one empty item wouldn't survive that it is taken away.
 void RichTextEdit::InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
 {
     const int start = cursor.position();
     cursor.insertFragment(paragraphs);
-    if (!beginWithList || cursor.document()->findBlock(start).length() > 1) return;
+    const QTextBlock first = cursor.document()->findBlock(start);
+    if (!beginWithList || first.length() > 1 || first.next().length() <= 1) return;
     QTextCursor above(cursor);
     above.setPosition(start);
     above.setPosition(start + 1, QTextCursor::KeepAnchor);

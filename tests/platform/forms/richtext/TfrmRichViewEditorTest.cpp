@@ -168,6 +168,19 @@ TEST(RichViewEditor, AListIsPastedIntoTheEmptyLineAndNotBelowIt)
     EXPECT_TRUE(edit.textCursor().currentList());
 }
 
+TEST(RichViewEditor, TheEndOfAnItemCanBeCopied)
+{
+    RichTextEdit edit;
+    edit.Load("<ul><li>a</li><li>b</li></ul>");
+    QTextCursor end = edit.document()->find("a");
+    end.setPosition(1);
+    end.setPosition(2, QTextCursor::KeepAnchor);
+    edit.setTextCursor(end);
+    edit.copy();
+    edit.paste();
+    EXPECT_EQ(edit.document()->find("b").block().text(), "b");
+}
+
 TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
 {
     Answers answers;
