@@ -84,6 +84,7 @@ void RichTextEdit::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
     if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
     if (event->matches(QKeySequence::InsertParagraphSeparator) && !isReadOnly()) return BeginParagraph();
+    if ((event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete) && !isReadOnly() && RemoveLine(event->key())) return;
     QTextEdit::keyPressEvent(event);
 }
 
@@ -101,6 +102,19 @@ void RichTextEdit::BeginParagraph()
     }
     setTextCursor(cursor);
     ensureCursorVisible();
+}
+
+// Delete on a horizontal line and Backspace right below it. Qt would move the next text onto the line. False: there is none.
+bool RichTextEdit::RemoveLine(int key)
+{
+    QTextCursor cursor = textCursor();
+    if (cursor.hasSelection() || !cursor.atBlockStart()) return false;
+    const QTextBlock line = key == Qt::Key_Delete ? cursor.block() : cursor.block().previous();
+    if (!line.isValid() || line.length() > 1 || !line.blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth)) return false;
+    QTextBlockFormat format = line.blockFormat();
+    format.clearProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
+    QTextCursor(line).setBlockFormat(format);
+    return true;
 }
 
 void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }

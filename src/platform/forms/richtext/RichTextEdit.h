@@ -30,6 +30,7 @@ private:
     bool GoToCell(int step);
     void LinkTypedAddress();
     void BeginParagraph();
+    bool RemoveLine(int key);
 
     print::RichText text;
 };

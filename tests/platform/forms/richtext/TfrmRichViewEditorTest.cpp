@@ -296,6 +296,32 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
     }
 }
 
+TEST(RichViewEditor, AListThroughATableIsOneOfItsOwnInEachCell)
+{
+    TfrmRichViewEditor editor("Editor", "<p>a</p><table><tr><td>b</td><td>c</td></tr></table><p>d</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->selectAll();
+    Choose(editor, "&Numbering");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    for (const char* item : {"a", "b", "c", "d"}) {
+        const QTextBlock block = saved->find(item).block();
+        ASSERT_TRUE(block.textList()) << item;
+        EXPECT_EQ(block.textList()->itemText(block), "1.") << item;
+    }
+}
+
+TEST(RichViewEditor, ALineIsTakenAwayFromAboveAndBelow)
+{
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+        RichTextEdit edit;
+        edit.Load("<p align=right>a</p><hr><p align=right>b</p>");
+        edit.setTextCursor(QTextCursor(edit.document()->findBlockByNumber(key == Qt::Key_Delete ? 1 : 2)));
+        QTest::keyClick(&edit, key);
+        EXPECT_FALSE(edit.Saved().contains("<hr")) << key;
+        EXPECT_EQ(edit.toPlainText(), "a\n\nb") << key;
+    }
+}
+
 TEST(RichViewEditor, PassingTheSizeOfTheFontChangesNothing)
 {
     const QByteArray html = "<p><span style='font-size:18pt'>Large</span> <span style='font-size:9pt'>small</span></p>";
