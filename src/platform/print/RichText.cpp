@@ -2,6 +2,7 @@
 #include "platform/print/Look.h"
 #include <QBuffer>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QTextFrame>
 #include <QTextTable>
 #include <QUrl>
@@ -232,6 +233,19 @@ QByteArray SaveRichText(const QTextDocument& document)
 }
 
 Block RichBlock(const QByteArray& html) { return {.rich = LoadRichText(html)}; }
+
+// Qt leaves an empty paragraph as it is, and puts a list below it. A list of one empty item wouldn't survive that it is taken away.
+void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
+{
+    const int start = cursor.position();
+    cursor.insertFragment(paragraphs);
+    const QTextBlock first = cursor.document()->findBlock(start);
+    if (!beginWithList || first.length() > 1 || first.next().length() <= 1) return;
+    QTextCursor above(cursor);
+    above.setPosition(start);
+    above.setPosition(start + 1, QTextCursor::KeepAnchor);
+    above.removeSelectedText();
+}
 
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest)
 {

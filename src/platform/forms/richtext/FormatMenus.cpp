@@ -185,7 +185,7 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
         cursor.movePosition(QTextCursor::PreviousBlock);
     }
     cursor.setBlockFormat(first);
-    RichTextEdit::InsertParagraphs(cursor, paragraphs, isList);
+    print::InsertParagraphs(cursor, paragraphs, isList);
     cursor.endEditBlock();
     return cursor;
 }

@@ -31,22 +31,9 @@ void RichTextEdit::Insert(const QByteArray& html)
     QTextCursor cursor = textCursor();
     cursor.beginEditBlock();
     cursor.removeSelectedText();
-    InsertParagraphs(cursor, QTextDocumentFragment(part.get()), part->begin().textList());
+    print::InsertParagraphs(cursor, QTextDocumentFragment(part.get()), part->begin().textList());
     cursor.endEditBlock();
     ensureCursorVisible();
-}
-
-// Qt leaves an empty paragraph as it is, and puts a list below it. A list of one empty item wouldn't survive that it is taken away.
-void RichTextEdit::InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
-{
-    const int start = cursor.position();
-    cursor.insertFragment(paragraphs);
-    const QTextBlock first = cursor.document()->findBlock(start);
-    if (!beginWithList || first.length() > 1 || first.next().length() <= 1) return;
-    QTextCursor above(cursor);
-    above.setPosition(start);
-    above.setPosition(start + 1, QTextCursor::KeepAnchor);
-    above.removeSelectedText();
 }
 
 QMimeData* RichTextEdit::createMimeDataFromSelection() const
@@ -54,7 +41,8 @@ QMimeData* RichTextEdit::createMimeDataFromSelection() const
     const print::RichText part = print::LoadRichText({});
     const QTextCursor selection = textCursor();
     QTextCursor copied(part.get());
-    InsertParagraphs(copied, selection.selection(), !selection.hasComplexSelection() && document()->findBlock(selection.selectionStart()).textList());
+    print::InsertParagraphs(copied, selection.selection(),
+                            !selection.hasComplexSelection() && document()->findBlock(selection.selectionStart()).textList());
     const QString html = QString::fromUtf8(print::SaveRichText(*part));
     auto* copy = new QMimeData;
     copy->setHtml(html);
