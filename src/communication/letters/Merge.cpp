@@ -87,14 +87,17 @@ void Resize(QTextTable& table, int count)
     for (int column = 0; column < table.columns(); ++column) {
         const QTextTableCell model = table.cellAt(1, column);
         QTextCursor whole = model.firstCursorPosition();
-        const QTextBlockFormat paragraph = whole.blockFormat();
+        const bool isList = whole.currentList();
+        QTextBlockFormat paragraph = whole.blockFormat();
+        paragraph.setObjectIndex(-1);
         whole.setPosition(model.lastPosition(), QTextCursor::KeepAnchor);
         const QTextDocumentFragment content = whole.selection();
         for (int row = 2; row <= count && model.column() == column; ++row) {
             QTextTableCell cell = table.cellAt(row, column);
             cell.setFormat(model.format());
-            cell.firstCursorPosition().setBlockFormat(paragraph);
-            cell.firstCursorPosition().insertFragment(content);
+            QTextCursor text = cell.firstCursorPosition();
+            text.setBlockFormat(paragraph);
+            print::InsertParagraphs(text, content, isList);
         }
     }
 }

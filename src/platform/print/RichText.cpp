@@ -2,6 +2,7 @@
 #include "platform/print/Look.h"
 #include <QBuffer>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QTextFrame>
 #include <QTextTable>
 #include <QUrl>
@@ -81,8 +82,9 @@ QTextCursor Selecting(QTextDocument& document, int position, int length)
 QTextCharFormat PlainFormat(QTextCharFormat format)
 {
     for (const int property : {int(QTextFormat::ObjectType), int(QTextFormat::TextToolTip), int(QTextFormat::IsAnchor), int(QTextFormat::AnchorHref),
-                               int(QTextFormat::TextVerticalAlignment), captionProperty, tagProperty})
+                               captionProperty, tagProperty})
         format.clearProperty(property);
+    if (format.verticalAlignment() > QTextCharFormat::AlignSubScript) format.clearProperty(QTextFormat::TextVerticalAlignment);    // that of a cell
     return format;
 }
 
@@ -112,41 +114,58 @@ void TakeItems(QTextDocument& document)
     }
 }
 
+bool BeginsPage(const QTextBlock& block) { return block.blockFormat().pageBreakPolicy() != QTextFormat::PageBreak_Auto; }
+
 bool BeginsCell(const QTextBlock& block)
 {
     const QTextCursor start(block);
     return start.currentTable() && start.currentTable()->cellAt(start).firstPosition() == block.position();
 }
 
-// Qt stores no empty paragraph that follows a table or begins a cell.
-bool IsLeftOut(const QTextBlock& block)
-{
-    return block.length() == 1 && block.previous().isValid() && block.document()->characterAt(block.position() - 1) != QChar::ParagraphSeparator;
-}
-
-// One that shows, as it stands above the text of a cell, begins a page or is an item of a list, gets a space.
-void KeepEmptyParagraphs(QTextDocument& document)
-{
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        const bool isAboveText = BeginsCell(block) && document.characterAt(block.position()) == QChar::ParagraphSeparator;
-        const bool beginsPage = block.blockFormat().pageBreakPolicy() != QTextFormat::PageBreak_Auto;
-        if (IsLeftOut(block) && !block.blockFormat().hasProperty(lineWidth) && (isAboveText || beginsPage || block.textList()))
-            QTextCursor(block).insertText(QString(QChar::Nbsp));
-    }
-}
-
-// A line is stored as a paragraph without text. What was typed on it goes before it, and an empty paragraph where it would be left out.
+// A line is stored without text, and begins no page. What was typed on it goes before it.
 void KeepLines(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
         QTextBlockFormat format = block.blockFormat(), line;
-        if (!format.hasProperty(lineWidth) || (block.length() == 1 && !IsLeftOut(block))) continue;
+        if (!format.hasProperty(lineWidth) || (block.length() == 1 && !BeginsPage(block))) continue;
         line.setProperty(lineWidth, format.property(lineWidth));
         format.clearProperty(lineWidth);
         QTextCursor text(block);
         text.setBlockFormat(format);
         text.movePosition(QTextCursor::EndOfBlock);
         text.insertBlock(line);
+    }
+}
+
+// Qt stores no empty paragraph that begins a cell or follows a table. One that shows gets an invisible character, which LoadRichText takes out.
+const QString placeholder(QChar::ByteOrderMark);
+
+void KeepEmptyParagraphs(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        const QTextBlockFormat format = block.blockFormat();
+        const bool shows = BeginsCell(block) || BeginsPage(block) || format.hasProperty(lineWidth) || format.background().style() != Qt::NoBrush;
+        if (shows && block.length() == 1) QTextCursor(block).insertText(placeholder);
+    }
+}
+
+// Qt gives the colour of a cell to its first paragraph, too, so that it would show beside a table within the cell.
+void TakeColours(QTextDocument& document)
+{
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        QTextBlockFormat format = block.blockFormat();
+        if (format.background().style() == Qt::NoBrush || !BeginsCell(block)) continue;
+        format.clearBackground();
+        QTextCursor(block).setBlockFormat(format);
+    }
+}
+
+void TakeEmptyParagraphs(QTextDocument& document)
+{
+    for (QTextCursor found = document.find(placeholder); !found.isNull(); found = document.find(placeholder, found)) {
+        const QTextCharFormat format = found.charFormat();
+        found.removeSelectedText();
+        found.mergeBlockCharFormat(format);
     }
 }
 
@@ -171,14 +190,19 @@ RichText LoadRichText(const QByteArray& html)
 {
     // Read as links, the items would turn blue and underlined.
     static const QRegularExpression link("<a href=\"(field:[^\"]*)\">(.*?)</a>");
+    // Qt would give the first words the colour of their paragraph or cell.
+    static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*>)(?!\\s*<)");
     auto document = std::make_shared<ClosedDocument>();
     QFont font(PaperFont(10).families());
     font.setPointSize(10);
     document->setDefaultFont(font);
     document->setUndoRedoEnabled(false);
     QString text = QString::fromUtf8(html).replace(link, "<span title=\"\\1\">\\2</span>");
+    text.replace(paragraph, "\\1<span>");
     const QString pagePicture = TakePagePicture(text);
     document->setHtml(text);
+    TakeColours(*document);
+    TakeEmptyParagraphs(*document);
     TakeItems(*document);
     if (!pagePicture.isEmpty()) ShowPagePicture(*document, pagePicture);
     return document;
@@ -189,8 +213,8 @@ QByteArray SaveRichText(const QTextDocument& document)
     // Without the font of the body, the text takes that of the report in which it stands.
     static const QRegularExpression bodyFont("(<body style=\") font-family:[^\"]*?font-style:normal;");
     const std::unique_ptr<QTextDocument> copy(document.clone());
-    KeepEmptyParagraphs(*copy);
     KeepLines(*copy);
+    KeepEmptyParagraphs(*copy);
     KeepStylesInItems(*copy);
     copy->setDocumentMargin(0);    // The editor's margin would be stored as a frame, which hides the background of the page.
     const std::vector<MergeItem> items = MergeItemsOf(*copy);
@@ -209,6 +233,19 @@ QByteArray SaveRichText(const QTextDocument& document)
 }
 
 Block RichBlock(const QByteArray& html) { return {.rich = LoadRichText(html)}; }
+
+// Qt leaves an empty paragraph as it is, and puts a list below it. A list of one empty item wouldn't survive that it is taken away.
+void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
+{
+    const int start = cursor.position();
+    cursor.insertFragment(paragraphs);
+    const QTextBlock first = cursor.document()->findBlock(start);
+    if (!beginWithList || first.length() > 1 || first.next().length() <= 1) return;
+    QTextCursor above(cursor);
+    above.setPosition(start);
+    above.setPosition(start + 1, QTextCursor::KeepAnchor);
+    above.removeSelectedText();
+}
 
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest)
 {

@@ -14,6 +14,7 @@ RichText LoadRichText(const QByteArray& html);
 QByteArray SaveRichText(const QTextDocument& document);
 // A block that prints a stored text. It runs over as many pages as it needs; what the text leaves open looks like the block's role.
 Block RichBlock(const QByteArray& html);
+void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList);
 // Puts a picture into the document itself, at most `widest` dots wide.
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest);
 QImage PictureOf(const QTextImageFormat& format);

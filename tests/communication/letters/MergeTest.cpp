@@ -4,6 +4,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
 #include "support/Texts.h"
+#include <QTextList>
 #include <QTextTable>
 
 using namespace letters;
@@ -70,9 +71,10 @@ TEST_P(Merging, NoFieldTellsACode)
 
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
 {
-    const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") + "</td></tr>";
+    const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") + "</td><td><ol><li>" +
+                        Item("Term") + "</li></ol></td></tr>";
     const QString body = "<p align=justify>Dear " + Item("PrintName") + QString(", these are the policies that you hold with us").repeated(5) +
-                         "</p><table border=1 width=100%><tr><th>No</th><th>Premium</th></tr>" + row.repeated(4) +
+                         "</p><table border=1 width=100%><tr><th>No</th><th>Premium</th><th>Term</th></tr>" + row.repeated(4) +
                          "</table><ul><li>Pay <i>in time</i></li></ul><table><tr><td>" + Item("City") +
                          "</td></tr><tr><td>a</td></tr><tr><td>b</td></tr></table>";
     Trying([&] {
@@ -100,6 +102,8 @@ TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
             const int last = policies->rows() - 1;
             EXPECT_EQ(policies->cellAt(last, 0).lastCursorPosition().charFormat().fontWeight(), QFont::Bold);
             EXPECT_TRUE(policies->cellAt(last, 1).firstCursorPosition().blockFormat().alignment() & Qt::AlignRight);
+            const QTextBlock item = policies->cellAt(last, 2).firstCursorPosition().block();
+            EXPECT_EQ(item.textList()->itemText(item) + item.text().trimmed(), "1." + QString::number(item.text().toInt()));
             EXPECT_EQ(static_cast<QTextTable*>(tables[1])->rows(), 3);
         }
         EXPECT_EQ(listed.size(), 71);

@@ -70,7 +70,7 @@ TEST(RichText, ATableStandsRightBesideTheTextAroundIt)
 
 TEST(RichText, ItemsKeepTagAndStyleThroughSaving)
 {
-    const RichText text = LoadRichText("<p>Due <b>on</b></p>");
+    const RichText text = LoadRichText("<p>Due <b><sup>on</sup></b></p>");
     QTextCursor cursor(text.get());
     cursor.movePosition(QTextCursor::End);
     for (const MergeItem& item : {MergeItem{"FUP", "DueDate"}, {"FUP", "DueDate"}, {"a \"<b>\" नाव", "a \"<b>\" नाव"}}) InsertMergeItem(cursor, item);
@@ -81,6 +81,7 @@ TEST(RichText, ItemsKeepTagAndStyleThroughSaving)
     EXPECT_EQ(again->toPlainText(), "Due on<i><i><i>");
     const QTextCharFormat last = (--again->begin().end()).fragment().charFormat();
     EXPECT_EQ(last.fontWeight(), QFont::Bold);
+    EXPECT_EQ(last.verticalAlignment(), QTextCharFormat::AlignSuperScript);
     EXPECT_FALSE(last.fontUnderline() || last.hasProperty(QTextFormat::ForegroundBrush) || last.hasProperty(QTextFormat::FontPointSize));
 }
 
@@ -134,6 +135,23 @@ TEST(RichText, KeepsLinesBesideATableAndTheSpaceInItsCells)
     const QByteArray saved = SaveRichText(*LoadRichText(SaveRichText(*other)));
     EXPECT_EQ(saved.count("page-break-before"), 1);
     EXPECT_EQ(saved.count("<li"), 1) << "an empty item shows, too";
+}
+
+TEST(RichText, AnEmptyCellKeepsTheStyleOfWhatWillBeTypedThere)
+{
+    const RichText text = LoadRichText("<table><tr><td></td><td>b</td></tr></table>");
+    QTextCursor cell = text->find("b").currentTable()->cellAt(0, 0).firstCursorPosition();
+    QTextBlockFormat right;
+    right.setAlignment(Qt::AlignRight);
+    cell.setBlockFormat(right);
+    QTextCharFormat large;
+    large.setFontPointSize(18);
+    cell.mergeBlockCharFormat(large);
+    const RichText again = LoadRichText(SaveRichText(*LoadRichText(SaveRichText(*text))));
+    cell = again->find("b").currentTable()->cellAt(0, 0).firstCursorPosition();
+    EXPECT_TRUE(cell.blockFormat().alignment().testFlag(Qt::AlignRight));
+    EXPECT_EQ(cell.charFormat().fontPointSize(), 18);
+    EXPECT_EQ(again->toPlainText(), text->toPlainText());
 }
 
 TEST(RichText, ShowsOnlyPicturesThatItHolds)

@@ -88,12 +88,33 @@ QTextCursor TextOf(const QTextTableCell& cell)
     return text;
 }
 
-// The selected text. Of selected cells it is that of each, as other cells may stand in between.
+// The empty paragraph that a document keeps below a table, and that doesn't show.
+bool IsOnlyBelowTable(const QTextBlock& block)
+{
+    const QTextBlock above = block.previous();
+    return block.length() == 1 && above.isValid() && block.next().isValid() &&
+           QTextCursor(above).currentFrame()->parentFrame() == QTextCursor(block).currentFrame();
+}
+
+// The selected text, each part of which lies in one cell or between two tables.
 std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
 {
-    if (!selection.hasComplexSelection()) return {selection};
-    std::vector<QTextCursor> texts;
-    for (const QTextTableCell& cell : ChosenCells(selection)) texts.push_back(TextOf(cell));
+    std::vector<QTextCursor> selected, texts;
+    if (selection.hasComplexSelection())
+        std::ranges::transform(ChosenCells(selection), back_inserter(selected), TextOf);
+    else
+        selected = {selection};
+    const QTextDocument& document = *selection.document();
+    for (const QTextCursor& whole : selected) {
+        bool goesOn = false;
+        for (QTextBlock block = document.findBlock(whole.selectionStart()); block.isValid() && block.position() <= whole.selectionEnd();
+             block = block.next()) {
+            goesOn = goesOn && document.characterAt(block.position() - 1) == QChar::ParagraphSeparator;
+            if (!goesOn && IsOnlyBelowTable(block)) continue;
+            if (!std::exchange(goesOn, true)) texts.emplace_back(selection).setPosition(std::max(block.position(), whole.selectionStart()));
+            texts.back().setPosition(std::min(block.position() + block.length() - 1, whole.selectionEnd()), QTextCursor::KeepAnchor);
+        }
+    }
     return texts;
 }
 
@@ -151,14 +172,20 @@ QTextCursor SetBorder(QTextCursor cursor, bool set)
     cursor.beginEditBlock();
     cursor.removeSelectedText();
     cursor.setBlockFormat(first);
-    set ? void(cursor.insertTable(1, 1, RuledTable(1))) : cursor.currentTable()->removeRows(0, 1);
+    if (set) {
+        QTextCharFormat cell;
+        if (first.hasProperty(QTextFormat::BackgroundBrush)) cell.setBackground(first.background());
+        cursor.insertTable(1, 1, RuledTable(1))->cellAt(0, 0).setFormat(cell);
+    } else {
+        cursor.currentTable()->removeRows(0, 1);
+    }
     if (!set && !cursor.atBlockStart()) cursor.insertBlock();
     if (!set && !cursor.atBlockEnd()) {
         cursor.insertBlock();
         cursor.movePosition(QTextCursor::PreviousBlock);
     }
     cursor.setBlockFormat(first);
-    RichTextEdit::InsertParagraphs(cursor, paragraphs, isList);
+    print::InsertParagraphs(cursor, paragraphs, isList);
     cursor.endEditBlock();
     return cursor;
 }
@@ -389,8 +416,16 @@ void TfrmRichViewEditor::AddParagraphMenu()
         QTextCursor text = edit->textCursor();
         text.beginEditBlock();
         const QBrush before = paragraph().background();
-        for (const QTextCursor& part : SelectedTexts(text)) RemoveColour(part, before);
-        ChangeParagraphs([&](QTextBlockFormat& format) { format.setBackground(colour); });
+        for (QTextCursor& part : SelectedTexts(text)) {
+            RemoveColour(part, before);
+            if (part.currentTable()) {    // Stored, the colour of a cell's first paragraph is that of the whole cell.
+                ChangeCells(part, [&](QTextCharFormat& format) { format.setBackground(colour); });
+                continue;
+            }
+            QTextBlockFormat format;
+            format.setBackground(colour);
+            part.mergeBlockFormat(format);
+        }
         text.endEditBlock();
     });
     AddSwitch(

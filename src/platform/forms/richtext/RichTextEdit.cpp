@@ -31,21 +31,9 @@ void RichTextEdit::Insert(const QByteArray& html)
     QTextCursor cursor = textCursor();
     cursor.beginEditBlock();
     cursor.removeSelectedText();
-    InsertParagraphs(cursor, QTextDocumentFragment(part.get()), part->begin().textList());
+    print::InsertParagraphs(cursor, QTextDocumentFragment(part.get()), part->begin().textList());
     cursor.endEditBlock();
     ensureCursorVisible();
-}
-
-// Qt leaves an empty paragraph as it is, and puts a list below it.
-void RichTextEdit::InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
-{
-    const int start = cursor.position();
-    cursor.insertFragment(paragraphs);
-    if (!beginWithList || cursor.document()->findBlock(start).length() > 1) return;
-    QTextCursor above(cursor);
-    above.setPosition(start);
-    above.setPosition(start + 1, QTextCursor::KeepAnchor);
-    above.removeSelectedText();
 }
 
 QMimeData* RichTextEdit::createMimeDataFromSelection() const
@@ -53,7 +41,8 @@ QMimeData* RichTextEdit::createMimeDataFromSelection() const
     const print::RichText part = print::LoadRichText({});
     const QTextCursor selection = textCursor();
     QTextCursor copied(part.get());
-    InsertParagraphs(copied, selection.selection(), !selection.hasComplexSelection() && document()->findBlock(selection.selectionStart()).textList());
+    print::InsertParagraphs(copied, selection.selection(),
+                            !selection.hasComplexSelection() && document()->findBlock(selection.selectionStart()).textList());
     const QString html = QString::fromUtf8(print::SaveRichText(*part));
     auto* copy = new QMimeData;
     copy->setHtml(html);
@@ -83,6 +72,7 @@ void RichTextEdit::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Tab && GoToCell(1)) return;
     if (event->key() == Qt::Key_Backtab && GoToCell(-1)) return;
     if (event->matches(QKeySequence::InsertParagraphSeparator) && !isReadOnly()) return BeginParagraph();
+    if ((event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete) && !isReadOnly() && RemoveLine(event->key())) return;
     QTextEdit::keyPressEvent(event);
 }
 
@@ -100,6 +90,19 @@ void RichTextEdit::BeginParagraph()
     }
     setTextCursor(cursor);
     ensureCursorVisible();
+}
+
+// Delete on a horizontal line and Backspace right below it. Qt would move the next text onto the line. False: there is none.
+bool RichTextEdit::RemoveLine(int key)
+{
+    QTextCursor cursor = textCursor();
+    if (cursor.hasSelection() || !cursor.atBlockStart()) return false;
+    const QTextBlock line = key == Qt::Key_Delete ? cursor.block() : cursor.block().previous();
+    if (!line.isValid() || line.length() > 1 || !line.blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth)) return false;
+    QTextBlockFormat format = line.blockFormat();
+    format.clearProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
+    QTextCursor(line).setBlockFormat(format);
+    return true;
 }
 
 void RichTextEdit::mouseDoubleClickEvent(QMouseEvent* event) { isReadOnly() ? emit DoubleClicked() : QTextEdit::mouseDoubleClickEvent(event); }

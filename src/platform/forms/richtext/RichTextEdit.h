@@ -13,7 +13,6 @@ public:
     void Load(const QByteArray& html);
     QByteArray Saved() const;
     void Insert(const QByteArray& html);
-    static void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList);
     void Link(QTextCursor text, const QString& address);    // What is typed next is no part of the link.
 
 signals:
@@ -30,6 +29,7 @@ private:
     bool GoToCell(int step);
     void LinkTypedAddress();
     void BeginParagraph();
+    bool RemoveLine(int key);
 
     print::RichText text;
 };

@@ -134,7 +134,9 @@ void RichLayout::LayParagraph(const QTextBlock& paragraph, int left, int width)
     Line line;
     if (list) {
         const bool hasBullets = list->format().style() >= QTextListFormat::ListSquare;
-        line.push_back(PieceOf((hasBullets ? QString("•") : list->itemText(paragraph)) + "  ", paragraph.charFormat()));
+        QTextCharFormat number = paragraph.charFormat();
+        number.clearBackground();    // At the top of a cell it is that of the cell.
+        line.push_back(PieceOf((hasBullets ? QString("•") : list->itemText(paragraph)) + "  ", number));
         first = -line[0].width;
     }
     int used = list ? line[0].width : 0;

@@ -168,6 +168,19 @@ TEST(RichViewEditor, AListIsPastedIntoTheEmptyLineAndNotBelowIt)
     EXPECT_TRUE(edit.textCursor().currentList());
 }
 
+TEST(RichViewEditor, TheEndOfAnItemCanBeCopied)
+{
+    RichTextEdit edit;
+    edit.Load("<ul><li>a</li><li>b</li></ul>");
+    QTextCursor end = edit.document()->find("a");
+    end.setPosition(1);
+    end.setPosition(2, QTextCursor::KeepAnchor);
+    edit.setTextCursor(end);
+    edit.copy();
+    edit.paste();
+    EXPECT_EQ(edit.document()->find("b").block().text(), "b");
+}
+
 TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
 {
     Answers answers;
@@ -280,6 +293,32 @@ TEST(RichViewEditor, ChangesAllCellsThatAreSelected)
         EXPECT_EQ(edit->toPlainText().simplified(), "") << command;
         edit->undo();
         EXPECT_EQ(edit->toPlainText().simplified(), "a b c d");
+    }
+}
+
+TEST(RichViewEditor, AListThroughATableIsOneOfItsOwnInEachCell)
+{
+    TfrmRichViewEditor editor("Editor", "<p>a</p><table><tr><td>b</td><td>c</td></tr></table><p>d</p>");
+    auto* edit = editor.findChild<RichTextEdit*>();
+    edit->selectAll();
+    Choose(editor, "&Numbering");
+    const print::RichText saved = print::LoadRichText(edit->Saved());
+    for (const char* item : {"a", "b", "c", "d"}) {
+        const QTextBlock block = saved->find(item).block();
+        ASSERT_TRUE(block.textList()) << item;
+        EXPECT_EQ(block.textList()->itemText(block), "1.") << item;
+    }
+}
+
+TEST(RichViewEditor, ALineIsTakenAwayFromAboveAndBelow)
+{
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+        RichTextEdit edit;
+        edit.Load("<p align=right>a</p><hr><p align=right>b</p>");
+        edit.setTextCursor(QTextCursor(edit.document()->findBlockByNumber(key == Qt::Key_Delete ? 1 : 2)));
+        QTest::keyClick(&edit, key);
+        EXPECT_FALSE(edit.Saved().contains("<hr")) << key;
+        EXPECT_EQ(edit.toPlainText(), "a\n\nb") << key;
     }
 }
 
