@@ -260,6 +260,20 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
+TEST_F(EntityDialogKeys, TheCalendarOpensOverAHalfTypedDate)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("LicenceDate")->setFocus(Qt::TabFocusReason);
+    TypeText("12");
+    for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
+        PressKey(Qt::Key_F4, Qt::NoModifier, 100);    // A text that was left would be taken over by now.
+        QTest::keyClick(QApplication::activePopupWidget()->windowHandle(), Qt::Key(key));
+        EXPECT_EQ(answers.said, QStringList());
+        EXPECT_EQ(Focused(), "LicenceDate");
+        EXPECT_EQ(Text(*dialog, "LicenceDate"), key == Qt::Key_Escape ? "12" : "26/12/2026");
+    }
+}
+
 TEST_F(EntityDialogKeys, ANewRecordIsNotMarkedWithWhatWasRefusedBefore)
 {
     auto dialog = Open(Agency());
