@@ -502,6 +502,25 @@ TEST_F(EntityDialogKeys, AClickOnATickComesAfterTheTextThatItLeaves)
     EXPECT_EQ(Text(*dialog, "heading"), "To Asha");
 }
 
+TEST_F(EntityDialogKeys, ATextThatWasRefusedGoesWithItsFieldOrPage)
+{
+    const If isDated{[](Row letter) { return letter.Bit("dated"); }, true};
+    const Field tick{"Dated", "dated", Start{true}}, day{"Day :", "day", Start{Today()}}, dayIfDated{"Day :", "day", Start{Today()}, isDated};
+    for (const std::vector<Page>& pages : {std::vector<Page>{{"Main", {tick, dayIfDated}}}, {{"Main", {tick}}, {"Day", {day}, isDated}}}) {
+        QDate saved;
+        auto dialog = Open({.name = "Letter", .caption = "Letter", .save = [&](Row letter) { saved = letter.Date("day"); }, .pages = pages});
+        dialog->BeginAt("day");
+        EnterText("31/2/2026");
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("\"31/2/2026\" is not a date"));
+        dialog->findChild<QTabBar*>()->setCurrentIndex(0);
+        dialog->findChild<QWidget*>("dated")->setFocus();
+        PressKey(Qt::Key_Space);
+        PressButton(Qt::Key_S);
+        EXPECT_EQ(answers.said, QStringList());
+        EXPECT_EQ(saved, Today());
+    }
+}
+
 // Clicks and keys that come meanwhile are there before the end of the first click is noticed.
 TEST_F(EntityDialogKeys, WhatIsTypedWhileTheProgramIsBusyIsTakenInItsOrder)
 {
