@@ -311,6 +311,19 @@ TEST_F(EntityDialogKeys, ANameThatAnotherDeskHasJustEnteredIsKnown)
     EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "96K");
 }
 
+// Else the client would be entered a second time.
+TEST_F(EntityDialogKeys, TwoBlanksInANameCountAsOne)
+{
+    Put(*db, "Branch", {{"BranchInternalNo", 900}, {"BranchNo", "Nashik 1"}});
+    auto dialog = Open(Agency());
+    EnterText("Sunil  Kulkarni");
+    EXPECT_EQ(Text(*dialog, "AgencyName"), "Sunil Kulkarni");
+    dialog->findChild<QWidget*>("BranchInternalNo")->setFocus(Qt::TabFocusReason);
+    EnterText("nashik  1");
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "Nashik 1");
+}
+
 TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
 {
     auto dialog = Open(Agency());
