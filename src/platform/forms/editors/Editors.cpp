@@ -434,7 +434,11 @@ void MemoEditor::ShowValue()
     if (box->toPlainText() != Value().toString()) box->setPlainText(Value().toString());
 }
 
-void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }
+void MemoEditor::Enter()
+{
+    const QString text = box->toPlainText();
+    row.Set(ColumnName(), text.isEmpty() ? QVariant() : text);
+}
 
 // Enter begins a line, but moves on from an empty text: whoever only passes by would leave blank lines in it.
 bool MemoEditor::eventFilter(QObject* watched, QEvent* event)

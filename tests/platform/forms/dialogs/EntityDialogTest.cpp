@@ -465,7 +465,8 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     Entity branch = Branch();
     for (Table& table : branch.tables)
         if (table.name == "Branch") table.figures = {{"Wish", Type::Money}, {"ShownFor", Type::Text}};
-    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}}}};
+    branch.pages = {
+        {"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}, {"Manager :", "Manager", Memo}}}};
     auto dialog = Open(branch, 900);
     dialog->findChild<QWidget*>("ShownFor")->setFocus(Qt::TabFocusReason);
     EnterText("Meena Joshi");
@@ -479,6 +480,8 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     dialog->findChild<QWidget*>("Wish")->setFocus(Qt::TabFocusReason);
     PressKey(Qt::Key_Delete);
     PressKey(Qt::Key_Return);
+    dialog->findChild<QWidget*>("Manager")->setFocus();
+    for (const int key : {Qt::Key_X, Qt::Key_Backspace, Qt::Key_Tab}) PressKey(key);
     EXPECT_FALSE(dialog->Module().Changed()) << "as it was";
 }
 
