@@ -170,7 +170,7 @@ Entity EmailSMSMember()
                         {"Query :", "Query", Memo, own},
                         {"Refresh List", "", Press{[](Row list, Screens&) { ShowMembers(list); }}},
                         {"Select All", "SelectAll"},
-                        {"Enable Filter", "EnableFilter"},
+                        {"Enable Filter", "EnableFilter", Start{false}},
                         {"", "Members", Ticks,
                          Fields{{"Select", "Select", Start{true}},
                                 {"Name", "Name", ReadOnly},

@@ -93,6 +93,8 @@ TEST_P(Composing, AListOfFamiliesQueuesFamilyKeysAndLeavesOutWhoWasUnticked)
 {
     Open(EmailSMSMember());
     module->FormShowRecord(4);
+    module->Set().Current()["EnableFilter"] = true;
+    EXPECT_FALSE(module->Changed()) << "it only shows and hides";
     const int leftOut = module->Set("Members").At(1).Int("MemberInternalNo");
     module->Set("Members").At(1)["Select"] = false;
     EXPECT_TRUE(module->Changed()) << "so that Escape asks";

@@ -104,6 +104,7 @@ void FormPages::Follow()
         // The tab bar forgets that it must lay out a tab anew when the next call changes nothing.
         const auto& only = module.entity.pages[i].shown;
         const bool holds = !only || only->holds(module.Set().Current());
+        if (!holds) forms[i]->Forget();    // as a field that is switched off
         if (holds != tabs->isTabVisible(int(i))) tabs->setTabVisible(int(i), holds);
         shown += holds;
     }

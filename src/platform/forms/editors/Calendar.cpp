@@ -57,5 +57,5 @@ void PickDate(QWidget* field, const QDate& start, const std::function<void(const
     QObject::connect(calendar, &QCalendarWidget::clicked, field, take);
     frame->setGeometry(PlaceBelow(*field, frame->sizeHint()));
     frame->show();
-    calendar->setFocus();
+    calendar->setFocus(Qt::PopupFocusReason);    // What is typed so far isn't left.
 }

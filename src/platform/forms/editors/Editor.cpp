@@ -91,6 +91,7 @@ void Editor::Show(Row shown)
     row = shown;
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);
+    if (!on) Forget();    // A refused text would keep the record from being saved, and nobody could change it.
     if (auto* box = qobject_cast<QLineEdit*>(control); box && required && !isCell) box->setPlaceholderText(on ? Tr("required") : QString());
     if (row) OfferChoices();
     if (typed) return;

@@ -85,6 +85,9 @@ QString NameOf(const Field& field, const Editor::Place& place, const QVariant& k
         .toString();
 }
 
+// Two blanks between words are a slip.
+bool IsSameName(const QString& a, const QString& b) { return a.simplified().compare(b.simplified(), Qt::CaseInsensitive) == 0; }
+
 // Beside a translation stands the English, since most keyboards have English letters. Without `values`, it is what a line stands for.
 void OfferTranslated(ListBox& box, const QStringList& texts, QStringList beside, const QVariantList& values)
 {
@@ -234,8 +237,8 @@ void TextEditor::Enter()
         if (Unseal(Value().toString()) || ask->MayLose(sealedElsewhere)) row.Set(ColumnName(), Seal(box->text()));
         return;
     }
-    if (field.pick) return EnterPick(PlainNumber(typed));
-    if (field.Is(OwnName)) return EnterName(PlainNumber(typed));
+    if (field.pick) return EnterPick(PlainNumber(typed).simplified());
+    if (field.Is(OwnName)) return EnterName(PlainNumber(typed).simplified());
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     if (const auto chosen = box->Chosen(); chosen && (!field.Is(Recalls) || field.Is(Translated))) return row.Set(ColumnName(), *chosen);
     if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
@@ -250,7 +253,7 @@ QVariantList TextEditor::KeysOf(const QString& typed)
     const auto find = [&] {
         const NameLists::List& names = Names();
         for (int i = 0; i < names.texts.size(); ++i)
-            if (names.texts[i].compare(typed, Qt::CaseInsensitive) == 0) keys << names.keys[i];
+            if (IsSameName(names.texts[i], typed)) keys << names.keys[i];
         return !keys.isEmpty();
     };
     if (!typed.isEmpty() && !find()) {
@@ -309,7 +312,7 @@ void TextEditor::EnterPick(const QString& typed)
 {
     if (typed.isEmpty()) return row.Set(ColumnName(), {});
     // Whom the record has already is meant, also where the list leaves him out, such as one who has died.
-    if (!box->IsMeant() && !Value().isNull() && typed.compare(ShownText(field, place, row), Qt::CaseInsensitive) == 0) return;
+    if (!box->IsMeant() && !Value().isNull() && IsSameName(ShownText(field, place, row), typed)) return;
     const std::optional<QVariant> chosen = box->Chosen();
     // A name beyond those that a rule offers is for the rules to refuse, who know why.
     if (chosen && place.module.Offered(row, ColumnName())) return row.Set(ColumnName(), *chosen);
@@ -431,7 +434,11 @@ void MemoEditor::ShowValue()
     if (box->toPlainText() != Value().toString()) box->setPlainText(Value().toString());
 }
 
-void MemoEditor::Enter() { row.Set(ColumnName(), box->toPlainText()); }
+void MemoEditor::Enter()
+{
+    const QString text = box->toPlainText();
+    row.Set(ColumnName(), text.isEmpty() ? QVariant() : text);
+}
 
 // Enter begins a line, but moves on from an empty text: whoever only passes by would leave blank lines in it.
 bool MemoEditor::eventFilter(QObject* watched, QEvent* event)

@@ -75,7 +75,8 @@ ListBox::ListBox(Kind kind, QWidget* parent) : QLineEdit(parent), kind(kind)
         taken.clear();
         const QString typed = WithoutHiddenSigns(edited);
         if (typed != edited) setText(typed);
-        typed.isEmpty() ? Close() : Open(typed);
+        const qsizetype begin = typed.indexOf(QRegularExpression("\\S"));
+        begin < 0 ? Close() : Open(typed.mid(begin));
     });
 }
 

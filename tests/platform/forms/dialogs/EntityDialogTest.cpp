@@ -260,6 +260,20 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
+TEST_F(EntityDialogKeys, TheCalendarOpensOverAHalfTypedDate)
+{
+    auto dialog = Open(Agency());
+    dialog->findChild<QWidget*>("LicenceDate")->setFocus(Qt::TabFocusReason);
+    TypeText("12");
+    for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
+        PressKey(Qt::Key_F4, Qt::NoModifier, 100);    // A text that was left would be taken over by now.
+        QTest::keyClick(QApplication::activePopupWidget()->windowHandle(), Qt::Key(key));
+        EXPECT_EQ(answers.said, QStringList());
+        EXPECT_EQ(Focused(), "LicenceDate");
+        EXPECT_EQ(Text(*dialog, "LicenceDate"), key == Qt::Key_Escape ? "12" : "26/12/2026");
+    }
+}
+
 TEST_F(EntityDialogKeys, ANewRecordIsNotMarkedWithWhatWasRefusedBefore)
 {
     auto dialog = Open(Agency());
@@ -295,6 +309,19 @@ TEST_F(EntityDialogKeys, ANameThatAnotherDeskHasJustEnteredIsKnown)
     EXPECT_EQ(answers.said, QStringList());
     EXPECT_EQ(dialog->Module().Set().Current().Int("BranchInternalNo"), 900);
     EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "96K");
+}
+
+// Else the client would be entered a second time.
+TEST_F(EntityDialogKeys, TwoBlanksInANameCountAsOne)
+{
+    Put(*db, "Branch", {{"BranchInternalNo", 900}, {"BranchNo", "Nashik 1"}});
+    auto dialog = Open(Agency());
+    EnterText("Sunil  Kulkarni");
+    EXPECT_EQ(Text(*dialog, "AgencyName"), "Sunil Kulkarni");
+    dialog->findChild<QWidget*>("BranchInternalNo")->setFocus(Qt::TabFocusReason);
+    EnterText("nashik  1");
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(Text(*dialog, "BranchInternalNo"), "Nashik 1");
 }
 
 TEST_F(EntityDialogKeys, AMissingCompanyIsCreatedUnderItsTypedKey)
@@ -438,7 +465,8 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     Entity branch = Branch();
     for (Table& table : branch.tables)
         if (table.name == "Branch") table.figures = {{"Wish", Type::Money}, {"ShownFor", Type::Text}};
-    branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}}}};
+    branch.pages = {
+        {"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}, {"Manager :", "Manager", Memo}}}};
     auto dialog = Open(branch, 900);
     dialog->findChild<QWidget*>("ShownFor")->setFocus(Qt::TabFocusReason);
     EnterText("Meena Joshi");
@@ -452,6 +480,8 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     dialog->findChild<QWidget*>("Wish")->setFocus(Qt::TabFocusReason);
     PressKey(Qt::Key_Delete);
     PressKey(Qt::Key_Return);
+    dialog->findChild<QWidget*>("Manager")->setFocus();
+    for (const int key : {Qt::Key_X, Qt::Key_Backspace, Qt::Key_Tab}) PressKey(key);
     EXPECT_FALSE(dialog->Module().Changed()) << "as it was";
 }
 
@@ -486,6 +516,25 @@ TEST_F(EntityDialogKeys, AClickOnATickComesAfterTheTextThatItLeaves)
     auto* tick = dialog->findChild<QWidget*>("urgent");
     QTest::mouseClick(tick, Qt::LeftButton, {}, {8, tick->height() / 2});
     EXPECT_EQ(Text(*dialog, "heading"), "To Asha");
+}
+
+TEST_F(EntityDialogKeys, ATextThatWasRefusedGoesWithItsFieldOrPage)
+{
+    const If isDated{[](Row letter) { return letter.Bit("dated"); }, true};
+    const Field tick{"Dated", "dated", Start{true}}, day{"Day :", "day", Start{Today()}}, dayIfDated{"Day :", "day", Start{Today()}, isDated};
+    for (const std::vector<Page>& pages : {std::vector<Page>{{"Main", {tick, dayIfDated}}}, {{"Main", {tick}}, {"Day", {day}, isDated}}}) {
+        QDate saved;
+        auto dialog = Open({.name = "Letter", .caption = "Letter", .save = [&](Row letter) { saved = letter.Date("day"); }, .pages = pages});
+        dialog->BeginAt("day");
+        EnterText("31/2/2026");
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("\"31/2/2026\" is not a date"));
+        dialog->findChild<QTabBar*>()->setCurrentIndex(0);
+        dialog->findChild<QWidget*>("dated")->setFocus();
+        PressKey(Qt::Key_Space);
+        PressButton(Qt::Key_S);
+        EXPECT_EQ(answers.said, QStringList());
+        EXPECT_EQ(saved, Today());
+    }
 }
 
 // Clicks and keys that come meanwhile are there before the end of the first click is noticed.

@@ -33,6 +33,19 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
+// Whoever presses the space bar to empty a box would get the first plan, or the first person with initials.
+TEST_F(ListBoxKeys, ABlankInFrontOfATextDoesNotCount)
+{
+    for (const auto& [typed, chosen] : {std::pair(" ", -1), {" 814", 1}, {" r. d", 2}}) {
+        ListBox box(ListBox::Names);
+        Show(box);
+        box.SetList({"149   Jeevan Anand", "814   New Endowment", "R. D. Ahire"}, {}, {0, 1, 2});
+        TypeText(typed);
+        PressKey(Qt::Key_Tab);
+        EXPECT_EQ(Chosen(box), chosen) << typed;
+    }
+}
+
 TEST_F(ListBoxKeys, ALongLineShowsItsNumberOnceItIsLeft)
 {
     ListBox box(ListBox::Closed);
