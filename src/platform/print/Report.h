@@ -110,6 +110,7 @@ struct Report {
     bool ownPaper = false;                         // The page setup doesn't change its paper: labels, forms.
     std::function<QVariantList()> recipients{};    // The people it lists, each as a map of the values that an SMS may name.
     Blocks cover{};                                // A first page without margins, header and footer.
+    double narrowed = 1;                           // The part of its own width that the user's page setup leaves it.
     Blocks list{};                                 // What Excel gets in place of a body without lists, such as labels.
     // Lets the user edit what an editable table shows, and gives the report anew; none if he cancels.
     std::function<std::optional<Report>(Screens&)> editTable{};

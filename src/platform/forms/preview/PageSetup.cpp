@@ -99,7 +99,10 @@ print::Report WithPageSetup(print::Report report)
     const QPageLayout chosen = PaperFor(report);
     const QSizeF paper = chosen.fullRect(QPageLayout::Millimeter).size(), own = report.page.fullRect(QPageLayout::Millimeter).size();
     const bool isSmaller = paper.width() < own.width() - 1 || paper.height() < own.height() - 1;
-    if (report.cover.empty() || !isSmaller) report.page = chosen;
+    if (!report.cover.empty() && isSmaller) return report;
+    const auto room = [](const QPageLayout& page) { return page.paintRect(QPageLayout::Millimeter).width(); };
+    report.narrowed = std::min(1., room(chosen) / room(report.page));
+    report.page = chosen;
     return report;
 }
 

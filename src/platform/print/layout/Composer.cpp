@@ -301,28 +301,35 @@ void Composer::LayPicture(const Block& block, int source, Place place, int left,
     Emit(std::move(strip));
 }
 
-void Composer::Shrink(Strip& label, int height)
+void Composer::Shrink(Strip& strip, int height)
 {
-    const double part = double(height) / label.height;
-    for (Item& item : label.items) {
+    const double part = double(height) / strip.height;
+    for (Item& item : strip.items) {
         Style style = pages.styles[item.style];
         style.font.setPixelSize(std::max(1, int(style.font.pixelSize() * part)));
         item.style = ruler.Add(style);
-        item.box = {item.box.left(), int(item.box.top() * part), item.box.width(), int(item.box.height() * part)};
+        const int width = item.kind == Item::Picture ? int(item.box.width() * part) : item.box.width();
+        item.box = {item.box.left(), int(item.box.top() * part), width, int(item.box.height() * part)};
     }
-    label.height = height;
+    strip.height = height;
 }
 
 // Blocks beside each other in rows, or down one column of the page and on in the next.
 void Composer::LayTracks(const Block& block, Place place, int left, int width)
 {
     std::vector<int> starts;
-    for (const double start : block.tracks) starts.push_back(Units(start));
+    for (const double start : block.tracks) starts.push_back(Units(start * narrowed));
     constexpr int gap = 110;
-    const int count = int(starts.size()), share = (count > 1 ? starts[1] - gap : width) - starts[0];
+    const size_t count = starts.size();
+    const auto roomIn = [&](size_t track) {    // The last column is as wide as the one before.
+        const size_t next = std::min(track + 1, count - 1);
+        return std::min(count > 1 ? starts[next] - starts[next - 1] - gap : width, width - starts[track]);
+    };
     if (!block.rowByRow) {
         const auto around = std::exchange(tracks, std::make_shared<const std::vector<int>>(starts));
         areEntries = true;
+        int share = width;
+        for (size_t i = 0; i < count; ++i) share = std::min(share, roomIn(i));
         Lay(block.blocks, place, left, share);
         entry = 0;
         tracks = around;
@@ -331,11 +338,11 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     std::vector<const Block*> shown;
     for (const Block& b : block.blocks)
         if (Shows(b)) shown.push_back(&b);
-    for (size_t first = 0; first < shown.size(); first += size_t(count)) {
+    for (size_t first = 0; first < shown.size(); first += count) {
         Strip row;
-        for (size_t i = first; i < std::min(shown.size(), first + size_t(count)); ++i) {
+        for (size_t i = first; i < std::min(shown.size(), first + count); ++i) {
             entry = ++entries;
-            Strip one = Joined([&] { Lay(*shown[i], qHashMulti(place, shown[i]->name), left + starts[i - first], share); });
+            Strip one = Joined([&] { Lay(*shown[i], qHashMulti(place, shown[i]->name), left + starts[i - first], roomIn(i - first)); });
             if (const int height = Units(shown[i]->height); height && one.height > height) Shrink(one, height);
             row.items.insert(row.items.end(), std::make_move_iterator(one.items.begin()), std::make_move_iterator(one.items.end()));
             row.height = std::max(row.height, one.height);
@@ -345,14 +352,25 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     entry = 0;
 }
 
+bool Composer::Meet(const Strip& one, const Strip& other, int top) const
+{
+    const auto meet = [&](const Item& a, const Item& b) {
+        return a.kind == Item::Text && b.kind == Item::Text && a.box.translated(0, top).intersects(b.box) &&
+               pages.InkOf(a).translated(0, top).intersects(pages.InkOf(b));
+    };
+    return std::ranges::any_of(one.items, [&](const Item& a) { return std::ranges::any_of(other.items, [&](const Item& b) { return meet(a, b); }); });
+}
+
 void Composer::LayPlaced(const Block& block, Place place, int left, int width)
 {
     Strip all;
     for (size_t i = 0; i < block.blocks.size(); ++i) {
         const Block& inner = block.blocks[i];
         if (!Shows(inner)) continue;
-        const int x = Units(inner.place.x()), y = Units(inner.place.y()), wide = Units(inner.place.width());
+        const int x = Units(inner.place.x() * narrowed), wide = Units(inner.place.width() * narrowed);
         Strip one = Joined([&] { Lay(inner, PlaceOf(block.blocks, i, place), left + x, wide ? wide : width - x); });
+        const bool hasRoom = narrowed == 1 || !Meet(one, all, Units(inner.place.y()));
+        const int y = hasRoom ? Units(inner.place.y()) : all.height;
         for (Item& item : one.items) {
             item.box.translate(0, y);
             all.items.push_back(std::move(item));

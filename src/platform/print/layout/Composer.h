@@ -30,6 +30,8 @@ public:
     void Lay(const Blocks& blocks, Place around, int left, int width);
     // Everything in one strip.
     Strip Joined(const std::function<void()>& lay);
+    // The print gets smaller where it is higher than its label, or than a whole page.
+    void Shrink(Strip& strip, int height);
 
     // For tables: what they add to the strips around theirs.
     void Emit(Strip&& strip);
@@ -42,6 +44,7 @@ public:
     std::shared_ptr<const Strip> headings;    // of the table being laid
 
     std::function<QString(const QString&)> fill;    // what stands in braces
+    double narrowed = 1;                            // the part that is left of all lengths across the page
 
 private:
     // What fields below each other have in common, so that their values stand below each other too.
@@ -62,9 +65,9 @@ private:
     void LayRich(const Block& block, int source, Place place, int left, int width);
     void LayFields(const Block& block, int source, Place place, int left, int width);
     void LayPicture(const Block& block, int source, Place place, int left, int width);
-    void Shrink(Strip& label, int height);    // The labels of a sheet stand at fixed distances: the print of one that is too high gets smaller.
     void LayTracks(const Block& block, Place place, int left, int width);
     void LayPlaced(const Block& block, Place place, int left, int width);
+    bool Meet(const Strip& one, const Strip& other, int top) const;    // Whether their letters would, with the first this far down.
 
     Pages& pages;
     Ruler& ruler;

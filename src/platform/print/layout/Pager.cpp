@@ -58,6 +58,7 @@ Pager::Pager(Pages& pages, Ruler& ruler) : pages(pages), composer(pages, ruler, 
         pages.pages.emplace_back();
         Draw(composer.Joined([&] { composer.Lay(report.cover, 5, 0, pages.paper.width()); }), 0, 0);
     }
+    composer.narrowed = report.narrowed;
     Turn(true);
 }
 
@@ -113,6 +114,7 @@ void Pager::Put(Strip&& strip)
         strip.space = 0;
     }
     if (isEmpty) DrawHeadings(strip);
+    if (isEmpty && strip.height > bottom - y) composer.Shrink(strip, bottom - y);
     if (!isTop || strip.headings || strip.header) y += strip.space;    // All columns of a page begin at the same height.
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);
@@ -216,6 +218,7 @@ Pages LayOut(std::shared_ptr<const Report> report, const Look& look)
     Ruler ruler(pages.styles);
     Pager pager(pages, ruler);
     Composer composer(pages, ruler, [&](Strip&& strip) { pager.Take(std::move(strip)); });
+    composer.narrowed = pages.report->narrowed;
     composer.Lay(pages.report->body, 4, pager.body.left(), pager.body.width());
     pager.End();
     AddBackgrounds(pages, ruler);

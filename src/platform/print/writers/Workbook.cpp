@@ -63,13 +63,15 @@ private:
             const size_t around = about.size();
             about.insert(about.end(), block.about.begin(), block.about.end());
             heading = i && blocks[i - 1].role == Role::Strong ? Edited(blocks[i - 1], blocks[i - 1].text) : QString();
-            if (block.table)
+            if (block.table) {
                 AddTable(block, *block.table, i ? &blocks[i - 1] : nullptr, i + 1 < blocks.size() ? &blocks[i + 1] : nullptr);
-            else if (!block.fields.empty())
-                AddFields(block);
+                AddFeet(*block.table);
+            } else if (!block.fields.empty())
+                AddFields({&block, 1});
             else if (block.rich && IsShown(block, 0))
                 AddParagraphs(*block.rich);
-            Add(block.blocks);
+            const bool areBeside = block.rowByRow && std::ranges::none_of(block.blocks, [](const Block& column) { return column.fields.empty(); });
+            areBeside ? AddFields(block.blocks) : Add(block.blocks);
             about.resize(around);
         }
     }
@@ -90,17 +92,19 @@ private:
         for (const QString& line : text.toPlainText().remove(QChar::ObjectReplacementCharacter).split('\n', Qt::SkipEmptyParts))
             AddRow(ListWith({"Text"}), {line});
     }
-    void AddFields(const Block& block)
+    // Those of blocks that stand beside each other make one row.
+    void AddFields(std::span<const Block> columns)
     {
         QVariantList captions, values;
-        for (const auto& [caption, cell] : block.fields) {
-            QString plain = caption;
-            while (plain.endsWith(':') || plain.endsWith(' ')) plain.chop(1);
-            if (std::ranges::count(about, plain, &std::pair<QString, QString>::first)) continue;    // It leads the row already.
-            captions << plain;
-            values << XlsValue(cell.value, {});
-        }
-        if (IsShown(block, 0)) AddRow(ListWith(captions), values);
+        for (const Block& column : columns)
+            for (const auto& [caption, cell] : column.fields) {
+                QString plain = caption;
+                while (plain.endsWith(':') || plain.endsWith(' ')) plain.chop(1);
+                if (std::ranges::count(about, plain, &std::pair<QString, QString>::first)) continue;    // It leads the row already.
+                captions << plain;
+                values << XlsValue(cell.value, {});
+            }
+        if (!columns.empty() && IsShown(columns[0], 0)) AddRow(ListWith(captions), values);
     }
     void AddTable(const Block& block, const Sheet& table, const Block* above, const Block* below)
     {
@@ -154,6 +158,16 @@ private:
         if (list.totals[0].isNull()) list.totals[0] = Edited(block, table.grandTotal).trimmed();
         for (const Block* note : {above, below})
             if (note && note->role == Role::Note && !note->hidden) list.sheet.notes << Edited(*note, note->text).split('\n', Qt::SkipEmptyParts);
+    }
+    // What is reckoned below a group, such as the settlement of a bill.
+    void AddFeet(const Sheet& table)
+    {
+        for (const Sheet::Group& group : table.groups) {
+            const QString& caption = table.levels[size_t(group.level)].caption;
+            about.emplace_back(caption, WithoutCaption(group.name, caption));
+            Add(group.footer);
+            about.pop_back();
+        }
     }
     // The lists of all letters go into one sheet.
     List& ListWith(const QVariantList& own)

@@ -2,6 +2,7 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
+#include "support/Readable.h"
 #include "support/TestDatabase.h"
 #include <QLineEdit>
 #include <gmock/gmock.h>
@@ -40,6 +41,18 @@ TEST(PageSetup, PaperAndMarginsHoldForReportsAsTheyTurnIt)
     });
     AskForPageSetup(screens);
     EXPECT_EQ(WithPageSetup({.page = print::A4()}).page.pageSize().id(), QPageSize::A5);
+
+    print::Report drawn{.page = print::A4()};    // All of it has its place on that paper.
+    const print::Block column{.text = QString("A line\n").repeated(50)};
+    drawn.body = {
+        {.blocks = {{.text = "Policies that are paid by the quarter", .role = print::Role::Title, .align = Qt::AlignHCenter, .place = {0, 1, 0, 8}},
+                    {.text = "Date : 26/12/2026", .align = Qt::AlignRight, .place = {0, 2, 0, 0}}}},
+        {.blocks = print::Blocks(6, {.text = "Nashik 422101"}), .tracks = {0, 64, 128}, .rowByRow = true},
+        {.blocks = {column, column}}};
+    drawn.body[2].blocks[0].place = {0, 0, 90, 0};
+    drawn.body[2].blocks[1].place = {100, 0, 90, 0};
+    const auto small = std::make_shared<const print::Report>(WithPageSetup(drawn));
+    ExpectReadable(*small, print::LayOut(small), 5);
 
     print::Report offer{.page = print::A4()};
     offer.cover.push_back({.text = "For You"});

@@ -3,6 +3,7 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Settings.h"
 #include "support/Print.h"
+#include "support/Readable.h"
 #include <QGlyphRun>
 #include <QTextLayout>
 #include <gmock/gmock.h>
@@ -367,6 +368,14 @@ TEST(Layout, LabelsRunInRowsAndColumns)
         EXPECT_THAT(first.mid(0, 3), ElementsAre("0", rowByRow ? "1" : "7", rowByRow ? "2" : "14"));
         EXPECT_EQ(first.last(), "20");
     }
+}
+
+TEST(Layout, EachLabelIsAsWideAsItsOwnColumn)
+{
+    const Blocks people(6, {.text = "Flat 109, Matoshree Bungalow, Near Post Office, Subhash Nagar"});
+    const auto labels =
+        std::make_shared<Report>(Report{.name = "Labels", .page = A4(), .body = {{.blocks = people, .tracks = {0, 100, 160}, .rowByRow = true}}});
+    ExpectReadable(*labels, print::LayOut(labels));
 }
 
 TEST(Layout, ALongAddressKeepsToItsLabel)

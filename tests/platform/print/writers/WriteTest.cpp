@@ -145,6 +145,22 @@ TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
     EXPECT_THAT(cells[1], ElementsAre("Kulkarni", dues[0].name, "Nashik")) << "and nothing where paper leaves room for a pen";
 }
 
+TEST_F(Written, WhatIsReckonedBelowAGroupIsAListOfItsOwnInExcel)
+{
+    const auto settlement = [](std::span<const Due> of) {
+        const Block earned{.fields = {{"Earned :", of[0].amount}}}, tax{.fields = {{"Tax", Money(1)}}};
+        return Blocks{{.text = "Summary", .role = Role::Strong}, {.blocks = {earned, tax}, .tracks = {0, 60}, .rowByRow = true}};
+    };
+    const Block list = MakeTable<Due>(
+        dues, {{"Amount", &Due::amount}},
+        {{.key = &Due::family, .caption = "Family", .name = [](const Due& due) { return QString::number(due.family); }, .footer = settlement}});
+    Write(LayOut(std::make_shared<Report>(Report{.name = "Dues", .page = A4(), .body = {list}})), File("dues.xls"));
+    const auto sheets = XlsReader(Read("dues.xls")).sheets;
+    ASSERT_EQ(sheets.size(), 2u);
+    EXPECT_EQ(sheets[1].name, "Summary");
+    EXPECT_THAT(sheets[1].cells, ElementsAre(ElementsAre("Family", "Earned", "Tax"), ElementsAre("1", "124350", "1"), ElementsAre("2", "10", "1")));
+}
+
 TEST_F(Written, WhatIsStruckOutOnPaperIsSoInExcel)
 {
     const auto returned = [](const Due& due) {
