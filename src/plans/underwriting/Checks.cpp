@@ -27,7 +27,9 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::AccidentAmount: return policy.AccidentAmount;
     case Of::Premium: return policy.Premium;
     case Of::AnnualPremium: return GetAnnualisedAmount(policy.Mode, policy.Premium);
-    case Of::Annuity: return policy.Annuity;
+    case Of::Annuity:
+        if (traits.unitLinked && policy.Annuity == 0) return {};    // Nobody knows yet what the fund will buy.
+        return policy.Annuity;
     case Of::Term: return policy.Term;
     case Of::Ppt: return policy.PremiumPayingTerm;
     case Of::LastBirthday: return ifBorn(GetAgeOnDate(false, birthDate, policy.DOC));

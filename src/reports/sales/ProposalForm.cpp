@@ -103,6 +103,8 @@ Forms::Forms(Row settings) : query(settings)
                      "ProposalInternalNo");
     policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::accidentRider}) +
                                        R"( as AccidentRiderSum, i.NonMedicalGeneral, i.NonMedicalSpecial,
+        (select max(s.Date) from Maturity as c join InsuranceTransaction as s on s.TransactionInternalNo = c.MaturityInternalNo
+            where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType = 'SU') as SurrenderedOn,
         case when g.AgencyName = 'Others' then p.DOCode else g.DOCode end as DOCode,
         case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
                                        FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
@@ -242,10 +244,11 @@ Blocks Forms::EarlierInsurance(Row p) const
     std::vector<Column<Row>> withOutcome = columns;
     withOutcome.insert(withOutcome.begin() + 2, {"Type Of Application", OutcomeText});
     const auto inForce = [](Row policy) { return policy.Text("PolicyStatus") == "I" || policy.Text("PolicyStatus") == "F"; };
-    const auto unpaid = [&](Row policy) {
-        return inForce(policy)
-                   ? "NA"
-                   : print::ShownText(policy.Has("FUP") ? policy.Date("FUP") : policy.Date("DOC").addYears(policy.Int("PremiumPayiTerm")), {});
+    const auto ended = [&](Row policy) {
+        if (inForce(policy)) return Cell("NA");
+        for (const char* day : {"SurrenderedOn", "FUP"})
+            if (policy.Has(day)) return Cell(policy.Date(day));
+        return Cell(policy.Date("DOC").addYears(policy.Int("PremiumPayiTerm")));
     };
     return {
         Listed(
@@ -270,7 +273,7 @@ Blocks Forms::EarlierInsurance(Row p) const
                                          : policy.Bit("NonMedicalSpecial") ? "NMS"
                                                                            : "MEDICAL"; }},
                 {"Whether in Force for full Sum Assured", [&](Row policy) { return YesOrNo(inForce(policy)); }},
-                {"If not give due date of last premium paid or date of surrender", unpaid}})};
+                {"If not give due date of last premium paid or date of surrender", ended}})};
 }
 
 Blocks Forms::Health(Row p) const

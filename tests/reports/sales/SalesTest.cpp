@@ -181,6 +181,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
     Add("56", "Y", "5.2.2000", 10, 1'000, "5.2.2010");    // It has matured.
+    Claim(Add("59", "Y", "5.2.2023", 10, 1'000, "5.2.2025"), "SU", "1.3.2024");
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Others"}, {"DOCode", "0"}});
     const int outside = Add("57", "Y", "5.2.2023", 10, 1'000, "5.2.2025", {{"AgencyInternalNo", 2}, {"DOCode", "1672"}});
     for (const auto& [table, document, of] :
@@ -219,9 +220,9 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
     EXPECT_EQ(Line(*numbered("10."), "Living|Age"), "70") << "ten years after his age was noted";
     const auto held = numbered("9");
     EXPECT_EQ(Line(*held, "Policy Number") + ' ' + Line(*held, "If not give due date of last premium paid or date of surrender"),
-              "55 57 05/02/2023 NA");
-    EXPECT_EQ(Line(*held, "With or without Accident Benefit"), "No Yes") << "by a rider";
-    EXPECT_EQ(Line(*held, "Office of the Corporation|D. O."), "NA 1672") << "that of the policy, where an outside agent sold it";
+              "55 57 59 05/02/2023 NA 01/03/2024");
+    EXPECT_EQ(Line(*held, "With or without Accident Benefit"), "No Yes No") << "by a rider";
+    EXPECT_EQ(Line(*held, "Office of the Corporation|D. O."), "NA 1672 NA") << "that of the policy, where an outside agent sold it";
 }
 
 TEST_P(SalesReports, TheFormHasTheHomeOfTheNomineeWhoIsMeant)

@@ -142,6 +142,12 @@ TEST_P(Proposals, APensionIsJudgedByTheAnnuityThatItsPriceBuys)
         ASSERT_EQ(Save(proposal), "");
         EXPECT_EQ(answers.said.join('\n').split('\n').filter("Pension").join(""), objection);
     }
+    Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", 191}, {"Term", 20}});
+    const Row fund = Fill(proposal, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"SumAssured", 1'00'000}, {"Premium", 20'000}, {"AnnuityMode", "Y"}});
+    fund["AnnuityOptionInternalNo"] = proposal.Offered(fund, "AnnuityOptionInternalNo")->at(0).second;
+    answers.said.clear();
+    ASSERT_EQ(Save(proposal), "");
+    EXPECT_EQ(answers.said.join("").count("Pension"), 0) << "nobody knows what the fund will buy";
 }
 
 TEST_P(Proposals, APensionWithoutOptionsNeedsNone)
