@@ -274,6 +274,7 @@ void Register::Edit(const QVariant& current, const QString& as)
 
 void Register::ShowRecord(const QVariant& record)
 {
+    if (grid->Current() && grid->Current().Value(key) == record) return;    // It may be a later row of the record.
     if (!set.Find({{key, record}})) {
         const std::unique_ptr<RecordSet> all = AllRowsOf(record);
         const auto holds = [&](Values values) {

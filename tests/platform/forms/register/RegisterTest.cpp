@@ -260,8 +260,8 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
-// A presentation stands on a row for each of its plans, and goes with all of them, also with those of people under another letter.
-TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
+// A presentation stands on a row for each of its plans.
+static Entity CaptionOnTwoRows()
 {
     Entity caption = Caption();
     caption.list.sql = "select c.CaptionInternalNo, c.ShortCaption, c.Caption1, p.PlanNo, p.PlanName from Caption as c "
@@ -269,11 +269,35 @@ TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
                        "order by c.ShortCaption, p.PlanNo";
     caption.list.columns = {
         {"Short Caption", "ShortCaption"}, {"Line1", "Caption1"}, {"Name", "ShortCaption"}, {"Plan", "PlanNo"}, {"Of", "PlanName"}};
+    return caption;
+}
+
+// It goes with all of them, also with those of people under another letter.
+TEST_F(RegisterPage, ADeleteNamesAllRowsOfTheRecord)
+{
+    const Entity caption = CaptionOnTwoRows();
     auto page = Open(caption);
     answers.yes = false;
     Click(*page, "&Delete");
     EXPECT_EQ(answers.said, QStringList("Do you Really want to delete selected record(s)\nAnniversary, Anniversary line, Anniversary, 14\n"
                                         "Anniversary, Anniversary line, Anniversary, 75"));
+}
+
+TEST_F(RegisterPage, ASavedRecordKeepsTheRowThatWasChosen)
+{
+    const Entity caption = CaptionOnTwoRows();
+    auto page = Open(caption);
+    page->findChild<RegisterFilter*>()->ChooseAll();
+    PressKey(Qt::Key_Down);
+    InNextWindow([] {
+        PressKey(Qt::Key_Return);
+        EnterText("Well done");
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    Click(*page, "&Modify");
+    const Row row = page->findChild<Grid*>()->Current();
+    EXPECT_EQ(row.Text("Caption1") + ' ' + row.Text("PlanNo"), "Well Done 75");
 }
 
 TEST_F(RegisterPage, ParametersOfTheListMakeItsFilter)
