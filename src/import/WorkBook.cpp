@@ -1,5 +1,6 @@
 #include "import/WorkBook.h"
 #include "core/Modes.h"
+#include "core/NextPremium.h"
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "import/analysis/Likeness.h"
@@ -35,7 +36,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             closingClaims +
             "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
             "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
-            "Name, BirthDate from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
+            "Name, BirthDate, " +
+            nextPremium + " from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
@@ -52,6 +54,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                                              .accidentAmount = amount(10),
                                              .premium = amount(8),
                                              .premium2 = amount(9),
+                                             .nextPremium = amount(22),
                                              .commencement = date(11),
                                              .firstUnpaid = number(14) ? QDate() : date(12),
                                              .hasHistory = number(13) == 1,

@@ -55,6 +55,7 @@ struct StoredPolicy {
     int key = 0, plan = 0, term = 0, payingTerm = 0;
     QString mode{}, nominee{};
     Money sumAssured{}, accidentAmount{}, premium{}, premium2{};
+    Money nextPremium{};    // that of the two which falls due next
     QDate commencement{};
     QDate firstUnpaid{};        // None when all is paid.
     bool hasHistory = false;    // It has a deposit or a conversion.

@@ -341,6 +341,10 @@ TEST_P(Imports, TheSumTellsWhichOfTwoPremiumsAFileHas)
     EXPECT_EQ(RowsOf(*db, "select Mode, Premium, Premium2, Premium2DOC from PolicyProposal where PolicyNo = '2'").join(' '),
               "H|20000|5000|2025-03-15");
     EXPECT_EQ(Read({later}).changes.size(), 0U);
+
+    std::tie(later.fup, later.paise) = std::pair(QDate(2029, 3, 15), 0);    // Files name no premium once all is paid.
+    SaveImport(Read({later}));
+    EXPECT_EQ(RowsOf(*db, "select NoOfInstallment, PremiumAmount from PremiumDeposit"), QStringList("6|30000"));
 }
 
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)

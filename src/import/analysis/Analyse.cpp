@@ -33,7 +33,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
             book.changes.push_back({*known, record});
             // Files write 0 where nothing is paid any more, which says nothing of the terms.
-            if (record.premium == 0) book.changes.back().record.premium = known->premium;
+            if (record.premium == 0) book.changes.back().record.premium = known->nextPremium;
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {

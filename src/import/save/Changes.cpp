@@ -88,9 +88,9 @@ void AddDeposit(int policy, int instalments, Money amount, bool fromPortal, Batc
 
 void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPortal, Batch& batch)
 {
-    const Money premium = change.HasNewTerms() && !change.Convert ? change.stored.premium : change.record.premium;
+    const Money premium = change.HasNewTerms() && !change.Convert ? change.stored.nextPremium : change.record.premium;
     const int before = change.InstalmentsPaidBefore();
-    for (const auto& [count, each] : {std::pair{before, change.stored.premium}, {instalments - before, premium}})
+    for (const auto& [count, each] : {std::pair{before, change.stored.nextPremium}, {instalments - before, premium}})
         if (count > 0) AddDeposit(change.stored.key, count, each * count, fromPortal, batch);
 }
 

@@ -114,7 +114,7 @@ template<class T> std::pair<QVariant, QVariant> Both(const T& before, const T& a
     return {QVariant::fromValue(before), QVariant::fromValue(after)};
 }
 
-const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(c.stored.premium, c.record.premium); }},
+const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(c.stored.nextPremium, c.record.premium); }},
                              {"Term", Type::Int, [](auto& c) { return Both(c.stored.term, c.record.term); }},
                              {"PPT", Type::Int, [](auto& c) { return Both(c.stored.payingTerm, c.record.payingTerm); }},
                              {"Mode", Type::Text, [](auto& c) { return Both(GetModeName(c.stored.mode), GetModeName(c.NewMode())); }},
