@@ -69,14 +69,17 @@ List ConfirmationRegister()
                         {"Agency Name", "AgencyName"}}};
 }
 
-// A proposal names neither the fund of a unit-linked policy nor the premiums that a back-dated one has paid besides the first.
+// A proposal names neither the fund of a unit-linked policy nor the premiums that were deposited besides the first: all that have fallen due since a
+// back-dated commencement, or two by the month.
 void AskForTheRest(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     if (plan && plan->traits.unitLinked && plan->traits.fundDetails && !policy.Has("FundInternalNo"))
         ask->Say("The policy is saved. Please open it and enter its fund and units");
-    const QDate second = AddOneInstalment(policy.Text("Mode"), DateOf(policy)), paid = policy.In("Proposal").Date("DepositDate");
-    if (policy.Date("LastUnPaidPremium") == second && second <= paid)
+    const Row proposal = policy.In("Proposal");
+    const QDate second = AddOneInstalment(policy.Text("Mode"), DateOf(policy));
+    const bool paidMore = second <= proposal.Date("DepositDate") || proposal.Amount("AmountDeposited") >= 2 * proposal.Amount("Premium");
+    if (policy.Date("LastUnPaidPremium") == second && paidMore)
         ask->Say("The first premium is recorded. If those from " + FormatDate(second) +
                  " on were paid with the proposal, please enter their Premium Deposit");
 }

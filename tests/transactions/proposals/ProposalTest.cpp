@@ -794,16 +794,20 @@ TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
     EXPECT_EQ(begun(), QDate(2026, 12, 5));
 }
 
-// The insurer takes all that have fallen due since with the proposal. Without their deposit the new policy is a lapsed one.
-TEST_P(Proposals, TheOtherPremiumsOfABackDatedPolicyAreAskedFor)
+// The insurer takes all that have fallen due since a back-dated commencement. Without their deposit the new policy is a lapsed one.
+TEST_P(Proposals, PremiumsDepositedBesidesTheFirstAreAskedFor)
 {
     const struct {
         const char* mode;
         QDate begun;
+        int deposited;
         const char* asked;
-    } cases[] = {{"Q", {2026, 4, 1}, "01/07/2026"}, {"Q", {2026, 10, 1}, ""}, {"P", {2026, 4, 1}, ""}};
-    for (const auto& [mode, begun, asked] : cases) {
-        const int key = Propose({{"BackDating", begun}, {"Mode", mode}, {"Premium", 4'000}});
+    } cases[] = {{"Q", {2026, 4, 1}, 4'000, "01/07/2026"},
+                 {"Q", {2026, 10, 1}, 4'500, ""},
+                 {"M", {2026, 12, 1}, 8'000, "01/01/2027"},
+                 {"P", {2026, 4, 1}, 4'000, ""}};
+    for (const auto& [mode, begun, deposited, asked] : cases) {
+        const int key = Propose({{"BackDating", begun}, {"Mode", mode}, {"Premium", 4'000}, {"AmountDeposited", deposited}});
         Begin(confirmation, {{"PolicyNo", mode + begun.toString()}, {"FirstProposal", key}});
         confirmation.FormSave();
         confirmation.entity.saved(confirmation.Set().Current());
