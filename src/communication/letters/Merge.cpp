@@ -84,6 +84,8 @@ void Resize(QTextTable& table, int count)
     if (table.rows() == count + 1) return;
     table.removeRows(2, table.rows() - 2);
     table.appendRows(count - 1);
+    QTextBlockFormat onSamePage;
+    onSamePage.setPageBreakPolicy(QTextFormat::PageBreak_Auto);
     for (int column = 0; column < table.columns(); ++column) {
         const QTextTableCell model = table.cellAt(1, column);
         QTextCursor whole = model.firstCursorPosition();
@@ -98,6 +100,7 @@ void Resize(QTextTable& table, int count)
             QTextCursor text = cell.firstCursorPosition();
             text.setBlockFormat(paragraph);
             print::InsertParagraphs(text, content, isList);
+            cell.firstCursorPosition().mergeBlockFormat(onSamePage);
         }
     }
 }

@@ -71,8 +71,8 @@ TEST_P(Merging, NoFieldTellsACode)
 
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
 {
-    const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") + "</td><td><ol><li>" +
-                        Item("Term") + "</li></ol></td></tr>";
+    const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") +
+                        "</td><td><ol><li style='page-break-before:always'>" + Item("Term") + "</li></ol></td></tr>";
     const QString body = "<p align=justify>Dear " + Item("PrintName") + QString(", these are the policies that you hold with us").repeated(5) +
                          "</p><table border=1 width=100%><tr><th>No</th><th>Premium</th><th>Term</th></tr>" + row.repeated(4) +
                          "</table><ul><li>Pay <i>in time</i></li></ul><table><tr><td>" + Item("City") +
@@ -104,11 +104,12 @@ TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
             EXPECT_TRUE(policies->cellAt(last, 1).firstCursorPosition().blockFormat().alignment() & Qt::AlignRight);
             const QTextBlock item = policies->cellAt(last, 2).firstCursorPosition().block();
             EXPECT_EQ(item.textList()->itemText(item) + item.text().trimmed(), "1." + QString::number(item.text().toInt()));
+            EXPECT_EQ(item.blockFormat().pageBreakPolicy() == QTextFormat::PageBreak_AlwaysBefore, last == 1) << "The further rows go on below";
             EXPECT_EQ(static_cast<QTextTable*>(tables[1])->rows(), 3);
         }
         EXPECT_EQ(listed.size(), 71);
         EXPECT_EQ(listed, expected);
-        EXPECT_EQ(Laid(report).pages.back().number, 1);
+        EXPECT_EQ(Laid(report).pages.back().number, 2);
     });
 }
 

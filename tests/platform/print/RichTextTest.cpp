@@ -45,6 +45,17 @@ TEST(RichText, WritersKeepParagraphsStylesAndTables)
     EXPECT_THAT(Rtf(pages, {0}).toStdString(), ContainsRegex(R"(\\b\\cf1 Asha.*\\line thanks.*No\}\\cell.*123\}\\cell)"));
 }
 
+TEST(RichText, ARowBeginsAPageIfTheTextOfItsCellDoes)
+{
+    const QString page = "<p style='page-break-before:always'>";
+    for (const QString above : {"<p>a</p>", "<p>a</p><p style='-qt-paragraph-type:empty; page-break-before:always'><br></p>"}) {
+        const Pages pages = Laid(above + "<table border=1><tr><td>" + page + "b</p></td><td>c</td></tr></table>");
+        ASSERT_EQ(pages.pages.size(), 2u) << qPrintable(above);
+        EXPECT_EQ(pages.pages[1].items[0].text, "b");
+        EXPECT_LT(pages.pages[1].items[0].box.top(), pages.pages[0].items[0].box.bottom()) << "no empty line stands above it";
+    }
+}
+
 TEST(RichText, ATableEndsWhereTheLinesDo)
 {
     const std::vector<Item> words =

@@ -29,13 +29,15 @@ Style StyleOf(Style style, const QTextCharFormat& format)
     return style;
 }
 
+bool BeginsPage(const QTextBlock& paragraph) { return paragraph.blockFormat().pageBreakPolicy().testFlag(QTextFormat::PageBreak_AlwaysBefore); }
+
 // A document keeps an empty paragraph on either side of a table, which an editor doesn't show.
 bool IsOnlyBesideTable(const QTextBlock& paragraph, const QTextFrame* before, const QTextFrame* after)
 {
     const QTextBlockFormat format = paragraph.blockFormat();
     return paragraph.length() == 1 && (qobject_cast<const QTextTable*>(before) || qobject_cast<const QTextTable*>(after)) &&
            !format.hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth) && format.background().style() == Qt::NoBrush &&
-           format.pageBreakPolicy() == QTextFormat::PageBreak_Auto;
+           (format.pageBreakPolicy() == QTextFormat::PageBreak_Auto || qobject_cast<const QTextTable*>(after));
 }
 
 }
@@ -62,6 +64,8 @@ void RichLayout::Lay(QTextFrame::iterator at, int left, int width)
             Lay(at.currentFrame()->begin(), left, width);
         else if (auto next = at; !IsOnlyBesideTable(at.currentBlock(), before, (++next).currentFrame()))
             LayParagraph(at.currentBlock(), left, width);
+        else
+            turnsPage |= BeginsPage(at.currentBlock());
     }
 }
 
@@ -125,7 +129,7 @@ void RichLayout::LayParagraph(const QTextBlock& paragraph, int left, int width)
         std::clamp(Dots(format.leftMargin()) + indentStep * (format.indent() + (list ? list->format().indent() : 0)), 0, width * 3 / 4);
     left += indent;
     width = std::max(width - indent - Dots(format.rightMargin()), (width - indent) / 4);
-    turnsPage |= format.pageBreakPolicy().testFlag(QTextFormat::PageBreak_AlwaysBefore);
+    turnsPage |= BeginsPage(paragraph);
     spaceBelow = std::max(spaceBelow, Dots(format.topMargin()));
     ++passage;
 

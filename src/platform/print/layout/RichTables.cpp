@@ -29,6 +29,7 @@ Strip RichLayout::LayCell(const QTextTable& table, int row, int column, int left
     const int padding = std::max(Dots(table.format().cellPadding()), 2 * unitsPerDot);
     Strip cell{.height = padding};
     const auto stack = [&](Strip&& strip) {
+        if (cell.height == padding) cell.start = strip.start;
         if (cell.height > padding) cell.height += strip.space;
         bool begins = true;
         for (Item& item : strip.items) {
@@ -62,6 +63,7 @@ void RichLayout::LayTable(const QTextTable& table, int left, int width)
             const int from = column ? ends[size_t(column) - 1] : left, to = ends[size_t(cell.column() + cell.columnSpan()) - 1];
             cells.push_back({cell, from, to, cell.row() == row ? LayCell(table, row, column, from, to - from) : Strip()});
             strip.height = std::max(strip.height, cells.back().content.height);
+            turnsPage |= cells.back().content.start == Begin::NewPage;    // A row begins a page if the text of a cell does.
         }
         for (auto& [cell, from, to, content] : cells) {
             const QTextCharFormat format = cell.format();
