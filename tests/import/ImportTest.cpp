@@ -27,7 +27,7 @@ const std::vector<DataLine> madeUpBook{{.policyNo = "012345678",
                                         .plan = 814,
                                         .nominee = "USHA D'SA"},
                                        {.policyNo = "2", .holder = "USHA RAO", .commencement = {2020, 1, 31}, .fup = {2026, 4, 30}, .modeMonths = 3},
-                                       {.policyNo = "3", .holder = "सुनील कुलकर्णी", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
+                                       {.policyNo = "3", .holder = "सुनील कुर्\u200Dहाडे", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
                                        {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6},
                                        {.policyNo = "6", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .modeMonths = 1}};
 
@@ -63,7 +63,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
 {
     const QStringList expected{"012345678|Anil Rao|1935-01-02|Anil Rao|2019-06-10|814|20|Y|0|100000|100000|5123.5|2026-06-10|Usha D'Sa|1",
                                "2|Usha Rao|1980-05-17|Anil Rao|2020-01-31|14|20|Q|0|100000|100000|5123.5|2026-04-30||1",
-                               "3|सुनील कुलकर्णी|1980-05-17|सुनील कुलकर्णी|2015-03-15|14|20|P|0|100000|100000|5123.5|||1",
+                               "3|सुनील कुर्\u200Dहाडे|1980-05-17|सुनील कुर्\u200Dहाडे|2015-03-15|14|20|P|0|100000|100000|5123.5|||1",
                                "4|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|H|0|100000|100000|5123.5|2026-09-15||1",
                                "6|Anil Rao|1935-01-02|Anil Rao|2015-03-15|14|20|S|1|100000|100000|5123.5|2026-03-15||1"};
     for (const OtherProgram program : {OtherProgram::Magic, OtherProgram::Bix}) {
@@ -80,7 +80,7 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
         for (const bool isCorrected : {false, true}) {
             if (isCorrected) {
                 other->Run("update Member set Name = 'Usha A Rao' where Name = 'Usha Rao'");
-                other->Run("update Family set Name = 'Kulkarni' where Name = 'सुनील कुलकर्णी'");
+                other->Run("update Family set Name = 'Kulkarni' where Name = 'सुनील कुर्\u200Dहाडे'");
             }
             const QStringList saved = AllCells(*other);
             SaveImport(Analyse(book));
@@ -409,7 +409,7 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
     EXPECT_THAT(RowsOf(Db(), "select PolicyNo from PolicyProposal order by 1"), ElementsAre("2", "3"));
     EXPECT_THAT(RowsOf(Db(), "select m.Name, f.Name from Member m join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
                              "where MemberInternalNo >= 20 order by MemberInternalNo"),
-                ElementsAre("Usha Rao|Anil Rao", "सुनील कुलकर्णी|सुनील कुलकर्णी"));
+                ElementsAre("Usha Rao|Anil Rao", "सुनील कुर्\u200Dहाडे|सुनील कुर्\u200Dहाडे"));
     EXPECT_EQ(db->Int("select count(*) from ProspectiveClient") + db->Int("select count(*) from Family where Name = 'Not Mine'"), 0);
     EXPECT_THAT(RowsOf(Db(), "select BirthDate, Married, WeddingAnniversary, o.Cellular, p.Add1, p.Phone1 from Client join Member using "
                              "(MemberInternalNo) join Address o on o.AddressInternalNo = OfficeAddressInternalNo join Address p on "

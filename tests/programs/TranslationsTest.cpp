@@ -2,6 +2,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "platform/print/RichText.h"
 #include "platform/system/Resource.h"
 #include "platform/system/Tr.h"
 #include "programs/MainScreens.h"
@@ -95,4 +96,15 @@ TEST_P(Translations, NoScreenHasACaptionInEnglishOnly)
     }
     EXPECT_TRUE(reader.opened.contains("MemberTransfer")) << "the walk reaches what buttons open";
     for (const auto& [text, where] : reader.english) ADD_FAILURE() << qPrintable(where + " needs a row in texts.tsv: " + text);
+}
+
+// Presentations print them in the client's language, paragraph by paragraph.
+TEST_P(Translations, NoTextThatThePresentationsBringIsInEnglishOnly)
+{
+    Reader reader;
+    for (const QString sql : {"select KeymanDescription from Setting", "select Description from IntroductionDescription",
+                              "select Description from RiderDescription", "select Description from PlanDescription"})
+        for (QSqlQuery texts = db.Run(sql); texts.next();)
+            for (const QString& paragraph : print::LoadRichText(texts.value(0).toByteArray())->toPlainText().split('\n')) reader.Read(paragraph, sql);
+    for (const auto& [text, where] : reader.english) ADD_FAILURE() << qPrintable(where + ": " + text);
 }

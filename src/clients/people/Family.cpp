@@ -128,7 +128,7 @@ Entity Family()
                      .sql =
                          "select FamilyInternalNo, Name, Rating, ContactPerson, InUse, Add1, Add2, Add3, City, Zip, Phone1, Cellular, Pager, Email "
                          "from Family left join Address on Address.AddressInternalNo = Family.AddressInternalNo "
-                         "where Name like :sprmName order by Name",
+                         "where Name like :sprmName order by Name, FamilyInternalNo",
                      .columns = {{"Name", "Name", Count},
                                  {"Rating", "Rating"},
                                  {"Contact Person", "ContactPerson"},

@@ -151,7 +151,7 @@ Entity Member()
                    ChosenPhones() +
                    ", Letter.Add1, Letter.Add2, Letter.Add3, Letter.City, Letter.Zip, "
                    "(select count(*) from MemberAttachment x where x.MemberInternalNo = m.MemberInternalNo) as DocumentAttached from Member m" +
-                   JoinAddresses() + "where c.MemberInternalNo is not null and m.Name like :sprmName order by m.Name, f.Name",
+                   JoinAddresses() + "where c.MemberInternalNo is not null and m.Name like :sprmName order by m.Name, f.Name, m.MemberInternalNo",
             .columns = {DocumentAttached(DocumentsOf::Member, "MemberInternalNo"),
                         {"Name", "Name", Count},
                         {"Sex", "Sex", codes::sexes},

@@ -101,7 +101,7 @@ Entity ProspectiveClient()
                             "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
                             "join Address on Address.AddressInternalNo = p.AddressInternalNo "
                             "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
-                            "where Member.Name like :sprmName order by Member.Name",
+                            "where Member.Name like :sprmName order by Member.Name, ProspectiveClientInternalNo",
                      .columns = {{"Name", "Name"},
                                  {"Sex", "Sex", codes::sexes},
                                  {"Birth Date", "BirthDate"},

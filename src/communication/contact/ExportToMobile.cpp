@@ -63,7 +63,10 @@ int ExportPolicies(const QVariantList& agencies, const QString& file)
     }
     QDir().mkdir(QFileInfo(file).path());
     QByteArray bytes = QStringEncoder("windows-1252")(text);    // The mobile's program reads one byte for each letter.
-    ReplaceFile(file, bytes.replace('\x1A', '?'));              // which stands for a letter that has none
+    const char letterWithoutByte = '\x1A';
+    const bool lacksLetters = bytes.contains(letterWithoutByte);
+    ReplaceFile(file, bytes.replace(letterWithoutByte, '?'));
+    if (lacksLetters) ask->Say("The mobile's program knows no Indian letters. They are question marks in the file.", Ask::Warning);
     return set.Count();
 }
 

@@ -8,11 +8,11 @@
 // The families and members that another program brings.
 namespace importing {
 namespace {
-// R.K. SHARMA is RK Sharma. The vowel signs of Indian scripts belong to their letters.
+// R.K. SHARMA is RK Sharma. The vowel signs of Indian scripts belong to their letters, and so do the joiners that shape these.
 QString PlainName(const QString& name)
 {
     return CapitaliseWords(name)
-        .removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && c != ' ' && c != '\''; })
+        .removeIf([](QChar c) { return !c.isLetter() && !c.isMark() && !QStringView(u" '\u200C\u200D").contains(c); })
         .simplified()
         .left(nameLength);
 }

@@ -40,7 +40,7 @@ std::vector<Row> Clients(Query& query, Row settings)
         on served.MemberInternalNo = m.MemberInternalNo join Agency as g on g.AgencyInternalNo = served.AgencyInternalNo )";
     return query.Rows("select m.MemberInternalNo, m.Name, " + date + " as Date, " + ToReach() +
                       (byAgency ? ", g.AgencyInternalNo, g.AgencyName" : "") + " from Member as m" + JoinAddresses() +
-                      (byAgency ? agencies : QString()) + "{where}");
+                      (byAgency ? agencies : QString()) + "{where} order by m.MemberInternalNo");
 }
 
 std::vector<Row> Prospects(Query& query, Row settings)
@@ -48,7 +48,7 @@ std::vector<Row> Prospects(Query& query, Row settings)
     return query.Rows("select m.MemberInternalNo, m.Name, " + QString(IsWedding(settings) ? "Prospect.WeddingAnniversary" : "m.ActualBirthDate") +
                       " as Date, " + ToReach() + " from Member as m" + JoinAddresses() +
                       "where Prospect.ProspectiveClientInternalNo is not null and m.MemberInternalNo not in " + peopleWhoDied +
-                      (IsWedding(settings) ? " and m.MemberInternalNo not in " + widowedPeople : QString()));
+                      (IsWedding(settings) ? " and m.MemberInternalNo not in " + widowedPeople : QString()) + " order by m.MemberInternalNo");
 }
 
 // Adds the people whose date comes round between the two days.

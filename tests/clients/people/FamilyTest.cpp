@@ -47,6 +47,15 @@ TEST_P(FamilyRecord, ItsMembersGoWithItOnlyAfterAQuestion)
     EXPECT_EQ(db->Int("select count(*) from Member") + db->Int("select count(*) from Family"), 0);
 }
 
+TEST_P(FamilyRecord, NamesakesKeepTheirPlacesInTheRegister)
+{
+    for (const int key : {71, 72}) Put(*db, "Family", {{"FamilyInternalNo", key}, {"Name", "Vijay More"}, {"AddressInternalNo", 1}});
+    db->Run("update Family set Rating = 1 where FamilyInternalNo = 71");    // The server now reads it behind the other.
+    RecordSet list(*db, module.entity.list.sql);
+    list.Open({{"sprmName", "V%"}});
+    EXPECT_EQ(list.At(0).Int("FamilyInternalNo"), 71);
+}
+
 TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
 {
     int key = 900;

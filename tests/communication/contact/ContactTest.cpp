@@ -179,6 +179,7 @@ TEST_P(Contact, TheMobileExportHasOneLineForEachPolicy)
     db.Run("update Member set Name = :name where MemberInternalNo = (select HolderInternalNo from PolicyProposal order by PolicyNo limit 1)",
            {{"name", "A \"B\"\n\tC – अ"}});
     const int count = ExportPolicies({agency}, file);
+    EXPECT_EQ(answers.said, QStringList{"The mobile's program knows no Indian letters. They are question marks in the file."});
     EXPECT_EQ(count, db.Int("select count(*) from PolicyProposal where AgencyInternalNo = :agency and PolicyNo <> ''", {{"agency", agency}}));
     const QStringList lines = QString(QStringDecoder("windows-1252")(FileContent(file))).split("\r\n");
     ASSERT_EQ(lines.size(), count + 2);

@@ -201,7 +201,7 @@ void ListBox::Open(const QString& typed)
     // is no person.
     const QString &first = list.texts[shown[0]], whole = typed.simplified();
     const bool isAnother = first.size() > whole.size() && first[0].isLetter() && IsWholeName(whole);
-    const bool isWord = !whole.isEmpty() && whole.back().isLetter();    // 5 is not the beginning of 50.
+    const bool isWord = !whole.isEmpty() && (whole.back().isLetter() || whole.back().isMark());    // 5 is not the beginning of 50.
     const bool isOtherNumber =
         !whole.isEmpty() && whole.back().isDigit() && first.startsWith(whole) && first.size() > whole.size() && first[whole.size()].isDigit();
     const bool isBeside = !whole.isEmpty() && whole[0].isLetter() && first[0].isLetter() && FindIn(first, whole) == Nothing;    // his family's name

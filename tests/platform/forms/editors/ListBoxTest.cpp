@@ -132,7 +132,8 @@ TEST_F(ListBoxKeys, AWholeNameIsNotCompleted)
                  {ListBox::Names, "sunita ramesh", {"Sunita Ramesh Patil", "Usha Rao"}, "Sunita Ramesh Patil"},
                  {ListBox::Names, "jeevan lab", {"836   Jeevan Labh"}, "836   Jeevan Labh"},
                  {ListBox::Recalled, "brother", {"Brother-in-law", "Son"}, "brother"},
-                 {ListBox::Recalled, "\u092a", {"\u092a\u093e\u091f\u0940\u0932"}, "\u092a\u093e\u091f\u0940\u0932"}};
+                 {ListBox::Recalled, "\u092a", {"\u092a\u093e\u091f\u0940\u0932"}, "\u092a\u093e\u091f\u0940\u0932"},
+                 {ListBox::Recalled, "\u092a\u093e", {"\u092a\u093e\u091f\u0940\u0932"}, "\u092a\u093e\u091f\u0940\u0932"}};
     for (const auto& c : cases) {
         ListBox box(c.kind);
         Show(box);
