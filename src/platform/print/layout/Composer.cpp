@@ -352,13 +352,20 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
     entry = 0;
 }
 
-bool Composer::Meet(const Strip& one, const Strip& other, int top) const
+int Composer::ClearOf(const Strip& others, const Strip& one, int top) const
 {
     const auto meet = [&](const Item& a, const Item& b) {
         return a.kind == Item::Text && b.kind == Item::Text && a.box.translated(0, top).intersects(b.box) &&
                pages.InkOf(a).translated(0, top).intersects(pages.InkOf(b));
     };
-    return std::ranges::any_of(one.items, [&](const Item& a) { return std::ranges::any_of(other.items, [&](const Item& b) { return meet(a, b); }); });
+    for (bool hasMoved = true; std::exchange(hasMoved, false);)
+        for (const Item& b : others.items)
+            for (const Item& a : one.items)
+                if (meet(a, b)) {
+                    top = b.box.bottom() + 1 - a.box.top();
+                    hasMoved = true;
+                }
+    return top;
 }
 
 void Composer::LayPlaced(const Block& block, Place place, int left, int width)
@@ -369,8 +376,7 @@ void Composer::LayPlaced(const Block& block, Place place, int left, int width)
         if (!Shows(inner)) continue;
         const int x = Units(inner.place.x() * narrowed), wide = Units(inner.place.width() * narrowed);
         Strip one = Joined([&] { Lay(inner, PlaceOf(block.blocks, i, place), left + x, wide ? wide : width - x); });
-        const bool hasRoom = narrowed == 1 || !Meet(one, all, Units(inner.place.y()));
-        const int y = hasRoom ? Units(inner.place.y()) : all.height;
+        const int y = narrowed < 1 ? ClearOf(all, one, Units(inner.place.y())) : Units(inner.place.y());
         for (Item& item : one.items) {
             item.box.translate(0, y);
             all.items.push_back(std::move(item));

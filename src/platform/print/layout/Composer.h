@@ -67,7 +67,8 @@ private:
     void LayPicture(const Block& block, int source, Place place, int left, int width);
     void LayTracks(const Block& block, Place place, int left, int width);
     void LayPlaced(const Block& block, Place place, int left, int width);
-    bool Meet(const Strip& one, const Strip& other, int top) const;    // Whether their letters would, with the first this far down.
+    // How far down it stands: this far, or below the texts of others that it would cover.
+    int ClearOf(const Strip& others, const Strip& one, int top) const;
 
     Pages& pages;
     Ruler& ruler;

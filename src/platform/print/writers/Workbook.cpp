@@ -58,8 +58,7 @@ private:
         for (size_t i = 0; i < blocks.size(); ++i) {
             const Block& block = blocks[i];
             if (block.hidden) continue;
-            if (block.role == Role::Title && !block.text.isEmpty() && !NamesOne(block.text))
-                title = Edited(block, block.text).section(" (", 0, 0);    // without the dates
+            if (block.role == Role::Title && !block.text.isEmpty() && !NamesOne(block.text)) title = Edited(block, block.text);
             const size_t around = about.size();
             about.insert(about.end(), block.about.begin(), block.about.end());
             heading = i && blocks[i - 1].role == Role::Strong ? Edited(blocks[i - 1], blocks[i - 1].text) : QString();
@@ -177,7 +176,9 @@ private:
         captions << own;
         for (List& list : lists)
             if (list.sheet.rows[0] == captions) return list;
-        lists.push_back({{heading.isEmpty() ? title : heading, {captions}}});
+        const QString name = heading.isEmpty() ? title : heading, undated = name.section(" (", 0, 0);
+        lists.push_back({{undated, {captions}}});
+        if (name.size() > longestSheetName || name != undated) lists.back().sheet.notes << name;
         return lists.back();
     }
     void AddRow(List& list, const QVariantList& own)

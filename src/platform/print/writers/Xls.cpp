@@ -278,10 +278,10 @@ QString SheetName(QString name, const QStringList& taken)
     static const QString refused = "[]:*?/\\'";
     name.removeIf([](QChar c) { return refused.contains(c); });
     name = name.trimmed();
-    QString free = name.left(31).trimmed();
+    QString free = name.left(longestSheetName).trimmed();
     for (int i = 2; taken.contains(free, Qt::CaseInsensitive) || free.isEmpty(); ++i) {
         const QString more = " (" + QString::number(i) + ')';
-        free = name.left(31 - more.size()) + more;
+        free = name.left(longestSheetName - more.size()) + more;
     }
     return free;
 }

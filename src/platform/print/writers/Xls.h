@@ -7,6 +7,8 @@ struct XlsStruck {
     QVariant value;
 };
 
+inline constexpr int longestSheetName = 31;    // Excel cuts off the rest.
+
 // A sheet of typed values: amounts and numbers stay numbers with their Indian grouping, dates stay dates, texts (policy numbers,
 // telephone numbers) stay texts.
 struct XlsSheet {

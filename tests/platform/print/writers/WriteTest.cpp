@@ -69,14 +69,15 @@ TEST_F(Written, ListsBecomeRowsAndColumnsInExcel)
     ASSERT_EQ(all.sheets.size(), 1u);
     EXPECT_EQ(all.sheets[0].name, "Premiums Due");
     const auto& cells = all.sheets[0].cells;
-    ASSERT_EQ(cells.size(), 6u);
+    ASSERT_EQ(cells.size(), 8u);
     EXPECT_THAT(cells[0], ElementsAre("Family", "Name", "Policy No", "Due Date", "Due Amount"));
     EXPECT_THAT(cells[1], ElementsAre("Family 1", "लता संजय भोसले", "0950000001", "46183", "124350"));
     EXPECT_THAT(cells[2], ElementsAre("Family 1", "लता संजय भोसले", "0950000002", "", "0.5")) << "repeated values are all there";
     EXPECT_THAT(cells[5], ElementsAre("Grand Total", "", "", "", "124360.5"));
+    EXPECT_THAT(cells[7], ElementsAre("Premiums Due (2026)")) << "the columns may not tell which year it is";
 
     Write(pages, File("second.xls"), "2");
-    EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3]));
+    EXPECT_THAT(XlsReader(Read("second.xls")).sheets[0].cells, ElementsAre(cells[0], cells[3], cells[6], cells[7]));
 }
 
 TEST_F(Written, ExcelHasTheNoteThatTellsWhatATotalLacks)
