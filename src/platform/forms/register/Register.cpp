@@ -1,4 +1,5 @@
 #include "platform/forms/register/Register.h"
+#include "platform/entity/AskedBefore.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
@@ -340,8 +341,10 @@ void Register::DeleteRecords(std::vector<std::pair<QVariant, QString>> records)
         const BusyCursor busy;
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
         const bool isAlone = records.size() == 1;
+        AskedBefore::Answers answers;
         for (size_t before = records.size() + 1; records.size() < before && !records.empty();) {
             before = records.size();
+            const AskedBefore asks(answers, !kept.isEmpty());
             kept.clear();
             std::erase_if(records, [&](const auto& record) {
                 try {

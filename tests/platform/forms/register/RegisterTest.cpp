@@ -232,6 +232,8 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     Entity caption = Caption();
     caption.list.question = "Delete this?";
     caption.remove = [](Database& base, const QVariant& key) {
+        if (base.Int("select count(*) from Caption where ShortCaption = 'Birthday' and CaptionInternalNo = :key", {{"key", key}}))
+            ask->MayLose("With its letters?");
         base.Transaction([&] {
             base.Run("delete from Caption where CaptionInternalNo = :key", {{"key", key}});
             Refuse(base.Int("select count(*) from Caption where ShortCaption = 'Birthday'") == 0, "This caption is in use");
@@ -256,7 +258,7 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(answers.said,
               (QStringList{"Do you Really want to delete selected record(s) (4)\nAppreciation, Appreciation line\nBirthday, Birthday line\n"
                            "Pay on time, Pay on time line\nThank you, Thank you line",
-                           "These records were not deleted:\nBirthday, Birthday line: This caption is in use"}));
+                           "With its letters?", "These records were not deleted:\nBirthday, Birthday line: This caption is in use"}));
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
