@@ -348,6 +348,7 @@ void TextEditor::OpenCalendar()
     const QDate asTyped = ParseDate(box->text());
     PickDate(box, asTyped.isValid() ? asTyped : Value().toDate(), [this](const QDate& date) {
         box->setText(ShownText(field, date));
+        box->selectAll();    // as after a click into the box
         typed = true;
         TakeOver();
     });

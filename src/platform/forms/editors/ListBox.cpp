@@ -337,10 +337,10 @@ void ListBox::paintEvent(QPaintEvent* event)
     look::DrawText(painter, place.adjusted(whole, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, cut.right(1));
 }
 
-// A press anywhere else closes the list.
+// A press anywhere else closes the list, and so does the wheel, which may move the page under it.
 bool ListBox::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType()) {
+    if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel) && watched->isWidgetType()) {
         const auto* pressed = static_cast<QWidget*>(watched);
         if (pressed != this && !isAncestorOf(pressed) && pressed->window() != popup) Close();
     }

@@ -272,6 +272,8 @@ TEST_F(EntityDialogKeys, TheCalendarOpensOverAHalfTypedDate)
         EXPECT_EQ(Focused(), "LicenceDate");
         EXPECT_EQ(Text(*dialog, "LicenceDate"), key == Qt::Key_Escape ? "12" : "26/12/2026");
     }
+    EnterText("1/12/26");
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "01/12/2026") << "typed over the one that was picked";
 }
 
 TEST_F(EntityDialogKeys, ANewRecordIsNotMarkedWithWhatWasRefusedBefore)

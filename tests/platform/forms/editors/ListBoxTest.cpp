@@ -251,6 +251,11 @@ TEST_F(ListBoxKeys, AClickPicksAndOneElsewhereCloses)
     elsewhere.show();
     QTest::mouseClick(&elsewhere, Qt::LeftButton);
     EXPECT_FALSE(box.IsOpen());
+    box.Help();
+    ASSERT_TRUE(box.IsOpen());
+    QWheelEvent turned({5, 5}, elsewhere.mapToGlobal(QPointF(5, 5)), {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&elsewhere, &turned);
+    EXPECT_FALSE(box.IsOpen()) << "the page may have moved under it";
 }
 
 TEST_F(ListBoxKeys, APushToTheRestingMouseChoosesNothing)
