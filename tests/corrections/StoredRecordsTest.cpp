@@ -464,6 +464,7 @@ QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, c
 // Some fields open a window with more to enter, which he leaves by Cancel.
 struct Desk : ScreenWindows {
     void Fill(const Entity&, bool, const Begin&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
 };
 
 class StoredRecords : public sample::SampleTest {
