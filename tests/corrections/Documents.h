@@ -80,7 +80,7 @@ inline Input Riders(const lines::LineTable& table)
                 if (!line.Plan() || line.SumAssured <= 0 || lines::HasOptions(line) || line.Plan()->traits.switches.FMultiMember) return {};
                 const std::vector<int> riders = lines::RidersOfPlan(line.PlanInternalNo);
                 if (riders.empty()) return {};
-                return QString::number(dice.Pick(riders)) + (!table.isQuotation && dice.Chance(30) ? ":150000" : "");
+                return QString::number(dice.Pick(riders)) + (!table.isQuotation && dice.Chance(30) && line.SumAssured > 150'000 ? ":150000" : "");
             },
             .often = 40,
             .read = [&table](EntityModule& module) -> QVariant {
@@ -93,6 +93,7 @@ inline Input Riders(const lines::LineTable& table)
             .type =
                 [&table](EntityModule& module, const QVariant& riders) {
                     const Row line = LineOf(module, table);
+                    if (riders.toString().isEmpty() && table.RidersOf(line).empty()) return;    // He has no reason to open the window.
                     RiderDesk desk(table.Read(line), riders.toString().split(' ', Qt::SkipEmptyParts));
                     table.quoted ? lines::EditOptions(table, line, desk) : lines::EditPlanOptions(table, line, desk);
                 }};

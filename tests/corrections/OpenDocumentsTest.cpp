@@ -153,6 +153,7 @@ TEST_P(OpenDocuments, OpenAsTheyWereSaved)
     };
     // A grid may begin with an empty line.
     compare(ofPlans, [](Entry& entry) { return ShownBy(*entry.module).filter(QRegularExpression("^(?!PolicyProposalUnit|PendingApplications)")); });
-    // A deposit or a claim also shows the policy, which its save changes. Its status and its units follow by themselves.
-    compare(others, [](Entry& entry) { return entry.Stored().filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit))")); });
+    // A deposit or a claim also shows the policy, which its save changes. Its status and its units follow by themselves, and a loan ends with the
+    // next.
+    compare(others, [](Entry& entry) { return entry.Stored().filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit)|Loan: ToDate)")); });
 }

@@ -79,8 +79,9 @@ QStringList Traces(const QStringList& right, const std::function<QStringList()>&
 
 QStringList KeyOfLine(Entry& entry, const Input& input)
 {
-    const Row row = RowOf(*entry.module, input.name);
     QStringList key;
+    const Row row = entry.module->SetOf(input.name).Current();
+    if (!row) return key;
     for (const ColumnInfo* column : Schema::Get().Find(row.Table())->Keys()) key << row.Text(column->name);
     return key;
 }
@@ -97,11 +98,13 @@ QStringList TracesOf(const Dialog& dialog, size_t slip, unsigned seed, const Sav
 
     const size_t change = size_t(dice.Roll(0, int(inputs.size()) - 1));
     const QVariant changed = change != slip && dice.Chance(50) ? Another(right, inputs[change], dice) : QVariant();
+    const bool isInGrid = inputs[slip].name.contains('.') && !inputs[slip].name.startsWith("InsuranceTransaction");
+    const QStringList line = KeyOfLine(right, inputs[slip]);
     if (!changed.isNull()) right.Type(change, changed);
     ChooseLines(*right.module, seed);    // This may have opened another record.
     const bool isChanged = !right.typed.empty();
-    // The lines of a member who leaves a planner go with him. Nobody can put right whose they were.
-    if (isChanged && inputs[change].name == "PlannerMember.MemberInternalNo" && inputs[slip].name.endsWith("rInternalNo")) return {};
+    // The lines of a member who leaves a presentation go with him, and others may come. Nobody looks at a slip in them any more.
+    if (isInGrid && KeyOfLine(right, inputs[slip]) != line) return {};
     std::vector<size_t> fields{slip};
     if (isChanged) fields.push_back(change);
 
@@ -412,8 +415,9 @@ std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, un
     const QString name =
         first.record.dialog->document.name + (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
     QStringList differences = Differences(inTurn, atOnce);
-    // Nothing rests on these two. They are only filled in from the holder and the agency.
-    differences.removeIf([](const QString& one) { return one.contains(".TaxBenefitTo") || one.contains(".SubAgencyInternalNo"); });
+    // Nothing rests on these. They are only filled in from the holder and the agency.
+    static const QRegularExpression filledIn("\\.(TaxBenefitTo|EmployeeCode|PaysheetCode|SubAgencyInternalNo)");
+    differences.removeIf([](const QString& one) { return one.contains(filledIn); });
     return {name + second.record.dialog->document.name, differences};
 }
 
@@ -460,6 +464,7 @@ QStringList TracesOnScreen(const Dialog& dialog, Screens& screens, Dice& dice, c
 // Some fields open a window with more to enter, which he leaves by Cancel.
 struct Desk : ScreenWindows {
     void Fill(const Entity&, bool, const Begin&) override {}
+    bool Edit(const QString&, const QVariant&, const QString&, const Begin&) override { return false; }
 };
 
 class StoredRecords : public sample::SampleTest {
