@@ -114,7 +114,8 @@ void Pager::Put(Strip&& strip)
         strip.space = 0;
     }
     if (isEmpty) DrawHeadings(strip);
-    if (isEmpty && strip.height > bottom - y) composer.Shrink(strip, bottom - y);
+    const int room = std::max(bottom - y, strip.height / 4);    // Smaller print could not be read.
+    if (isEmpty && strip.height > room) composer.Shrink(strip, room);
     if (!isTop || strip.headings || strip.header) y += strip.space;    // All columns of a page begin at the same height.
     const int height = hasRow ? strip.height : std::max(strip.height, strip.whole);
     Draw(std::move(strip), tracks ? (*tracks)[track] : 0, y);

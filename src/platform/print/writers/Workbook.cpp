@@ -109,11 +109,17 @@ private:
     {
         QVariantList captions;
         std::vector<size_t> levels;    // whose names become columns
-        for (size_t level = 0; level < table.levels.size(); ++level)
-            if (!table.levels[level].caption.isEmpty()) {
-                levels.push_back(level);
-                captions << table.levels[level].caption;
-            }
+        std::set<size_t> headed;       // those with addresses below their names
+        const auto addressOf = [](const Sheet::Group& group) { return group.header.empty() ? QString() : group.header[0].text; };
+        for (size_t level = 0; level < table.levels.size(); ++level) {
+            if (table.levels[level].caption.isEmpty()) continue;
+            levels.push_back(level);
+            captions << table.levels[level].caption;
+            const auto hasAddress = [&](const Sheet::Group& group) { return size_t(group.level) == level && !addressOf(group).isEmpty(); };
+            if (std::ranges::none_of(table.groups, hasAddress)) continue;
+            headed.insert(level);
+            captions << "Address";
+        }
         std::set<size_t> addressed;    // columns with addresses below their values
         for (size_t c = 0; c < table.columns.size(); ++c) {
             QString caption = Edited(block, CommonOf(table, int(c))) + ' ' + Edited(block, CaptionOf(table, int(c)));
@@ -125,12 +131,15 @@ private:
 
         List& list = ListWith(captions);
         const size_t before = list.sheet.rows.size();
-        std::vector<QString> names(table.levels.size());
-        size_t group = 0;
+        std::vector<QVariantList> names(table.levels.size());
+        size_t next = 0;
         for (int row = 0; row < int(table.rows.size()); ++row) {
-            for (; group < table.groups.size() && table.groups[group].first == row; ++group)
-                names[size_t(table.groups[group].level)] =
-                    WithoutCaption(table.groups[group].name, table.levels[size_t(table.groups[group].level)].caption);
+            for (; next < table.groups.size() && table.groups[next].first == row; ++next) {
+                const Sheet::Group& group = table.groups[next];
+                const size_t level = size_t(group.level);
+                names[level] = {WithoutCaption(group.name, table.levels[level].caption)};
+                if (headed.contains(level)) names[level] << addressOf(group);
+            }
             if (!IsShown(block, row)) continue;
             QVariantList cells;
             for (const size_t level : levels) cells << names[level];
@@ -145,7 +154,7 @@ private:
         // Lists that run on have no total.
         list.sheet.totals = before == 1 && all && !table.grandTotal.isEmpty() && list.sheet.rows.size() > 1;
         if (!list.sheet.totals) return;
-        list.totals = QVariantList(qsizetype(about.size() + levels.size()));
+        list.totals = QVariantList(qsizetype(about.size() + levels.size() + headed.size()));
         list.sheet.units = QStringList(list.totals.size());
         for (size_t c = 0; c < table.columns.size(); ++c) {
             list.totals << XlsValue(table.totals[qsizetype(c)], table.columns[c].format);

@@ -139,11 +139,14 @@ TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
         return cell;
     };
     const Block list = MakeTable<Due>(dues, {{"Name", addressed}, {"Remark", [](const Due&) { return QString(8, QChar::Nbsp); }}},
-                                      {{.key = &Due::family, .caption = "Agency", .name = [](const Due&) { return QString("Agency : Kulkarni"); }}});
+                                      {{.key = &Due::family,
+                                        .caption = "Agency",
+                                        .name = [](const Due&) { return QString("Agency : Kulkarni"); },
+                                        .header = [](std::span<const Due>) { return Blocks{{.text = "Pune", .role = Role::Note}}; }}});
     Write(LayOut(std::make_shared<Report>(Report{.name = "Dues", .page = A4(), .body = {list}})), File("dues.xls"));
     const auto cells = XlsReader(Read("dues.xls")).sheets[0].cells;
-    EXPECT_THAT(cells[0], ElementsAre("Agency", "Name", "Address", "Remark"));
-    EXPECT_THAT(cells[1], ElementsAre("Kulkarni", dues[0].name, "Nashik")) << "and nothing where paper leaves room for a pen";
+    EXPECT_THAT(cells[0], ElementsAre("Agency", "Address", "Name", "Address", "Remark"));
+    EXPECT_THAT(cells[1], ElementsAre("Kulkarni", "Pune", dues[0].name, "Nashik")) << "and nothing where paper leaves room for a pen";
 }
 
 TEST_F(Written, WhatIsReckonedBelowAGroupIsAListOfItsOwnInExcel)
