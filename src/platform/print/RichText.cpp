@@ -194,7 +194,7 @@ RichText LoadRichText(const QByteArray& html)
     // Read as links, the items would turn blue and underlined.
     static const QRegularExpression link("<a href=\"(field:[^\"]*)\">(.*?)</a>");
     // Qt would give the first words the colour of their paragraph or cell.
-    static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*>)(?!\\s*<)");
+    static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*>)(?![<\\n])");
     auto document = std::make_shared<ClosedDocument>();
     QFont font(PaperFont(10).families());
     font.setPointSize(10);
