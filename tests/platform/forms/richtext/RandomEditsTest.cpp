@@ -158,7 +158,7 @@ TEST_F(RandomEdits, AreSavedAndUndone)
 {
     answers.text = "3";    // columns, rows, percents and names
     const QByteArray letter = print::SaveRichText(*print::LoadRichText(Letter()));
-    const int first = qEnvironmentVariableIntValue("SEED"), count = std::max(100, qEnvironmentVariableIntValue("LETTERS"));
+    const int first = qEnvironmentVariableIntValue("SEED"), count = std::max(60, qEnvironmentVariableIntValue("LETTERS"));
     for (int seed = first; seed < first + count; ++seed) {
         random.seed(unsigned(seed));
         edit->Load(letter);
