@@ -144,19 +144,22 @@ void KeepEmptyParagraphs(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
         const QTextBlockFormat format = block.blockFormat();
-        const bool shows = BeginsCell(block) || BeginsPage(block) || format.hasProperty(lineWidth) || format.background().style() != Qt::NoBrush;
+        const bool shows =
+            BeginsCell(block) || BeginsPage(block) || block.textList() || format.hasProperty(lineWidth) || format.background().style() != Qt::NoBrush;
         if (shows && block.length() == 1) QTextCursor(block).insertText(placeholder);
     }
 }
 
-// Qt gives the colour of a cell to its first paragraph, too, so that it would show beside a table within the cell.
+// Qt gives the colour of a cell to its first and its empty paragraphs, too, so that these would show beside a table within the cell.
 void TakeColours(QTextDocument& document)
 {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        QTextCursor paragraph(block);
         QTextBlockFormat format = block.blockFormat();
-        if (format.background().style() == Qt::NoBrush || !BeginsCell(block)) continue;
+        const QTextTable* table = paragraph.currentTable();
+        if (!table || format.background() != table->cellAt(paragraph).format().background()) continue;
         format.clearBackground();
-        QTextCursor(block).setBlockFormat(format);
+        paragraph.setBlockFormat(format);
     }
 }
 
@@ -191,7 +194,7 @@ RichText LoadRichText(const QByteArray& html)
     // Read as links, the items would turn blue and underlined.
     static const QRegularExpression link("<a href=\"(field:[^\"]*)\">(.*?)</a>");
     // Qt would give the first words the colour of their paragraph or cell.
-    static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*>)(?!\\s*<)");
+    static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*>)(?![<\\n])");
     auto document = std::make_shared<ClosedDocument>();
     QFont font(PaperFont(10).families());
     font.setPointSize(10);

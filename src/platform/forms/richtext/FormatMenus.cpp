@@ -96,7 +96,7 @@ bool IsOnlyBelowTable(const QTextBlock& block)
            QTextCursor(above).currentFrame()->parentFrame() == QTextCursor(block).currentFrame();
 }
 
-// The selected text, each part of which lies in one cell or between two tables.
+// The selected text, each part of which lies in one cell or between two tables or lines.
 std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
 {
     std::vector<QTextCursor> selected, texts;
@@ -109,8 +109,9 @@ std::vector<QTextCursor> SelectedTexts(const QTextCursor& selection)
         bool goesOn = false;
         for (QTextBlock block = document.findBlock(whole.selectionStart()); block.isValid() && block.position() <= whole.selectionEnd();
              block = block.next()) {
-            goesOn = goesOn && document.characterAt(block.position() - 1) == QChar::ParagraphSeparator;
-            if (!goesOn && IsOnlyBelowTable(block)) continue;
+            const bool isLine = block.blockFormat().hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth);
+            goesOn = goesOn && !isLine && document.characterAt(block.position() - 1) == QChar::ParagraphSeparator;
+            if (!goesOn && (isLine || IsOnlyBelowTable(block))) continue;
             if (!std::exchange(goesOn, true)) texts.emplace_back(selection).setPosition(std::max(block.position(), whole.selectionStart()));
             texts.back().setPosition(std::min(block.position() + block.length() - 1, whole.selectionEnd()), QTextCursor::KeepAnchor);
         }

@@ -37,7 +37,7 @@ bool IsOnlyBesideTable(const QTextBlock& paragraph, const QTextFrame* before, co
     const QTextBlockFormat format = paragraph.blockFormat();
     return paragraph.length() == 1 && (qobject_cast<const QTextTable*>(before) || qobject_cast<const QTextTable*>(after)) &&
            !format.hasProperty(QTextFormat::BlockTrailingHorizontalRulerWidth) && format.background().style() == Qt::NoBrush &&
-           (format.pageBreakPolicy() == QTextFormat::PageBreak_Auto || qobject_cast<const QTextTable*>(after));
+           (qobject_cast<const QTextTable*>(after) || (!BeginsPage(paragraph) && !paragraph.textList()));
 }
 
 }

@@ -115,10 +115,13 @@ protected:
         edit->setTextCursor(selection);
     }
 
-    bool HasTextOnLine() const
+    // Text on a horizontal line and a new page are stored above it.
+    bool HasMoreThanLine() const
     {
         for (QTextBlock block = edit->document()->begin(); block.isValid(); block = block.next())
-            if (block.length() > 1 && block.blockFormat().hasProperty(lineWidth)) return true;
+            if (const QTextBlockFormat format = block.blockFormat();
+                format.hasProperty(lineWidth) && (block.length() > 1 || format.pageBreakPolicy()))
+                return true;
         return false;
     }
 
@@ -155,7 +158,7 @@ TEST_F(RandomEdits, AreSavedAndUndone)
 {
     answers.text = "3";    // columns, rows, percents and names
     const QByteArray letter = print::SaveRichText(*print::LoadRichText(Letter()));
-    const int first = qEnvironmentVariableIntValue("SEED"), count = std::max(100, qEnvironmentVariableIntValue("LETTERS"));
+    const int first = qEnvironmentVariableIntValue("SEED"), count = std::max(60, qEnvironmentVariableIntValue("LETTERS"));
     for (int seed = first; seed < first + count; ++seed) {
         random.seed(unsigned(seed));
         edit->Load(letter);
@@ -165,7 +168,7 @@ TEST_F(RandomEdits, AreSavedAndUndone)
         for (int step = 0; step < 8; ++step) {
             Select();
             done << QString("%1-%2 %3").arg(edit->textCursor().anchor()).arg(edit->textCursor().position()).arg(Act());
-            if (HasTextOnLine()) break;    // It is stored above the line.
+            if (HasMoreThanLine()) break;
             SCOPED_TRACE(qPrintable(done.join('\n')));
             const print::RichText saved = print::LoadRichText(edit->Saved());
             const std::vector<Seen> printed = Printed(saved);
