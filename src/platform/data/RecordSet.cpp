@@ -8,6 +8,7 @@
 #include <QSqlError>
 #include <QSqlField>
 #include <QSqlRecord>
+#include <deque>
 #include <map>
 #include <ranges>
 
@@ -128,19 +129,20 @@ void RecordSet::ReadAgain(const QString& column, const QVariant& value)
     QSqlQuery query = db.Run("select * from (" + sql + ") as listed where " + column + " = :onlyThis", values);
     const size_t at = size_t(ColumnIndex(column));
     int place = Count();
-    const Row::Record* before = nullptr;    // A tick beside the stored columns stays.
+    std::deque<const Row::Record*> before;    // What stands beside their stored columns, such as a tick, stays.
     for (int i = Count() - 1; i >= 0; --i) {
         if (rows[size_t(i)]->values[at] != value) continue;
         beginRemoveRows({}, i, i);
         gone.push_back(std::move(rows[size_t(i)]));
-        before = gone.back().get();
+        before.push_front(gone.back().get());
         rows.erase(rows.begin() + (place = i));
         endRemoveRows();
     }
-    for (; query.next(); ++place) {
+    for (size_t nth = 0; query.next(); ++place, ++nth) {
+        const Row::Record* old = nth < before.size() ? before[nth] : nullptr;
         auto record = std::make_unique<Row::Record>();
         for (int i = 0; const SetColumn& c : columns)
-            record->values.push_back(!c.extra ? Normal(c.type, query.value(i++)) : before ? before->values[record->values.size()] : c.start);
+            record->values.push_back(!c.extra ? Normal(c.type, query.value(i++)) : old ? old->values[record->values.size()] : c.start);
         if (readRow) readRow({this, record.get()});
         beginInsertRows({}, place, place);
         rows.insert(rows.begin() + place, std::move(record));

@@ -145,6 +145,19 @@ TEST_P(RecordSets, KeepTheirRowsWhenReadingFails)
     EXPECT_EQ(set->At(2).Text("ShortCaption"), "Name 3");
 }
 
+TEST_P(RecordSets, ReadAgainEachRowOfARecordKeepsItsTick)
+{
+    RecordSet set(*db, "select CaptionInternalNo, Plan from Caption cross join (select 14 as Plan union all select 75) as plans order by 1, 2");
+    set.AddColumn("Tick", Type::Bit, false);
+    set.Open();
+    set.At(3)["Tick"] = true;
+    set.ReadAgain("CaptionInternalNo", 2);
+    QStringList ticked;
+    for (const Row& row : set.Rows())
+        if (row.Bit("Tick")) ticked << row.Text("CaptionInternalNo") + '/' + row.Text("Plan");
+    EXPECT_EQ(ticked, QStringList("2/75"));
+}
+
 TEST_P(RecordSets, AStaleRowThrows)
 {
     auto set = std::make_unique<RecordSet>(*db, "select * from Caption", "Caption");
