@@ -237,13 +237,14 @@ QByteArray SaveRichText(const QTextDocument& document)
 
 Block RichBlock(const QByteArray& html) { return {.rich = LoadRichText(html)}; }
 
-// Qt leaves an empty paragraph as it is, and puts a list below it. A list of one empty item wouldn't survive that it is taken away.
+// Qt leaves an empty paragraph as it is, and puts a list below it. That paragraph is taken away, unless a list of one empty item or a table would go
+// with it.
 void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList)
 {
     const int start = cursor.position();
     cursor.insertFragment(paragraphs);
     const QTextBlock first = cursor.document()->findBlock(start);
-    if (!beginWithList || first.length() > 1 || first.next().length() <= 1) return;
+    if (!beginWithList || first.next().length() <= 1 || cursor.document()->characterAt(start) != QChar::ParagraphSeparator) return;
     QTextCursor above(cursor);
     above.setPosition(start);
     above.setPosition(start + 1, QTextCursor::KeepAnchor);

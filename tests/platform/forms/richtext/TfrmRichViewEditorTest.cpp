@@ -181,6 +181,19 @@ TEST(RichViewEditor, TheEndOfAnItemCanBeCopied)
     EXPECT_EQ(edit.document()->find("b").block().text(), "b");
 }
 
+TEST(RichViewEditor, ATableBelowTheEndOfAnItemIsCopiedWithIt)
+{
+    RichTextEdit edit;
+    edit.Load("<ul><li>a</li></ul><table><tr><td>cell</td></tr></table>");
+    QTextCursor end(edit.document());
+    end.setPosition(1);
+    end.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+    edit.setTextCursor(end);
+    edit.cut();
+    edit.paste();
+    EXPECT_TRUE(edit.document()->find("cell").currentTable());
+}
+
 TEST(RichViewEditor, ALinkKeepsTheTextAndItsItems)
 {
     Answers answers;
