@@ -23,10 +23,15 @@ bool IsLifePutRight(Row document)
 
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people))
 {
+    return ListeningModule(db, entity, [follow](Row document, const QVariantList& people, const Changes&) { follow(document, people); });
+}
+
+std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, const FollowChanges& follow)
+{
     auto module = std::make_unique<EntityModule>(db, entity);
     db.OnSave(module.get(), [&document = module->Set(), follow](const Changes& changes) {
         const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
-        if (const Row row = document.Current(); row && !people.isEmpty()) follow(row, people);
+        if (const Row row = document.Current(); row && !people.isEmpty()) follow(row, people, changes);
     });
     return module;
 }

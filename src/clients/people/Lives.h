@@ -11,3 +11,6 @@ QString LivesOf(Row document, const QString& linesOfLives);
 bool IsLifePutRight(Row document);
 // The module of such a document. `follow` gets the open document and the keys of those whose records were saved.
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));
+// The same for one that also asks what was changed in them.
+using FollowChanges = std::function<void(Row document, const QVariantList& people, const Changes& changes)>;
+std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, const FollowChanges& follow);

@@ -118,11 +118,6 @@ void TakeCorrected(Row row, const QString& column, const QVariant& known)
     row.In().host->NoteTyped(row, column, {});
 }
 
-void TakeCorrectedIncome(Row row, const QString& column, const QVariant& member)
-{
-    if (const Money income = IncomeOf(member); income != 0) TakeCorrected(row, column, QVariant::fromValue(income));
-}
-
 // What was true on the day of an earlier proposal has gone on since. A last menstruation is one for a month.
 void AgeAnswers(Row female, QDate then, QDate now)
 {
@@ -275,21 +270,26 @@ Press OpenParty(const QString& column)
     }};
 }
 
-void FollowPeople(Row p, const QVariantList& people)
+void FollowPeople(Row p, const QVariantList& people, const Changes& changes)
 {
     if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
     p["Lives"] = LivesOf(p, planLine.lives);      // Another age is another price.
     const Row female = p.In("ProposalFemale");
-    const QVariant husband = female.Value("HusbandInternalNo");
+    const auto takeIncome = [&](Row row, const QString& column, const QVariant& person) {
+        if (!people.contains(person) || !changes.Touch("Member.AnnualIncome")) return;
+        if (const Money income = IncomeOf(person); income != 0) TakeCorrected(row, column, QVariant::fromValue(income));
+    };
     p.In().Quietly([&] {
-        if (people.contains(p.Value(proposerKey))) TakeCorrectedIncome(p, "ProposerAnnualIncome", p.Value(proposerKey));
-        if (people.contains(husband)) TakeCorrectedIncome(female, "HusbandAnnualIncome", husband);
+        takeIncome(p, "ProposerAnnualIncome", p.Value(proposerKey));
+        takeIncome(p, "AnnualIncome", p.Value(holderKey));
+        takeIncome(female, "HusbandAnnualIncome", female.Value("HusbandInternalNo"));
         if (!people.contains(p.Value(holderKey))) return;
-        TakeCorrectedIncome(p, "AnnualIncome", p.Value(holderKey));
         First client = ClientOf(p);
-        for (const char* column : measures) TakeCorrected(p, column, client[column]);
+        for (const QString column : measures)    // The others are as they were told in a stored proposal.
+            if (changes.Touch("Client." + column)) TakeCorrected(p, column, client[column]);
         p["HolderSex"] = GetMemberSex(p.Int(holderKey));
     });
+    if (!changes.Touch("select Name, " + BirthDateForAges("m") + " from Member as m")) return;
     for (const auto& [name, age] : {std::pair("Nominee", "NomineeAge"), {"Appointee", "ApointeeAge"}})
         if (const MemberFound named = NamedIn(p, name);
             (named.isCertain || p.IsNew()) && people.contains(named.key) && GetBirthDateForAges(named.key).isValid())

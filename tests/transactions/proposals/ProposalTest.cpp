@@ -412,6 +412,12 @@ TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
     EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), "11560 11560");
     correct(son, "BirthDate", QDate(2001, 1, 1));
     EXPECT_EQ(Texts(p, {"NomineeAge", "Appointee"}), "25 ") << "he is no minor";
+
+    Fill(*open, {{"Height", 180}});
+    open->FormSave();
+    open->FormShowRecord(open->Key());
+    correct(client, "Client.Weight", 70);
+    EXPECT_EQ(Texts(open->Set().Current(), {"Height", "Weight"}), "180 70") << "what the holder had told stays";
 }
 
 TEST_P(Proposals, ANomineeIsOneOfTheFamilyBeforeHisNamesakes)
