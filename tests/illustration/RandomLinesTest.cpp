@@ -170,7 +170,8 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
                 EXPECT_EQ(year.AnnualPremium, Money()) << year.Year;
             }
             EXPECT_GE(year.SurrenderValue, Money()) << year.Year;
-            if (year.LicReturn > 0 && year.LicReturn == year.SurrenderValue) {
+            const bool isPartly = std::ranges::count(line->Withdrawals, year.LicReturn, &plans::Flow::Amount) > 0;    // As much may be left.
+            if (year.LicReturn > 0 && year.LicReturn == year.SurrenderValue && !isPartly) {
                 EXPECT_EQ(year.TotalLoanAvailable, Money()) << "nothing is left in year " << year.Year;
             }
             EXPECT_GE(year.LicReturn, Money()) << year.Year;
