@@ -72,13 +72,14 @@ protected:
     }
 
     int UpTo(unsigned n) { return int(dice() % n); }
-    // What a later file may say of a policy: premiums paid or unpaid again, another premium, another mode.
+    // What a later file may say of a policy: premiums paid or unpaid again, another premium or sum, another mode.
     void Change(Sold& policy)
     {
         DataLine& line = policy.line;
         const QDate end = line.commencement.addYears(policy.payingYears);
         const int what = UpTo(6);
-        if (what == 1) line.paise += 100 * (1 + UpTo(50));
+        if (what == 1 || what == 3) line.paise += 100 * (1 + UpTo(50));
+        if (what == 3) line.sumAssured = 50'000 * (1 + UpTo(20));
         if (what == 2) {    // Another mode begins with a year of the policy.
             const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};
             const auto& [mode, months] = modes[UpTo(4)];
@@ -137,9 +138,12 @@ TEST_F(OwnBook, SaysWhatTheLatestFileSays)
         const WorkBook again = Read();
         EXPECT_EQ(again.errors, QStringList());
         for (const PolicyChange& left : again.changes) ADD_FAILURE() << "file " << file << " still changes " << qPrintable(left.record.policyNo);
-        for (const auto& [line, payingYears, mode] : sold)
+        for (const auto& [line, payingYears, mode] : sold) {
             EXPECT_EQ(DuesOtherThan(line.policyNo, line.fup), 0)
                 << "file " << file << ": " << qPrintable(line.policyNo) << " is not unpaid from " << qPrintable(line.fup.toString("MM/yyyy"));
+            EXPECT_EQ(db->Int("select SumAssured from PolicyProposal where PolicyNo = :no", {{"no", line.policyNo}}), line.sumAssured)
+                << "file " << file << ": " << qPrintable(line.policyNo);
+        }
     }
 }
 
@@ -150,8 +154,9 @@ TEST_F(OwnBook, KeepsTheTermsThatTheUserHasNotTaken)
     const auto terms = [this](const QString& no) {
         const QString conversions = "(select count(*) from Conversion c where c.PolicyPropInternalNo = p.PolicyPropInternalNo)";
         return RowsOf(*db, "select " + conversions + ", case " + conversions + " when 0 then Premium end, case " + conversions +
-                               " when 0 then Mode end, Term, PremiumPayiTerm, SumAssured, PlanInternalNo from PolicyProposal p where PolicyNo = '" +
-                               no + "'");
+                               " when 0 then Mode end, case " + conversions +
+                               " when 0 then SumAssured end, Term, PremiumPayiTerm, PlanInternalNo from PolicyProposal p where PolicyNo = '" + no +
+                               "'");
     };
     for (int file = 1; file <= 3; ++file) {
         KeepOnlyOpen();
