@@ -229,6 +229,7 @@ TEST_P(ChosenRecords, OfEveryListOfTheHomePage)
     int stored = 0;
     for (HomeList& list : lists) {
         SCOPED_TRACE(qPrintable(list.name));
+        list.key = list.key.section(',', 0, 0);    // This column tells all rows of the test from each other.
         list.actions = [this, key = list.key, of = list.actions](const QString& name) {
             std::vector<HomeAction> actions = of(name);
             for (HomeAction& action : actions) {
