@@ -150,6 +150,14 @@ bool Keywords::IsInStreet(const QString& rest) const
            });
 }
 
+// THANE (W) is Thane West. In ANDHERI (W), MUMBAI the side is that of the suburb. `rest` follows the name of a city.
+const Keywords::Rule* Keywords::SideIn(const QString& rest) const
+{
+    const QString next = TrimUnwantedCharacters(rest);
+    const auto side = std::ranges::find_if(Of('R'), [&](const Rule& one) { return next.startsWith(one.keyword); });
+    return side == Of('R').end() ? nullptr : &*side;
+}
+
 QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
 {
     static const QRegularExpression zone("^\\s*-\\s*\\d{1,2}\\b");    // MUMBAI-50 is a part of the PIN code 400050.
@@ -164,16 +172,14 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
         if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
-        const QString rest = upper.sliced(at + rule.keyword.size());
-        const bool isPart = type == 'R' || type == 'I';
-        if (IsInStreet(rest) || (place == Anywhere && !isPart && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
-        line.remove(at, rule.keyword.size() + (type == 'C' ? zone.match(rest).capturedLength() : 0));
-        const auto takeAlso = [&](char more) {
-            const QString found = ExtractAddressKeyword(line, more, AtTheEnd);
-            return found.isEmpty() ? ExtractAddressKeyword(line, more, Anywhere) : found;
-        };
-        if (type == 'D') takeAlso('I');
-        return type == 'C' ? rule.value + takeAlso('R') : rule.value;
+        qsizetype behind = at + rule.keyword.size();
+        const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
+        if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
+        const QString rest = upper.sliced(behind);
+        if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
+        line.remove(at, behind - at + (type == 'C' ? zone.match(rest).capturedLength() : 0));
+        if (type == 'D' && ExtractAddressKeyword(line, 'I', AtTheEnd).isEmpty()) ExtractAddressKeyword(line, 'I', Anywhere);
+        return side ? rule.value + side->value : rule.value;
     }
     return {};
 }

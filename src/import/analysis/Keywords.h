@@ -34,6 +34,7 @@ private:
     const Rule* FirstIn(const QString& text, char type) const;
     bool IsDistrict(const QString& line, qsizetype at) const;
     bool IsInStreet(const QString& rest) const;
+    const Rule* SideIn(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
     QString ExtractAddressKeyword(QString& line, char type, Place place) const;
     bool SplitCouple(TPolicyRecord& record) const;

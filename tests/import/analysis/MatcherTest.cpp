@@ -148,7 +148,7 @@ TEST_F(Matching, NamesTellWhoIsAWoman)
 TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
 {
     Store(1, "12 Sai Krupa", {{"BirthDate", older}, {"Salutation", "Dr."}});
-    for (const char* name : {"DR ANIL RAO", "DR.ANIL RAO", "DR. (MRS.) ANIL RAO", "ANIL RAO"})
+    for (const char* name : {"DR ANIL RAO", "DR.ANIL RAO", "DR. (MRS.) ANIL RAO", "SRI. ANIL RAO", "SH.ANIL RAO", "ANIL RAO"})
         EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
@@ -163,6 +163,9 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"7 HYDERABAD COLONY", "", ""}, "7 HYDERABAD COLONY|||"},
         {{"OLD MUMBAI-PUNE ROAD", "KASARWADI", ""}, "OLD MUMBAI-PUNE ROAD|KASARWADI||"},
         {{"OPP HOTEL SATARA", "THANE (W) MAHARASHTRA", ""}, "OPP HOTEL SATARA|||Thane West"},
+        {{"5 SAI KRUPA", "S V ROAD", "ANDHERI (W), MUMBAI"}, "5 SAI KRUPA|S V ROAD|ANDHERI (W)|Mumbai"},
+        {{"5 SAI KRUPA", "DOMBIVLI (E) DIST THANE", ""}, "5 SAI KRUPA|||Dombivli East"},
+        {{"5 SAI KRUPA", "LAXMI NAGAR", "DELHI-92"}, "5 SAI KRUPA|LAXMI NAGAR||Delhi"},
         {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"},
         {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|THANE WEST||"},
         {{"OPP NAGPUR SPORTS CLUB", "GADCHIROLI", ""}, "OPP NAGPUR SPORTS CLUB|||"},
