@@ -146,13 +146,14 @@ Address Tidy(Address address)
     return address;
 }
 
-// Many towns have an M. G. Road. A town is told by its PIN code, else by its name.
+// Many towns have an M. G. Road. A town is told by its PIN code, else by its name, which may be that of a part: Thane West, New Delhi.
 bool MayBeOneTown(const Address& a, const Address& b)
 {
     static const QRegularExpression notAPin("\\D|^0+$");
     const QString pin = QString(a.Zip).remove(notAPin), otherPin = QString(b.Zip).remove(notAPin);
     if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
-    return a.City.isEmpty() || b.City.isEmpty() || !a.City.compare(b.City, Qt::CaseInsensitive);
+    const auto isIn = [](const QString& part, const QString& city) { return (' ' + part + ' ').contains(' ' + city + ' ', Qt::CaseInsensitive); };
+    return a.City.isEmpty() || b.City.isEmpty() || isIn(a.City, b.City) || isIn(b.City, a.City);
 }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)

@@ -233,6 +233,8 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
         {{{.holder = "ANIL"}, {.holder = "BABA", .add3 = "MUMBAI", .pin = "400001"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL"}, {.holder = "BABA", .add1 = "12, M.G. ROAD", .pin = "415043"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL"}, {.holder = "BABA", .add3 = "POONA"}}, "Baba/Anil, Baba/Baba"},
+        {{{.holder = "ANIL", .add3 = "THANE (W)", .pin = ""}, {.holder = "BABA", .add3 = "THANE", .pin = ""}}, "Baba/Anil, Baba/Baba"},
+        {{{.holder = "ANIL", .add3 = "DELHI-92", .pin = ""}, {.holder = "BABA", .add3 = "NEW DELHI", .pin = ""}}, "Baba/Anil, Baba/Baba"},
         {{{.holder = "ANIL", .pin = ""}, {.holder = "BABA", .add3 = "MUMBAI", .pin = "400001"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL", .add1 = "FLAT 5 SAI KRUPA"}, {.holder = "BABA", .add1 = "FLAT 5 RAJ HEIGHTS"}}, "Anil/Anil, Baba/Baba"},
         {{{.holder = "ANIL", .add1 = "FLAT A-5 SAI KRUPA"}, {.holder = "BABA", .add1 = "FLAT B-5 SAI KRUPA"}}, "Anil/Anil, Baba/Baba"},
