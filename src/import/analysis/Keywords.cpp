@@ -160,7 +160,7 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
 
 QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
 {
-    static const QRegularExpression zone("^\\s*-\\s*\\d{1,2}\\b");    // MUMBAI-50 is a part of the PIN code 400050.
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,2}\\b|\\d{1,2}\\W*$)");    // MUMBAI-50 is a part of the PIN code 400050.
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
