@@ -40,7 +40,8 @@ bool IsAddress(const QString& line)
     static const QRegularExpression word(
         "\\d|(?<=\\w )(RD|ST)\\b|\\b(" + ofStreets +
             "|NEAR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|POST|VILLAGE|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALLI|"
-            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION)\\b",
+            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|GARDENS?|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|"
+            "FALIA|SHERI|KHADKI|MANZIL|NILAYAM|ILLAM|VEEDU)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
 }

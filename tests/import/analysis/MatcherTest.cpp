@@ -78,6 +78,8 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "12 MG ROAD (PR)", "RAJU||12 MG ROAD (PR)"},
                                                                    {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"},
                                                                    {"SUNIL P", "GANDHI NAGAR", "SUNIL P||GANDHI NAGAR"},
+                                                                   {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
+                                                                   {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
