@@ -166,6 +166,7 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"OLD MUMBAI-PUNE ROAD", "KASARWADI", ""}, "OLD MUMBAI-PUNE ROAD|KASARWADI||"},
         {{"OPP HOTEL SATARA", "THANE (W) MAHARASHTRA", ""}, "OPP HOTEL SATARA|||Thane West"},
         {{"5 SAI KRUPA", "S V ROAD", "ANDHERI (W), MUMBAI"}, "5 SAI KRUPA|S V ROAD|ANDHERI (W)|Mumbai"},
+        {{"5 SAI KRUPA", "PANAJI GOA", ""}, "5 SAI KRUPA|||Panaji"},
         {{"5 SAI KRUPA", "KOTHRUD, PUNE 38", ""}, "5 SAI KRUPA|KOTHRUD||Pune"},
         {{"5 SAI KRUPA", "DOMBIVLI (E) DIST THANE", ""}, "5 SAI KRUPA|||Dombivli East"},
         {{"5 SAI KRUPA", "LAXMI NAGAR", "DELHI-92"}, "5 SAI KRUPA|LAXMI NAGAR||Delhi"},
