@@ -49,7 +49,7 @@ bool IsAddress(const QString& line)
 // SURAT SADAN is a house, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line.
 bool IsOfHouse(const QString& rest)
 {
-    static const QRegularExpression end("^(\\W*$|\\s*[,;]|\\W*(CITY|DIST|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
+    static const QRegularExpression end("^(\\W*$|\\s*[,;]|\\W*(CITY|DISTT?|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
     return !rest.contains(end);
 }
 
@@ -134,10 +134,10 @@ QString Keywords::RemoveUnwantedCharacters(QString text) const
 
 // ---- addresses
 
-// DIST SATARA is not the city of that name.
+// DIST SATARA is not the city of that name, nor is DIST-SATARA.
 bool Keywords::IsDistrict(const QString& line, qsizetype at) const
 {
-    const QString before = line.left(at).trimmed();
+    const QString before = TrimUnwantedCharacters(line.left(at));
     return std::ranges::any_of(Of('I'), [&](const Rule& rule) { return before.endsWith(rule.keyword); });
 }
 
