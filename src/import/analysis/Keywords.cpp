@@ -274,7 +274,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         proposer = firstLine;
         lineUsed = true;
     }
-    found = TakeMarker(proposer) || found || FirstIn(proposer, 'L');
+    found = found || TakeMarker(proposer) || FirstIn(proposer, 'L');    // SUNIL P PATIL PR has a marker and an initial.
     if (!found || IsAddress(proposer)) {
         proposer.clear();
         lineUsed = false;

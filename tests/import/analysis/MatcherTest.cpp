@@ -78,6 +78,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "12 MG ROAD (PR)", "RAJU||12 MG ROAD (PR)"},
                                                                    {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"},
                                                                    {"SUNIL P", "GANDHI NAGAR", "SUNIL P||GANDHI NAGAR"},
+                                                                   {"SUNIL P PATIL PR", "MASTER RAJU", "RAJU|SUNIL P PATIL|"},
                                                                    {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
                                                                    {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
