@@ -31,9 +31,6 @@ std::vector<Flow> IncomeToTheEnd(const TDMPlan& plan, const BenefitArgs& args, c
     return paid;
 }
 
-// Plan 168 pays the sum on death, and all else as if the holder were alive. So does plan 89, which insures a couple, to the one who is left.
-bool PaysOnAsInLife(const PlanTraits& plan) { return plan.planNo == 168 || plan.planNo == 89; }
-
 // Such a plan pays nothing of the sum on death.
 bool PaysSumLater(const PlanTraits& plan) { return plan.death.sumPercent == 0 && plan.death.reduced == Death::Full; }
 
@@ -101,7 +98,7 @@ std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
     if (const std::vector<Flow> sure = SureInstalments(plan, args); Sum(sure) > 0) return sure;
     if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
     const bool isFull = t.status != "L" && t.status != "R";    // Also on an extended claim.
-    if (PaysOnAsInLife(plan.traits)) return isFull ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
+    if (plan.traits.death.restAsInLife) return isFull ? PaidToItsEnd(plan, args, t) : std::vector<Flow>();
     if (plan.traits.payoutList == ListTraits::IncomeAfterDeath && isFull) return IncomeToTheEnd(plan, args, t);
     if (!PaysSumLater(plan.traits)) return {};
     BenefitArgs end = args;
@@ -112,7 +109,7 @@ std::vector<Flow> PaidAfterClaim(const TDMPlan& plan, const BenefitArgs& args)
 
 bool MaturesAfterClaim(const PlanTraits& plan)
 {
-    return plan.unit.premiumsToCome || PaysOnAsInLife(plan) || plan.payoutList == ListTraits::IncomeAfterDeath || PaysSumLater(plan);
+    return plan.unit.premiumsToCome || plan.death.restAsInLife || plan.payoutList == ListTraits::IncomeAfterDeath || PaysSumLater(plan);
 }
 
 Money CalcCoverInAll(const TDMPlan& plan, const BenefitArgs& args)

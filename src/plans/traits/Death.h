@@ -24,6 +24,7 @@ struct Death {
     Money interestBeforeRisk{};         // They bear so many percent a year.
     bool premiumsAsPaid = false;        // The policy's own premium counts, not what the sum assured alone costs.
     bool bonusOnlyWhilePaid = false;    // A lapsed or paid-up policy earns no bonus after its first unpaid premium.
+    bool restAsInLife = false;          // Later payouts and the maturity follow the claim, as if the holder were alive.
 };
 
 // Cover after the end: GetExtendedCoverYears.

@@ -330,12 +330,13 @@ TEST_P(Claims, AnIncomeIsTakenAfterTheMaturityThatItFollows)
     }
 }
 
-// Plans 807 and 833 pay every year after a death, 168 its survival benefits, and 90 and 89 the maturity alone.
+// Plans 807 and 833 pay every year after a death, 103 and 168 their survival benefits, and 90 and 89 the maturity alone.
 TEST_P(Claims, WhatAPlanPaysTheHeirsIsTakenAfterTheDeath)
 {
     const char *claimed = "This Policy is already claimed under Normal Death", *hasNone = "This Policy is not eligible for survival benefit";
     for (const auto& [plan, afterBenefit, afterMaturity] : {std::tuple{833, "", ""},
                                                             {807, "", ""},
+                                                            {103, "", ""},
                                                             {168, "", ""},
                                                             {90, hasNone, ""},
                                                             {89, hasNone, ""},

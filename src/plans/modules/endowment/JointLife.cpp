@@ -14,6 +14,7 @@ PlanTraits Plan89()
     t.loyaltyNotes = {"IDS_20"};
     t.death.planFactor = Death::Unused;
     t.death.parts = WithAccident;
+    t.death.restAsInLife = true;    // for the one who is left
     t.jointAge = {1, 3, 5, 7, 8, 10, 11, 12, 14, 15, 16, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30};
     return t;
 }

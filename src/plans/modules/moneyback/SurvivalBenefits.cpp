@@ -20,7 +20,7 @@ PlanTraits PaysInLastYears(int planNo, Money percent, Money atEnd)
     t.payouts = {{Payout::MonthsBeforeEnd, 36, percent}, {Payout::MonthsBeforeEnd, 24, percent}, {Payout::MonthsBeforeEnd, 12, percent}};
     t.maturity = {.percent = atEnd, .parts = WithBonus | WithFinalBonus, .unpaidYearsToo = true};
     t.death.parts = WithAccident | WithTermRider;
-    t.death.riderOfAnyLife = true;
+    t.death.riderOfAnyLife = t.death.restAsInLife = true;
     t.paidUp.lessBenefits = true;
     t.benefitSum.percent = 150;
     return t;

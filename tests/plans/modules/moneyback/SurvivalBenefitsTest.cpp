@@ -47,11 +47,16 @@ TEST_F(SurvivalBenefits, DeathClaims)
         EXPECT_EQ(MakePlan(plan)->CalcDeathClaimValue(args), claim) << plan;
 }
 
-// Its note promises that: three payouts of 20,000 and 40,000 at the end follow the sum.
-TEST_F(SurvivalBenefits, TheCoverOfPlan168HoldsWhatIsPaidAfterADeath)
+// Their notes promise that: three payouts of a fifth or a quarter, and the rest at the end, follow the sum.
+TEST_F(SurvivalBenefits, TheCoverHoldsWhatIsPaidAfterADeath)
 {
-    for (const auto& [paid, gone, cover] : {std::tuple(180, 60, 2'00'000), {180, 144, 1'80'000}, {180, 170, 1'40'000}, {60, 120, 33'333}})
-        EXPECT_EQ(RoundAmount(CalcCoverInAll(*FindPlan(168), At(15, paid, gone))), cover) << gone;
+    for (const auto& [plan, paid, gone, cover] : {std::tuple(168, 180, 60, 2'00'000),
+                                                  {168, 180, 144, 1'80'000},
+                                                  {168, 180, 170, 1'40'000},
+                                                  {168, 60, 120, 33'333},
+                                                  {103, 180, 60, 2'00'000},
+                                                  {103, 180, 170, 1'25'000}})
+        EXPECT_EQ(RoundAmount(CalcCoverInAll(*FindPlan(plan), At(15, paid, gone))), cover) << plan << ' ' << gone;
 }
 
 TEST_F(SurvivalBenefits, Plan152PaysEveryFifthYearOfAnyTerm)
