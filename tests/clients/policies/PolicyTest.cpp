@@ -303,6 +303,13 @@ TEST_P(PolicyEntry, WhatWasSaidOfANomineeIsntTrueOfTheNext)
          Values{{"Nominee", "Amit Patil"}, {"AgeOfNominee", 15}, {"RelationWithNominee", "Son"}, {"Nominee", "Sunita Patil"}})
         p[column] = value;
     EXPECT_EQ(p.Text("RelationWithNominee") + p.Text("AgeOfNominee"), "38");
+
+    module.FormSave();
+    const Row stored = module.Set().Current();
+    for (const auto& [column, value] :
+         Values{{"Nominee", "Asha Moree"}, {"AgeOfNominee", 12}, {"RelationWithNominee", "Niece"}, {"Appointee", "Anil"}, {"Nominee", "Asha More"}})
+        stored[column] = value;
+    EXPECT_EQ(stored.Text("RelationWithNominee") + stored.Text("AgeOfNominee") + stored.Text("Appointee"), "Niece12Anil") << "only spelt anew";
 }
 
 TEST_P(PolicyEntry, ANomineeIsTheNamesakeInTheFamilyOfTheLifeAssured)
