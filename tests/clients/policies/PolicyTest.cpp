@@ -606,6 +606,8 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     module.Set().Current()["Nominee"] = "Asha";
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
     module.Set().Current()["AnnuityMode"] = "Y";
+    module.Set().Current()["SumAssured"] = Money(4'00'000);
+    EXPECT_EQ(module.Set().Current().Amount("Annuity"), module.Set().Current().Amount("SuggestedAnnuity")) << "no paper names another";
     module.Set().Current()["Annuity"] = QVariant();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
 }
