@@ -102,6 +102,8 @@ void FollowName(Row member)
 
 void FollowBirthDate(Row member)
 {
+    // The actual birth date is still the one that was known until now.
+    const QVariant before = member.Has("ActualBirthDate") ? member.Value("ActualBirthDate") : member.Before("BirthDate");
     FillIn(member, "ActualBirthDate", member.Value("BirthDate"));    // Some were born on another day than their papers say.
     if (!member.Woke("BirthDate")) return;
     const Row client = member.In("Client");
@@ -113,7 +115,7 @@ void FollowBirthDate(Row member)
                                           .arg(member.Text("Name"))))
             throw Declined{};
         client["Married"] = false;
-    } else if (!IsAdult(OrAssumed(member, member.Before("BirthDate"))))    // A date that is corrected divorces nobody.
+    } else if (!IsAdult(OrAssumed(member, before)))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();
 }
 

@@ -92,7 +92,8 @@ void DropOwnNominee(Row p)
 void FollowNominee(Row p)
 {
     if (WokeAny(p, {"Nominee", "HolderInternalNo"})) {
-        const bool wasClient = p.IsNew() ? p.Bit("IsNomineeClient") : BirthDateOf(p, p.Before("Nominee")).isValid();
+        const QVariant known = p.Value("IsNomineeClient");    // of the former nominee; null while that is the stored one
+        const bool wasClient = known.isNull() && !p.IsNew() ? BirthDateOf(p, p.Before("Nominee")).isValid() : known.toBool();
         const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
         const QVariant age = birthDate.isValid() ? GetAgeOnDate(false, birthDate, Today()) : QVariant();
         p["IsNomineeClient"] = birthDate.isValid();

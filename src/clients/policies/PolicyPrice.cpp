@@ -140,8 +140,8 @@ plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(pl
 
 bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
 
-// An amount follows its suggestion while it is empty or, in a new policy, was not typed. 0: no suggestion. The one from which a pension was worked
-// out stays as it was given.
+// An amount follows its suggestion unless it is stored or was typed. 0: no suggestion. The one from which a pension was worked out stays as it was
+// given.
 void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped, const QString& given)
 {
     const QString suggested = "Suggested" + column;
@@ -149,7 +149,7 @@ void SuggestAmount(Row p, const QString& column, Money amount, bool overTyped, c
     if (p.Woke(column) || column == given) return;
     if (amount > 0 && (overTyped || !p.Has(column)))
         p[column] = amount;
-    else if (p.IsNew())
+    else if (p.Before(column).isNull())
         FillIn(p, column, p.Value(suggested));
 }
 

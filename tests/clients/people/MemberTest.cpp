@@ -193,6 +193,27 @@ TEST_P(MemberRecord, AMistypedBirthDateLosesNoMarriage)
     EXPECT_THROW(member()["BirthDate"] = QDate(2018, 3, 15), Declined);
 }
 
+// Neither of who is entered anew nor of a prospect who becomes a client.
+TEST_P(MemberRecord, ABirthDatePutRightLeavesWhatWasEnteredAfterIt)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Asha Patil"}, {"PrintName", "Asha Patil"}, {"Sex", "F"}, {"FamilyInternalNo", 5}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 1}});
+    for (const int prospect : {0, 77}) {
+        prospect ? module.FormShowRecord(prospect) : module.FormRefresh();
+        member()["Sex"] = "F";
+        member()["BirthDate"] = QDate(1980, 3, 15);
+        client()["Married"] = true;
+        client()["WeddingAnniversary"] = QDate(2005, 5, 4);
+        client()["Children"] = 1;
+        module.Set("FamilyHistory").Find({{"Relationship", "Husband"}})["Age"] = 48;
+        member()["BirthDate"] = QDate(1981, 3, 15);
+        EXPECT_TRUE(client().Bit("Married")) << prospect;
+        EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2005, 5, 4)) << prospect;
+        EXPECT_EQ(client().Int("Children"), 1) << prospect;
+        EXPECT_EQ(module.Set("FamilyHistory").Find({{"Relationship", "Husband"}}).Int("Age"), 48) << prospect;
+    }
+}
+
 // As an import brings him. The agent corrects what he knows, and needs to invent no birth date for that.
 TEST_P(MemberRecord, OfWhomOnlyTheAgeIsKnownIsSavedWithoutABirthDate)
 {

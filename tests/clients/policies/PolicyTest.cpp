@@ -303,6 +303,13 @@ TEST_P(PolicyEntry, WhatWasSaidOfANomineeIsntTrueOfTheNext)
          Values{{"Nominee", "Amit Patil"}, {"AgeOfNominee", 15}, {"RelationWithNominee", "Son"}, {"Nominee", "Sunita Patil"}})
         p[column] = value;
     EXPECT_EQ(p.Text("RelationWithNominee") + p.Text("AgeOfNominee"), "38");
+
+    module.FormSave();
+    const Row stored = module.Set().Current();
+    for (const auto& [column, value] :
+         Values{{"Nominee", "Asha Moree"}, {"AgeOfNominee", 12}, {"RelationWithNominee", "Niece"}, {"Appointee", "Anil"}, {"Nominee", "Asha More"}})
+        stored[column] = value;
+    EXPECT_EQ(stored.Text("RelationWithNominee") + stored.Text("AgeOfNominee") + stored.Text("Appointee"), "Niece12Anil") << "only spelt anew";
 }
 
 TEST_P(PolicyEntry, ANomineeIsTheNamesakeInTheFamilyOfTheLifeAssured)
@@ -599,6 +606,8 @@ TEST_P(PolicyEntry, PensionsAreEnteredByTheirPriceOrPremium)
     module.Set().Current()["Nominee"] = "Asha";
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
     module.Set().Current()["AnnuityMode"] = "Y";
+    module.Set().Current()["SumAssured"] = Money(4'00'000);
+    EXPECT_EQ(module.Set().Current().Amount("Annuity"), module.Set().Current().Amount("SuggestedAnnuity")) << "no paper names another";
     module.Set().Current()["Annuity"] = QVariant();
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Invalid Annuity Amount");
 }
