@@ -262,6 +262,27 @@ TEST_P(Imports, AReturnedChequeLeavesNothingOfALaterConversion)
     }
 }
 
+TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 10}, .modeMonths = 3};
+    const auto import = [&](QDate fup) {
+        line.fup = fup;
+        SaveImport(Read({line}));
+    };
+    import({2026, 10, 1});
+    import({2027, 1, 1});
+    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal"), conversion = db->GetNextId("InsuranceTransaction");
+    const QDate begins(2027, 4, 10);
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", begins}, {"Type", "CON"}});
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", begins}, {"Mode", "Y"}, {"Premium", 20'000}});
+    ledger::spPostPremiumDue(*db, {policy});
+    import({2026, 10, 1});
+    EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3"),
+                ElementsAre("2026-10-10|5123.5", "2027-01-10|5123.5", "2027-04-10|20000"));
+}
+
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
 {
     const QString line = DataLine{.policyNo = "1", .holder = "ANIL RAO", .commencement = {2016, 8, 31}, .fup = {2027, 2, 1}, .modeMonths = 6}.Text();

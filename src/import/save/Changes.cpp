@@ -206,8 +206,9 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     const QSet<int> changeLater = PoliciesWithConversion("c.Premium <> 0 and ApplicableFrom > LastUnPaidPremium");
     for (PolicyChange& change : movedBack) {
+        const bool replacesTerms = change.Converts();
         change = {stored.value(change.record.policyNo), change.record};
-        change.wouldChangeLater = changeLater.contains(change.stored.key);
+        change.wouldChangeLater = replacesTerms && changeLater.contains(change.stored.key);
     }
     std::erase_if(movedBack, [](const PolicyChange& change) { return !change.HasNewTerms(); });
     changed.clear();
