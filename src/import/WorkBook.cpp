@@ -72,7 +72,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
 
 bool PolicyChange::HasNewTerms() const
 {
-    return stored.firstUnpaid.isValid() && record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
+    const bool hasNewPremium = record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
+    return stored.firstUnpaid.isValid() && (hasNewPremium || wouldChangeLater);
 }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.

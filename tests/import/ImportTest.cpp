@@ -240,6 +240,49 @@ TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
                 ElementsAre("2026-04-05|4005", "2027-04-05|4005"));
 }
 
+// The conversion to 2,00,000 begins in 2026. The policy goes back before it, and is paid up to it again on other terms or on those of then.
+TEST_P(Imports, AReturnedChequeLeavesNothingOfALaterConversion)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
+    for (const int after : {4'100, 4'000}) {
+        line.policyNo = QString::number(after);
+        for (const auto& [year, rupees, sum] : {std::tuple(2025, 4'000, 1'00'000),
+                                                {2026, 4'000, 1'00'000},
+                                                {2026, 8'000, 2'00'000},
+                                                {2025, after, 1'00'000},
+                                                {2026, after, 1'00'000}}) {
+            line.fup = {year, 4, 1};
+            line.paise = rupees * 100;
+            line.sumAssured = sum;
+            SaveImport(Read({line}));
+            EXPECT_EQ(RowsOf(Db(), "select LastUnPaidPremium, Premium, SumAssured from PolicyProposal where PolicyNo = '" + line.policyNo + "'"),
+                      QStringList(QString("%1-04-05|%2|%3").arg(year).arg(rupees).arg(sum)));
+        }
+    }
+}
+
+TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 10}, .modeMonths = 3};
+    const auto import = [&](QDate fup) {
+        line.fup = fup;
+        SaveImport(Read({line}));
+    };
+    import({2026, 10, 1});
+    import({2027, 1, 1});
+    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal"), conversion = db->GetNextId("InsuranceTransaction");
+    const QDate begins(2027, 4, 10);
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", begins}, {"Type", "CON"}});
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", begins}, {"Mode", "Y"}, {"Premium", 20'000}});
+    ledger::spPostPremiumDue(*db, {policy});
+    import({2026, 10, 1});
+    EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3"),
+                ElementsAre("2026-10-10|5123.5", "2027-01-10|5123.5", "2027-04-10|20000"));
+}
+
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
 {
     const QString line = DataLine{.policyNo = "1", .holder = "ANIL RAO", .commencement = {2016, 8, 31}, .fup = {2027, 2, 1}, .modeMonths = 6}.Text();

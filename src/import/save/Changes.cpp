@@ -23,20 +23,21 @@ void UpdatePolicy(int policy, Values values)
     Db().Run("update PolicyProposal set " + assignments.join(", ") + " where PolicyPropInternalNo = :policy", values);
 }
 
-// The premium and whatever else differs.
+// The premium and whatever else differs. Where the policy would change later, all terms are told, so that none of an older conversion comes back.
 Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Money premium)
 {
     const StoredPolicy& stored = change.stored;
     const TPolicyRecord& record = change.record;
+    const bool all = change.wouldChangeLater;
     Values terms{{"Premium", QVariant::fromValue(premium)}};
-    if (record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
-    if (record.term != stored.term) terms.emplace_back("Term", record.term);
-    if (record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
-    if (record.sumAssured != stored.sumAssured) {
+    if (all || record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
+    if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
+    if (all || record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
+    if (all || record.sumAssured != stored.sumAssured) {
         terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
         if (record.sumAssured < stored.accidentAmount) terms.emplace_back("AccidentAmount", QVariant::fromValue(record.sumAssured));
     }
-    if (change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
+    if (all || change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }
 
@@ -116,12 +117,11 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
         {{"policy", change.stored.key}, {"unpaid", unpaid}});
 }
 
-// The policies that have changed their mode. The months between two dates don't tell how many premiums fell due between them.
-QSet<int> PoliciesOfSeveralModes()
+QSet<int> PoliciesWithConversion(const QString& condition)
 {
     QSet<int> policies;
-    for (QSqlQuery policy = Db().Run("select distinct PolicyPropInternalNo from Conversion where Mode <> ''"); policy.next();)
-        policies << policy.value(0).toInt();
+    const QString sql = "select distinct PolicyPropInternalNo from Conversion c join PolicyProposal p using (PolicyPropInternalNo) where ";
+    for (QSqlQuery policy = Db().Run(sql + condition); policy.next();) policies << policy.value(0).toInt();
     return policies;
 }
 
@@ -179,7 +179,8 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
-        const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
+        // Of several modes the months between two dates don't tell how many premiums fell due between them.
+        const QSet<int> ofSeveralModes = PoliciesWithConversion("c.Mode <> ''");
         for (const PolicyChange& change : changes) {
             if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
                 changed.insert(change.stored.key);
@@ -203,7 +204,12 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     if (mayMoveBack) std::ranges::copy_if(book.changes, back_inserter(movedBack), [](const PolicyChange& c) { return c.MovesBack() && c.Convert; });
     if (movedBack.empty()) return;
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    for (PolicyChange& change : movedBack) change = {stored.value(change.record.policyNo), change.record};
+    const QSet<int> changeLater = PoliciesWithConversion("c.Premium <> 0 and ApplicableFrom > LastUnPaidPremium");
+    for (PolicyChange& change : movedBack) {
+        const bool replacesTerms = change.Converts();
+        change = {stored.value(change.record.policyNo), change.record};
+        change.wouldChangeLater = replacesTerms && changeLater.contains(change.stored.key);
+    }
     std::erase_if(movedBack, [](const PolicyChange& change) { return !change.HasNewTerms(); });
     changed.clear();
     save(movedBack);

@@ -41,7 +41,7 @@ Order OrderFor(Row settings)
     if (order == "G")
         return {
             "Agency Wise", OrderOf({}, "coalesce(g.AgencyCode, ''), p.AgencyInternalNo, " + byDate), {date, number, name, born}, {group::Agency()}};
-    if (order == "P") return {"Policy Wise", OrderOf("P"), {policyNo, number, date, name, born}};
+    if (order == "P") return {"Policy Wise", OrderOf("P"), {policyNo.Once(), number, date, name, born}};
     Group<Row> areas = group::Area(settings);
     areas.foot = Foot::Always;
     return {"Area wise", OrderOf({}, "lower(coalesce(nullif(Home.City, ''), 'Unknown')), " + byDate), {date, number, name, born}, {areas}};

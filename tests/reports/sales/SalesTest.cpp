@@ -1,4 +1,5 @@
 #include "plans/Tariff.h"
+#include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
 #include "reports/sales/AgencyYears.h"
 #include "reports/sales/Reports.h"
@@ -164,6 +165,14 @@ TEST_P(SalesReports, TwinsBothHaveTheirBirthDateInTheRegister)
     Propose("7", "1.2.2024");
     Propose("8", "1.2.2024", {{"HolderInternalNo", 2}});
     EXPECT_EQ(Column(Print(ProposalRegister()), "Birth Date"), "03/04/2010 03/04/2010");
+}
+
+TEST_P(SalesReports, APolicyOfTwoProposalsHasItsNumberOnce)
+{
+    const int policy = Add("55", "Y", "5.2.2024", 10, 1'000, "");
+    for (const char* number : {"7", "8"}) Propose(number, "1.2.2024", {{"PolicyPropInternalNo", policy}});
+    const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Print(ProposalRegister(), {{"order", "P"}})));
+    for (const char* number : {"7", "8", "55"}) EXPECT_EQ(std::ranges::count(pages.pages.at(0).items, number, &print::Item::text), 1) << number;
 }
 
 TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
