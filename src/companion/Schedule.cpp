@@ -194,10 +194,10 @@ void Reset(Row schedule, Screens&)
                          "order by ExecOn desc, CreatedOn desc, SMSScheduleDetailID desc limit 1");
     runs.Open({{"key", key}});
     Refuse(!runs.Count(), "Cannot reset since no SMS has yet been scheduled for the selected SMS Schedule");
-    const QDate execOn = runs.At(0).Date("ExecOn"), again = std::max(execOn, Today());    // A run of a day that is over would be missed.
-    const auto text = [](QDate day) { return day.toString("dd/MM/yyyy") + " 00:00:00"; };
-    if (!ask->MayLose(QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?")
-                          .arg(text(execOn), text(again))))
+    const QDate execOn = runs.At(0).Date("ExecOn");
+    const QString day = execOn.toString("dd/MM/yyyy") + " 00:00:00";
+    if (!ask->MayLose(
+            QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
         return;
     const Values run{{"key", key}, {"day", execOn}};
     const QString runsOfDay =
@@ -206,13 +206,12 @@ void Reset(Row schedule, Screens&)
     Db().Transaction(
         [&] { Db().Run("update SMSScheduleDetail set FollowedOn = null where SMSScheduleID = :key and ExecOn = :day and IsActive = 0", run); });
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
-    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(text(again))))
-        return;
+    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
     Db().Transaction([&] {
         Db().Run("update SMSScheduleDetail set IsActive = 0, FollowedOn = null where SMSScheduleID = :key and ExecOn = :day", run);
         // A schedule that ended with this run is switched on again, or the run would never be made.
         Db().Run("update SMSSchedule set IsActive = 1 where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn", {{"key", key}});
-        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", again}, {"key", key}});
+        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", run);
     });
     Db().Tell({"SMSSchedule"});
     ask->Say("SMS Schedule is successfully reset.");
