@@ -53,12 +53,14 @@ void NameParameter(Row line)
     line["Daily"] = found.value(2);
 }
 
-// Until the user enters another value, the list reaches to the next run.
-void SuggestUptoDay(Row row)
+// Until the user enters other values, the list reaches to the next run, and is made early enough for the SMS to go as many days before as he wants.
+void SuggestDays(Row row)
 {
     for (const Row& line : row.Lines(parameters).Rows()) {
-        if (line.Text("ParamName") != "UptoDay") continue;
-        const QString suggested = SuggestedUptoDay(row, line.Int("Daily"));
+        const bool isFirst = line.Text("ParamName") == "FromDay" && row.IsNew();    // One that has run goes on from the days that it has told of.
+        if (!isFirst && line.Text("ParamName") != "UptoDay") continue;
+        const int daily = line.Int("Daily");
+        const QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
         if (line.Text("ParamValue") == line.Text("Suggested")) line["ParamValue"] = suggested;
         line["Suggested"] = suggested;
     }
@@ -250,7 +252,7 @@ Entity SMSSchedule()
             .check = Check,
             .rules = {{{"SQLStatementID"}, StartParameters},
                       {{parameters + ".SQLStatementParamID"}, NameParameter},
-                      {QStringList{"SQLStatementID"} + RuleColumns(), SuggestUptoDay},
+                      {QStringList{"SQLStatementID", "DeliveryBefore"} + RuleColumns(), SuggestDays},
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
                       {{"SMSInternalNo", "SMSMessage"}, NoteWhoseText},

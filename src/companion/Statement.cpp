@@ -42,7 +42,7 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
         QString value = row.Text("ParamValue");
         const int daily = row.Int("Daily");
         if (schedule && row.Text("ParamName") == "UptoDay" && value == SuggestedUptoDay(schedule, daily))
-            value = QString::number(daily + (next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)) - 1);
+            value = QString::number(DaysListed(schedule, daily, next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)));
         values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});
     }
     CheckedRows list = RunCheckedSql(db, statement, values);
