@@ -218,7 +218,13 @@ protected:
         const QChar kind = kinds[Random(int(kinds.size()))];
         if (!begun.contains(kind)) return;    // Another rule before the first run may leave days out.
         if (!isOn[kind]) return Switch(kind);
-        switch (Random(8)) {
+        switch (Random(9)) {
+        case 8: {
+            Note(kind + QString(" is reset"));
+            EntityModule module(*db, companion::SMSSchedule());
+            module.FormShowRecord(schedules[kind]);
+            return Press(module.entity, "Rese&t", module.Set().Current(), screens);
+        }
         case 7: Note(kind + QString(" has another template")); return EditTemplate(kind);
         case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
         case 1: Note(kind + QString(" has another rule")); return Edit(kind, Rule());
