@@ -80,9 +80,9 @@ int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpt
 
 int DaysListed(Row schedule, int daily, int daysToNextRun) { return std::max(daily, schedule.Int("DeliveryBefore")) + daysToNextRun - 1; }
 
-QString SuggestedUptoDay(Row schedule, int daily)
+static int MostDaysToNextRun(Row schedule)
 {
-    if (!FaultOfRule(schedule).isEmpty() || !schedule.Has("StartOn")) return QString::number(DaysListed(schedule, daily, 1));
+    if (!FaultOfRule(schedule).isEmpty() || !schedule.Has("StartOn")) return 1;
     int most = 0;
     QDate run = FirstRunDay(schedule);
     for (int runs = 0; runs < 12; ++runs) {    // enough for each weekday, and for the longest months
@@ -90,7 +90,15 @@ QString SuggestedUptoDay(Row schedule, int daily)
         most = std::max(most, days);
         run = run.addDays(days);
     }
-    return QString::number(DaysListed(schedule, daily, most));
+    return most;
+}
+
+QString SuggestedUptoDay(Row schedule, int daily) { return QString::number(DaysListed(schedule, daily, MostDaysToNextRun(schedule))); }
+
+// Older schedules have what was suggested without regard to how many days before their SMS go.
+bool IsSuggestedUptoDay(Row schedule, int daily, const QString& value)
+{
+    return value == SuggestedUptoDay(schedule, daily) || value == QString::number(daily + MostDaysToNextRun(schedule) - 1);
 }
 
 QString ScheduleSummaryText(Row schedule)

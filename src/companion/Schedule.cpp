@@ -61,8 +61,10 @@ void SuggestDays(Row row)
         if (!isFirst && line.Text("ParamName") != "UptoDay") continue;
         const int daily = line.Int("Daily");
         const QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
-        if (line.Text("ParamValue") == line.Text("Suggested")) line["ParamValue"] = suggested;
-        line["Suggested"] = suggested;
+        const QString value = line.Text("ParamValue");
+        const bool isLeft = value == line.Text("Suggested");
+        if (isLeft) line["ParamValue"] = suggested;
+        line["Suggested"] = !isLeft && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
     }
 }
 

@@ -869,6 +869,28 @@ TEST_P(ShippedSchedules, WhateverTheRuleEachDayIsListedOnce)
     }
 }
 
+// Older ones have stored days that don't reach as far.
+TEST_P(ShippedSchedules, ReachAsFarAheadAsTheSmsAreToGo)
+{
+    module = std::make_unique<EntityModule>(db, SMSSchedule());
+    module->FormRefresh();
+    for (const auto& [column, value] : Values{{"Title", "T"},
+                                              {"Type", "P"},
+                                              {"SQLStatementID", 1},
+                                              {"SMSMessage", "Hi"},
+                                              {"DeliveryField", "DueDate"},
+                                              {"DeliveryBefore", 15},
+                                              {"RepeatMode", "W"},
+                                              {"Monday", true}})
+        module->Set().Current().Set(column, value);
+    module->FormSave();
+    db.Run("update SMSScheduleSQLParam set ParamValue = case SQLStatementParamID when 1 then '7' else '13' end");
+    EXPECT_TRUE(std::ranges::any_of(Listed(), [&](const NamedValues& row) { return row.Date("DueDate") > day.addDays(13); }));
+    module->FormShowRecord(module->Key());
+    module->Set().Current()["RepeatEvery"] = 2;
+    EXPECT_EQ(module->Set("SMSScheduleSQLParam").At(1).Int("ParamValue"), 15 + 13);
+}
+
 TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
 {
     const auto listed = [&](int statement, QDate run) {
