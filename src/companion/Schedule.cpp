@@ -57,12 +57,14 @@ void NameParameter(Row line)
 void SuggestDays(Row row)
 {
     for (const Row& line : row.Lines(parameters).Rows()) {
-        const bool isFirst = line.Text("ParamName") == "FromDay" && row.IsNew();    // One that has run goes on from the days that it has told of.
+        const bool isFirst = line.Text("ParamName") == "FromDay";
         if (!isFirst && line.Text("ParamName") != "UptoDay") continue;
         const int daily = line.Int("Daily");
-        const QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
         const QString value = line.Text("ParamValue");
         const bool isLeft = value == line.Text("Suggested");
+        QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
+        // If the SMS are to go earlier from now on, a schedule that runs still has to tell of the nearer days.
+        if (isFirst && isLeft && !row.IsNew() && suggested.toInt() > value.toInt()) suggested = value;
         if (isLeft) line["ParamValue"] = suggested;
         line["Suggested"] = !isLeft && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
     }

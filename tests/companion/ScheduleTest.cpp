@@ -869,26 +869,30 @@ TEST_P(ShippedSchedules, WhateverTheRuleEachDayIsListedOnce)
     }
 }
 
-// Older ones have stored days that don't reach as far.
 TEST_P(ShippedSchedules, ReachAsFarAheadAsTheSmsAreToGo)
 {
     module = std::make_unique<EntityModule>(db, SMSSchedule());
     module->FormRefresh();
-    for (const auto& [column, value] : Values{{"Title", "T"},
-                                              {"Type", "P"},
-                                              {"SQLStatementID", 1},
-                                              {"SMSMessage", "Hi"},
-                                              {"DeliveryField", "DueDate"},
-                                              {"DeliveryBefore", 15},
-                                              {"RepeatMode", "W"},
-                                              {"Monday", true}})
+    const auto days = [&](const QString& column, const QVariant& value) {
         module->Set().Current().Set(column, value);
+        RecordSet& parameters = module->Set("SMSScheduleSQLParam");
+        return parameters.At(0).Text("ParamValue") + ' ' + parameters.At(1).Text("ParamValue");
+    };
+    for (const auto& [column, value] :
+         Values{{"Title", "T"}, {"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "Hi"}, {"DeliveryField", "DueDate"}, {"RepeatMode", "W"}})
+        module->Set().Current().Set(column, value);
+    EXPECT_EQ(days("Monday", true), "7 13");
+    EXPECT_EQ(days("DeliveryBefore", 15), "15 21");
     module->FormSave();
+    for (const auto& [before, listed] : {std::pair{20, "15 26"}, {3, "7 13"}}) {
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(days("DeliveryBefore", before), listed) << "without a gap";
+    }
+    // Older ones have stored less.
     db.Run("update SMSScheduleSQLParam set ParamValue = case SQLStatementParamID when 1 then '7' else '13' end");
-    EXPECT_TRUE(std::ranges::any_of(Listed(), [&](const NamedValues& row) { return row.Date("DueDate") > day.addDays(13); }));
     module->FormShowRecord(module->Key());
-    module->Set().Current()["RepeatEvery"] = 2;
-    EXPECT_EQ(module->Set("SMSScheduleSQLParam").At(1).Int("ParamValue"), 15 + 13);
+    EXPECT_TRUE(std::ranges::any_of(Listed(), [&](const NamedValues& row) { return row.Date("DueDate") > day.addDays(13); }));
+    EXPECT_EQ(days("RepeatEvery", 2), "7 28");
 }
 
 TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
