@@ -30,9 +30,12 @@ void AddRun(Database& db, Row schedule)
 {
     const bool isFirst = !schedule.Has("NextExecOn");
     const QDate read = schedule.Date(isFirst ? "StartOn" : "NextExecOn"), due = isFirst ? FirstRunDay(schedule) : read;
-    const QDate next = due > Today() ? due : RunDayFrom(schedule, due.addDays(1));
+    // One that a Reset has taken back is never missed, and lists all days until the next one.
+    const bool isAgain = db.Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :due",
+                                {{"key", schedule.Value("SMSScheduleID")}, {"due", due}});
+    const QDate next = due > Today() ? due : RunDayFrom(schedule, isAgain ? std::max(due.addDays(1), Today()) : due.addDays(1));
     const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
-    const Verdict verdict = Judge(schedule, due);
+    const Verdict verdict = isAgain ? Verdict{true} : Judge(schedule, due);
     db.Transaction([&] {
         const QSqlQuery moved = db.Run("update SMSSchedule set NextExecOn = :next, IsActive = :active where SMSScheduleID = :key and IsActive = 1 "
                                        "and coalesce(NextExecOn, StartOn) = :read",

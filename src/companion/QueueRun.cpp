@@ -20,7 +20,7 @@ const QString isOpen = "((q.SentOn is null and q.SentID is null) or (q.SentOn is
 // The reminder of an appointment that was deleted with its client, and that the gateway still keeps.
 const QString withoutAppointment = "SMSScheduleID is null and AppointmentInternalNo is null and SentOn is not null and ScheduleOn > :now";
 
-const QString runs = "select s.*, d.SMSScheduleDetailID, d.ExecOn, d.FollowedOn, l.SQLStatement from SMSScheduleDetail d "
+const QString runs = "select s.*, d.SMSScheduleDetailID, d.CreatedOn, d.ExecOn, d.FollowedOn, l.SQLStatement from SMSScheduleDetail d "
                      "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SQLStatement l on l.SQLStatementID = s.SQLStatementID where ";
 
 // How a run stands against the queue.

@@ -78,9 +78,11 @@ QDate RunDayFrom(Row schedule, QDate day)
 
 int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpty() ? int(run.daysTo(RunDayFrom(schedule, run.addDays(1)))) : 1; }
 
-QString SuggestedUptoDay(Row schedule, int daily)
+int DaysListed(Row schedule, int daily, int daysToNextRun) { return std::max(daily, schedule.Int("DeliveryBefore")) + daysToNextRun - 1; }
+
+static int MostDaysToNextRun(Row schedule)
 {
-    if (!FaultOfRule(schedule).isEmpty() || !schedule.Has("StartOn")) return QString::number(daily);
+    if (!FaultOfRule(schedule).isEmpty() || !schedule.Has("StartOn")) return 1;
     int most = 0;
     QDate run = FirstRunDay(schedule);
     for (int runs = 0; runs < 12; ++runs) {    // enough for each weekday, and for the longest months
@@ -88,7 +90,15 @@ QString SuggestedUptoDay(Row schedule, int daily)
         most = std::max(most, days);
         run = run.addDays(days);
     }
-    return QString::number(daily + most - 1);
+    return most;
+}
+
+QString SuggestedUptoDay(Row schedule, int daily) { return QString::number(DaysListed(schedule, daily, MostDaysToNextRun(schedule))); }
+
+// Older schedules have what was suggested without regard to how many days before their SMS go.
+bool IsSuggestedUptoDay(Row schedule, int daily, const QString& value)
+{
+    return value == SuggestedUptoDay(schedule, daily) || value == QString::number(daily + MostDaysToNextRun(schedule) - 1);
 }
 
 QString ScheduleSummaryText(Row schedule)

@@ -39,7 +39,8 @@ sms::Message Scheduled(sms::Message message, Row run, const std::vector<NamedVal
     message.schedule = run.Int("SMSScheduleID");
     message.run = run.Int("SMSScheduleDetailID");
     message.scheduleOn = {day.isValid() ? day.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
-    const QDate last = execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0);
+    // A Reset may have made the run again after its day.
+    const QDate last = std::max(execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0), run.Date("CreatedOn"));
     // Who confirms a run after its day wants it to go.
     message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") ? std::max(last, Today()) : last, hour};
     QStringList subjects;

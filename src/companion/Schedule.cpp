@@ -53,14 +53,20 @@ void NameParameter(Row line)
     line["Daily"] = found.value(2);
 }
 
-// Until the user enters another value, the list reaches to the next run.
-void SuggestUptoDay(Row row)
+// Until the user enters other values, the list reaches to the next run, and is made early enough for the SMS to go as many days before as he wants.
+void SuggestDays(Row row)
 {
     for (const Row& line : row.Lines(parameters).Rows()) {
-        if (line.Text("ParamName") != "UptoDay") continue;
-        const QString suggested = SuggestedUptoDay(row, line.Int("Daily"));
-        if (line.Text("ParamValue") == line.Text("Suggested")) line["ParamValue"] = suggested;
-        line["Suggested"] = suggested;
+        const bool isFirst = line.Text("ParamName") == "FromDay";
+        if (!isFirst && line.Text("ParamName") != "UptoDay") continue;
+        const int daily = line.Int("Daily");
+        const QString value = line.Text("ParamValue");
+        const bool isLeft = value == line.Text("Suggested");
+        QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
+        // If the SMS are to go earlier from now on, a schedule that runs still has to tell of the nearer days.
+        if (isFirst && isLeft && !row.IsNew() && suggested.toInt() > value.toInt()) suggested = value;
+        if (isLeft) line["ParamValue"] = suggested;
+        line["Suggested"] = !isLeft && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
     }
 }
 
@@ -194,10 +200,10 @@ void Reset(Row schedule, Screens&)
                          "order by ExecOn desc, CreatedOn desc, SMSScheduleDetailID desc limit 1");
     runs.Open({{"key", key}});
     Refuse(!runs.Count(), "Cannot reset since no SMS has yet been scheduled for the selected SMS Schedule");
-    const QDate execOn = runs.At(0).Date("ExecOn"), again = std::max(execOn, Today());    // A run of a day that is over would be missed.
-    const auto text = [](QDate day) { return day.toString("dd/MM/yyyy") + " 00:00:00"; };
-    if (!ask->MayLose(QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?")
-                          .arg(text(execOn), text(again))))
+    const QDate execOn = runs.At(0).Date("ExecOn");
+    const QString day = execOn.toString("dd/MM/yyyy") + " 00:00:00";
+    if (!ask->MayLose(
+            QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
         return;
     const Values run{{"key", key}, {"day", execOn}};
     const QString runsOfDay =
@@ -206,13 +212,12 @@ void Reset(Row schedule, Screens&)
     Db().Transaction(
         [&] { Db().Run("update SMSScheduleDetail set FollowedOn = null where SMSScheduleID = :key and ExecOn = :day and IsActive = 0", run); });
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);
-    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(text(again))))
-        return;
+    if (!ask->Yes(QString("Deleted Scheduled SMS %1/%2. Do you want to reschedule for %3").arg(result.deleted).arg(result.seen).arg(day))) return;
     Db().Transaction([&] {
         Db().Run("update SMSScheduleDetail set IsActive = 0, FollowedOn = null where SMSScheduleID = :key and ExecOn = :day", run);
         // A schedule that ended with this run is switched on again, or the run would never be made.
         Db().Run("update SMSSchedule set IsActive = 1 where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn", {{"key", key}});
-        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", {{"day", again}, {"key", key}});
+        Db().Run("update SMSSchedule set NextExecOn = :day where SMSScheduleID = :key", run);
     });
     Db().Tell({"SMSSchedule"});
     ask->Say("SMS Schedule is successfully reset.");
@@ -251,7 +256,7 @@ Entity SMSSchedule()
             .check = Check,
             .rules = {{{"SQLStatementID"}, StartParameters},
                       {{parameters + ".SQLStatementParamID"}, NameParameter},
-                      {QStringList{"SQLStatementID"} + RuleColumns(), SuggestUptoDay},
+                      {QStringList{"SQLStatementID", "DeliveryBefore"} + RuleColumns(), SuggestDays},
                       {{"SQLStatementID"}, OfferColumns},
                       {{"SMSInternalNo"}, TakeTemplate},
                       {{"SMSInternalNo", "SMSMessage"}, NoteWhoseText},

@@ -18,9 +18,12 @@ QDate NextRunDay(Row schedule, QDate after);
 QDate RunDayFrom(Row schedule, QDate day);    // The first day of the rule that is not before this one.
 
 int DaysToNextRun(Row schedule, QDate run);    // 1 if the rule gives no days.
+// How many days after its run a list reaches; `daily` is what it does by itself. What lies further ahead can wait for the next run.
+int DaysListed(Row schedule, int daily, int daysToNextRun);
 // What the parameter UptoDay of a list suggests for the schedule; `daily` is its value for a daily one. As long as the user leaves it so, each
 // run lists the days up to the next run's, neither more nor less.
 QString SuggestedUptoDay(Row schedule, int daily);
+bool IsSuggestedUptoDay(Row schedule, int daily, const QString& value);
 
 // The value of a statement's parameter, by its type: S a text or a list with commas, I and B a whole number, D a date, A a number of days
 // after the run. Throws when the text doesn't fit the type.

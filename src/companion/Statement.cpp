@@ -41,8 +41,8 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
     for (const Row& row : parameters.Rows()) {
         QString value = row.Text("ParamValue");
         const int daily = row.Int("Daily");
-        if (schedule && row.Text("ParamName") == "UptoDay" && value == SuggestedUptoDay(schedule, daily))
-            value = QString::number(daily + (next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)) - 1);
+        if (schedule && row.Text("ParamName") == "UptoDay" && IsSuggestedUptoDay(schedule, daily, value))
+            value = QString::number(DaysListed(schedule, daily, next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)));
         values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});
     }
     CheckedRows list = RunCheckedSql(db, statement, values);

@@ -357,6 +357,36 @@ TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
         << "what waits here or at the gateway goes with the schedule, and the history keeps what went out";
 }
 
+// A run lists the days of a week that begins seven days after it. It may be the last of its schedule.
+TEST_P(Schedules, ResetOnALaterDayLeavesNobodyOut)
+{
+    for (const auto& [member, day] : {std::pair{1, 6}, {2, 7}, {3, 12}})
+        db->Run("update Member set ActualBirthDate = :day where MemberInternalNo = :member", {{"day", QDate(2027, 1, day)}, {"member", member}});
+    UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member "
+                 "where ActualBirthDate between :FromDay and :UptoDay");
+    for (const auto& [key, name] : {std::pair{1, "FromDay"}, {2, "UptoDay"}})
+        Put(*db, "SQLStatementParam",
+            {{"SQLStatementID", 90}, {"SQLStatementParamID", key}, {"ParamName", name}, {"ParamValue", "7"}, {"ParamDataType", "A"}});
+    for (const char* ends : {"N", "O"}) {
+        const qsizetype before = server.Delivered().size();
+        const ClockAt now(QDateTime(today, QTime(12, 0)));
+        Save({{"ConfirmBeforeScheduling", false},
+              {"DeliveryField", "Date"},
+              {"RepeatMode", "W"},
+              {"Wednesday", true},
+              {"EndMode", ends},
+              {"EndOn", today}});
+        PostSchedules(*db, screens);
+        EXPECT_EQ(server.Delivered().size() - before, 3) << ends;
+        const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(12, 0)));
+        module->FormShowRecord(module->Key());
+        Press(module->entity, "Rese&t", module->Set().Current(), screens);
+        PostSchedules(*db, screens);
+        EXPECT_EQ(server.Delivered().size() - before, 6) << ends;
+        module->FormDelete();
+    }
+}
+
 TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
 {
     Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});    // The birthdays of the first three days of the year.
@@ -837,6 +867,32 @@ TEST_P(ShippedSchedules, WhateverTheRuleEachDayIsListedOnce)
             EXPECT_EQ(module.Set("SMSScheduleSQLParam").At(1).Int("ParamValue"), 40) << "what the user has entered stays";
         }
     }
+}
+
+TEST_P(ShippedSchedules, ReachAsFarAheadAsTheSmsAreToGo)
+{
+    module = std::make_unique<EntityModule>(db, SMSSchedule());
+    module->FormRefresh();
+    const auto days = [&](const QString& column, const QVariant& value) {
+        module->Set().Current().Set(column, value);
+        RecordSet& parameters = module->Set("SMSScheduleSQLParam");
+        return parameters.At(0).Text("ParamValue") + ' ' + parameters.At(1).Text("ParamValue");
+    };
+    for (const auto& [column, value] :
+         Values{{"Title", "T"}, {"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "Hi"}, {"DeliveryField", "DueDate"}, {"RepeatMode", "W"}})
+        module->Set().Current().Set(column, value);
+    EXPECT_EQ(days("Monday", true), "7 13");
+    EXPECT_EQ(days("DeliveryBefore", 15), "15 21");
+    module->FormSave();
+    for (const auto& [before, listed] : {std::pair{20, "15 26"}, {3, "7 13"}}) {
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(days("DeliveryBefore", before), listed) << "without a gap";
+    }
+    // Older ones have stored less.
+    db.Run("update SMSScheduleSQLParam set ParamValue = case SQLStatementParamID when 1 then '7' else '13' end");
+    module->FormShowRecord(module->Key());
+    EXPECT_TRUE(std::ranges::any_of(Listed(), [&](const NamedValues& row) { return row.Date("DueDate") > day.addDays(13); }));
+    EXPECT_EQ(days("RepeatEvery", 2), "7 28");
 }
 
 TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)

@@ -11,8 +11,8 @@
 #include <random>
 
 // An office of twelve couples. Each morning something happens in the book, the companion posts the schedules at half past nine, and at ten the
-// gateway delivers what is for that day. Each client has a policy with a premium every quarter and a loan with interest every half-year, of which
-// he is reminded a week before, and another policy that matures, of which he hears a month before.
+// gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded fifteen days before, a loan
+// with interest every half-year, of which he is reminded a week before, and another policy that matures, of which he hears a month before.
 // SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that.
 // Where SEED % 3 is 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
 class YearOfSchedules : public DatabaseTest {
@@ -25,10 +25,10 @@ protected:
         const char* date;
         int daysBefore;
     };
-    static inline const std::map<QChar, Kind> all{{'W', {"W", 2, "Date", 0}},       // wishes for birthdays
-                                                  {'A', {"W", 3, "Date", 0}},       // and for wedding anniversaries
-                                                  {'P', {"P", 1, "DueDate", 7}},    // premiums
-                                                  {'L', {"L", 5, "DueDate", 7}},    // interest on loans
+    static inline const std::map<QChar, Kind> all{{'W', {"W", 2, "Date", 0}},        // wishes for birthdays
+                                                  {'A', {"W", 3, "Date", 0}},        // and for wedding anniversaries
+                                                  {'P', {"P", 1, "DueDate", 15}},    // premiums
+                                                  {'L', {"L", 5, "DueDate", 7}},     // interest on loans
                                                   {'C', {"C", 4, "MaturityDate", 30}}};
     static inline const QString kinds = "WAPLC";
     static bool IsWish(QChar kind) { return all.at(kind).daysBefore == 0; }
@@ -218,7 +218,13 @@ protected:
         const QChar kind = kinds[Random(int(kinds.size()))];
         if (!begun.contains(kind)) return;    // Another rule before the first run may leave days out.
         if (!isOn[kind]) return Switch(kind);
-        switch (Random(8)) {
+        switch (Random(9)) {
+        case 8: {
+            Note(kind + QString(" is reset"));
+            EntityModule module(*db, companion::SMSSchedule());
+            module.FormShowRecord(schedules[kind]);
+            return Press(module.entity, "Rese&t", module.Set().Current(), screens);
+        }
         case 7: Note(kind + QString(" has another template")); return EditTemplate(kind);
         case 0: Note(kind + QString(" has another text")); return Edit(kind, Text(kind));
         case 1: Note(kind + QString(" has another rule")); return Edit(kind, Rule());
