@@ -162,7 +162,8 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
         if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son
-            db.Run("update Client set Relation = null where MemberInternalNo = :old", {{"old", oldMember}});
+            for (const QString place : {"Client set Relation", "Member set Relationship"})
+                db.Run("update " + place + " = null where MemberInternalNo = :old", {{"old", oldMember}});
         for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
         TakeHistory(db, oldMember, newMember);
