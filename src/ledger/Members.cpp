@@ -83,6 +83,15 @@ void TakeHistory(Database& db, int before, int now)
     db.Tell({"FamilyHistory", "Client"});
 }
 
+// What a schedule has told somebody it knows by the key that its messages name, a line for each subject. He is told nothing again.
+void TakeSubjects(Database& db, int before, int now)
+{
+    const auto lineOf = [](int member) { return QString("\n%1 ").arg(member); };
+    db.Run("update SMSQueue set Subject = Subject || replace(:line || Subject, :before, :now) "
+           "where SMSScheduleID is not null and :line || Subject like '%' || :before || '%'",
+           {{"line", "\n"}, {"before", lineOf(before)}, {"now", lineOf(now)}});
+}
+
 // The two lives of a joint policy, or of an offer of one, can't become one person.
 void RefuseTwoLives(Database& db, int one, int other)
 {
@@ -147,12 +156,14 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
         MoveTaxBenefit(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
+        TakeSubjects(db, oldMember, newMember);
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
         if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son
-            db.Run("update Client set Relation = null where MemberInternalNo = :old", {{"old", oldMember}});
+            for (const QString place : {"Client set Relation", "Member set Relationship"})
+                db.Run("update " + place + " = null where MemberInternalNo = :old", {{"old", oldMember}});
         for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
         TakeHistory(db, oldMember, newMember);

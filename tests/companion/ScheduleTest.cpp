@@ -462,6 +462,18 @@ TEST_P(Schedules, TheNextRunRepeatsNothingAndLeavesNothingOut)
         << "another wish of the same day, and the same wish for another day";
 }
 
+TEST_P(Schedules, NobodyIsToldTwiceWhenTwoRecordsOfHimBecomeOne)
+{
+    UseStatement("select MemberInternalNo, Name, '9800000001' as MobileNo, '2027-01-02' as Date from Member where MemberInternalNo <> 3 and "
+                 ":ExecOn > '2000'");
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"DeliveryBefore", 3}});
+    PostSchedules(*db, screens);
+    ledger::spuPolicyProposalHolder(*db, 1, 3, true);
+    UseStatement("select MemberInternalNo, Name, '9800000001' as MobileNo, '2027-01-02' as Date from Member where :ExecOn > '2000'");
+    PostSchedules(*db, screens);
+    EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue order by SMSID"), QStringList({"Hi M1", "Hi M2"}));
+}
+
 TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
 {
     const auto remarks = [&] {

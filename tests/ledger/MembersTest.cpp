@@ -46,7 +46,7 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
          {std::tuple(61, "12 Station Road", "Satana", "5767"), {62, "Plot 9", "Satana", "5767"}, {63, "", "", ""}, {64, "", "Pune", "5822"}})
         Put(*db, "Address", {{"AddressInternalNo", key}, {"Add1", road}, {"City", city}, {"Cellular", mobile}});
     const auto client = [&](const char* name, int family, Values own) {
-        const int key = Member(name, {{"FamilyInternalNo", family}});
+        const int key = Member(name, {{"FamilyInternalNo", family}, {"Relationship", family == 7 ? "C" : ""}});
         own.push_back({"MemberInternalNo", key});
         Put(*db, "Client", own);
         return key;
@@ -85,7 +85,7 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
                           "p.Add1, p.City, p.Cellular from Client c join Address o on o.AddressInternalNo = OfficeAddressInternalNo "
                           "join Address p on p.AddressInternalNo = PermanentAddressInternalNo"),
               QStringList("ABCPR1234F|B+|1|2005-02-04|0|12 Station Road|Satana|5767||Pune|5822"));
-    EXPECT_EQ(Count("Client", "Relation <> ''"), 0) << "She is nobody's daughter in the other family.";
+    EXPECT_EQ(Count("Client", "Relation <> ''") + Count("Member", "Relationship <> ''"), 0) << "She is nobody's daughter in the other family.";
     EXPECT_EQ(RowsOf(*db, "select AccountNo, IsDefault from ClientBankDetail order by AccountNo"), QStringList({"301|0", "302|1"}));
     EXPECT_EQ(Count("Address", "AddressInternalNo between 61 and 64"), 2);
 
