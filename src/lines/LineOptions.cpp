@@ -27,27 +27,37 @@ struct FundFigure {
     const char* column;    // of PlanNAVReturn
     Money PlanLine::Fund::*ofFund;
     Money PlanLine::*ofLine;
+    bool mayBeNone = false;    // A line without further rates compares no other growth.
 };
 const FundFigure fundFigures[]{{"NAV", &PlanLine::Fund::NAV, &PlanLine::NAV},
                                {"AnnualReturn", &PlanLine::Fund::AnnualReturn, &PlanLine::AnnualReturn},
-                               {"AnnualReturn2", &PlanLine::Fund::AnnualReturn2, &PlanLine::AnnualReturn2},
-                               {"AnnualReturn3", &PlanLine::Fund::AnnualReturn3, &PlanLine::AnnualReturn3},
-                               {"AnnualReturn4", &PlanLine::Fund::AnnualReturn4, &PlanLine::AnnualReturn4}};
+                               {"AnnualReturn2", &PlanLine::Fund::AnnualReturn2, &PlanLine::AnnualReturn2, true},
+                               {"AnnualReturn3", &PlanLine::Fund::AnnualReturn3, &PlanLine::AnnualReturn3, true},
+                               {"AnnualReturn4", &PlanLine::Fund::AnnualReturn4, &PlanLine::AnnualReturn4, true}};
 
 Row StoredFund(RecordSet& stored, const PlanLine& line, const PlanLine::Fund& fund)
 {
     return stored.Find({{"PlanInternalNo", line.PlanInternalNo}, {"FundInternalNo", fund.FundInternalNo}});
 }
 
-// What the user has changed of the funds since he opened the document is not stored yet.
-std::vector<PlanLine::Fund> FundsIn(RecordSet& stored, const PlanLine& line)
+// The plan's funds with their assumed returns. The line's own fund is selected and has the line's figures. What the user has changed of the others
+// since he opened the document is not stored yet.
+std::vector<PlanLine::Fund> FundsOf(const PlanLine& line, RecordSet& changed)
 {
-    std::vector<PlanLine::Fund> funds = FundsOf(line);
-    if (!stored.IsChanged()) return funds;
-    for (PlanLine::Fund& fund : funds)
-        for (const FundFigure& figure : fundFigures)
-            if (const Row row = StoredFund(stored, line, fund); row && !(fund.Selected && line.*figure.ofLine != 0))
-                fund.*figure.ofFund = row.Amount(figure.column);
+    RecordSet rows(Db(), "select r.*, f.Name from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
+                         "where r.PlanInternalNo = :plan order by r.PlanNAVReturnInternalNo");
+    rows.Open({{"plan", line.PlanInternalNo}});
+    std::vector<PlanLine::Fund> funds;
+    for (const Row& row : rows.Rows()) {
+        PlanLine::Fund fund{.FundInternalNo = row.Int("FundInternalNo"), .FundName = row.Text("Name")};
+        fund.Selected = fund.FundInternalNo == line.FundInternalNo;
+        const Row typed = changed.IsChanged() ? StoredFund(changed, line, fund) : Row();
+        for (const FundFigure& figure : fundFigures) {
+            const bool isOfLine = fund.Selected && (figure.mayBeNone || line.*figure.ofLine != 0);
+            fund.*figure.ofFund = isOfLine ? line.*figure.ofLine : (typed ? typed : row).Amount(figure.column);
+        }
+        funds.push_back(fund);
+    }
     return funds;
 }
 
@@ -82,7 +92,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
     CheckPlan(line);
     if (table.people) line.People = table.people(row);
     RecordSet& funds = row.Lines(planFunds.name);
-    if (line.Plan()->traits.unitLinked) line.Funds = FundsIn(funds, line);
+    if (line.Plan()->traits.unitLinked) line.Funds = FundsOf(line, funds);
     const PlanLine before = line;
     if (!EditPlanOptions(line, screens)) return;
     if (HaveSameFigures(line, before) && line.Funds == before.Funds) return;    // He has only looked at them, and a typed premium stays.

@@ -46,22 +46,6 @@ void ChoosePlan(PlanLine& line, int planNo)
     if (plan) plan->LoadLoyaltyDefaults(line);
 }
 
-std::vector<PlanLine::Fund> FundsOf(const PlanLine& line)
-{
-    RecordSet rows(Db(), "select r.*, f.Name from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "
-                         "where r.PlanInternalNo = :plan order by r.PlanNAVReturnInternalNo");
-    rows.Open({{"plan", line.PlanInternalNo}});
-    std::vector<PlanLine::Fund> funds;
-    for (const Row& r : rows.Rows()) {
-        const bool own = r.Int("FundInternalNo") == line.FundInternalNo;
-        const auto figure = [&](Money ofLine, const char* column) { return own && ofLine != 0 ? ofLine : r.Amount(column); };
-        funds.push_back({r.Int("FundInternalNo"), r.Text("Name"), figure(line.NAV, "NAV"), figure(line.AnnualReturn, "AnnualReturn"),
-                         figure(line.AnnualReturn2, "AnnualReturn2"), figure(line.AnnualReturn3, "AnnualReturn3"),
-                         figure(line.AnnualReturn4, "AnnualReturn4"), own});
-    }
-    return funds;
-}
-
 QString OptionText(const PlanLine& line, bool namesLives)
 {
     const TDMPlan* plan = line.Plan();

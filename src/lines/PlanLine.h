@@ -49,8 +49,6 @@ bool HasAnnuityRates(const plans::TDMPlan& plan);
 
 // Gives the line another plan with its default fund, options and loyalty rate. Terms, mode and sums stay.
 void ChoosePlan(PlanLine& line, int plan);
-// The plan's funds with their assumed returns. The line's own fund is selected and has the line's figures.
-std::vector<PlanLine::Fund> FundsOf(const PlanLine& line);
 // Lives, fund, riders and annuity option in words, one to a line of text. Lines that name their own lives begin with proposer and joint holder.
 QString OptionText(const PlanLine& line, bool namesLives = false);
 

@@ -621,6 +621,23 @@ TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlansAndOnlyWhen
     EXPECT_EQ(db->Int("select count(*) from PlanNAVReturn where PlanInternalNo = 835 and AnnualReturn3 = 3"), 1);
 }
 
+TEST_P(Quotations, TheFundOfALineShowsTheGrowthsThatItsPresentationCompares)
+{
+    LoadRates();
+    db->Run("update PlanNAVReturn set AnnualReturn2 = 4 where PlanInternalNo = 835");
+    const Row line = Type(835, 15, 0);
+    line["Premium"] = Money(50'000);
+    desk.user = [&](EntityModule& dialog) {
+        const Row fund = dialog.Set("Fund").Find({{"Selected", true}});
+        EXPECT_EQ(fund.Amount("AnnualReturn2"), line.Amount("AnnualReturn2"));
+        fund["AnnualReturn2"] = Money(4);
+        EXPECT_EQ(RefusalOf([&] { fund["NAV"] = 0; }), "NAV must be greater than 0") << "all later offers of the plan would yield nothing";
+        return true;
+    };
+    EditOptions(quotationLines, line, desk);
+    EXPECT_EQ(line.Amount("AnnualReturn2"), 4);
+}
+
 TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
 {
     LoadRates();

@@ -15,7 +15,7 @@ std::optional<Grid> FundGrid(PlanLine& line)
     const bool named = line.Plan()->traits.fundDetails;
     Fields columns{{"", "Selected", Start{false}}};
     columns.push_back({"Fund Name", "FundName", Translated, named ? ReadOnly : Hidden});
-    columns.push_back(named ? Field{"NAV", "NAV"} : Field{"", "NAV", Hidden});
+    columns.push_back(named ? Field{"NAV", "NAV", Format{"#,0.0000"}} : Field{"", "NAV", Hidden});
     columns.insert(columns.end(), {{"Fund Growth %|Default", "AnnualReturn", Start{QVariant::fromValue(Money())}},
                                    {"Fund Growth %|Option 2", "AnnualReturn2", Start{QVariant::fromValue(Money())}},
                                    {"Fund Growth %|Option 3", "AnnualReturn3", Start{QVariant::fromValue(Money())}},
@@ -36,6 +36,7 @@ std::optional<Grid> FundGrid(PlanLine& line)
                     },
                 .rules = {{{"Fund"},
                            [](Row fund) {
+                               Refuse(fund.Woke("NAV") && fund.Amount("NAV") <= 0, fund.In().captionOf("NAV") + " must be greater than 0", "NAV");
                                CheckTypedRates(fund, {"AnnualReturn", "AnnualReturn2", "AnnualReturn3", "AnnualReturn4"}, 100);
                            }},
                           {{"Fund.Selected"},
