@@ -86,11 +86,11 @@ void QueueRuns(Database& db, const std::vector<Row>& runs)
 void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesByItself)
 {
     const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
+    const auto shownRemark = [&, today = Today()](Row run) { return run.Date("ExecOn") < today && !run.Has("Remark") ? late : run.Value("Remark"); };
     std::vector<QVariantList> lines;
     QStringList summaries;
     for (const Row& run : waiting.Rows()) {
-        const QVariant remark = run.Date("ExecOn") < Today() && !run.Has("Remark") ? late : run.Value("Remark");
-        lines.push_back({run.Value("Title"), run.Value("CreatedOn"), run.Value("ExecOn"), remark, run.Value("SMSScheduleDetailID")});
+        lines.push_back({run.Value("Title"), run.Value("CreatedOn"), run.Value("ExecOn"), shownRemark(run), run.Value("SMSScheduleDetailID")});
         summaries << run.Text("Title") + ": " + ScheduleSummaryText(run);
     }
     summaries.removeDuplicates();
@@ -98,7 +98,9 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesB
         std::vector<Row> ticked;
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {
-                const bool isDropped = !run.Bit("IsActive") && (!run.Has("Remark") || run.Text("Remark") == late);
+                const Row before = waiting.Find({{"SMSScheduleDetailID", run.Int("SMSScheduleDetailID")}});
+                const bool isDropped =
+                    !run.Bit("IsActive") && run.Text("Remark") == shownRemark(before).toString();    // What the user has typed stays.
                 db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits, FollowedOn = case when :waits = 1 then FollowedOn end "
                        "where SMSScheduleDetailID = :run and IsActive = 1",
                        {{"remark", isDropped ? dropped : run.Value("Remark")},

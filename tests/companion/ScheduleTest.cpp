@@ -163,6 +163,7 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(0), "ScheduleDate"), "") << "its hour has passed, so it goes at once";
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "12-31-2026 10:00:00") << "the birthday nearest to the run";
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
+    EXPECT_EQ(db->Value("select Remark from SMSScheduleDetail order by ExecOn limit 1"), "The run was dropped");
 }
 
 TEST_P(Schedules, AFieldThatTheListLacksIsAskedAbout)

@@ -219,6 +219,7 @@ TEST_P(Calculators, TheYieldIsThatAtWhichThePremiumsGrowToTheReturns)
     ASSERT_EQ(years.Count(), 21);
     years.At(0)["AnnualPremium"] = 10'000;
     EXPECT_EQ(years.At(1).Amount("AnnualPremium"), 0) << "one year's premium can be changed alone";
+    years.At(20)["AnnualPremium"] = 5'000;
     calculator::FillDownYieldColumn(years.At(0));
     EXPECT_EQ(years.At(19).Amount("AnnualPremium"), 10'000);
     EXPECT_EQ(years.At(20).Amount("AnnualPremium"), 0);

@@ -90,7 +90,8 @@ Page YieldPage()
 void FillDownYieldColumn(Row from)
 {
     RecordSet& years = from.In();
-    for (int i = years.IndexOf(from) + 1; i + 1 < years.Count(); ++i) years.At(i)["AnnualPremium"] = from.Value("AnnualPremium");
+    const Money premium = from.Amount("AnnualPremium");
+    for (int i = years.IndexOf(from); i < years.Count(); ++i) years.At(i)["AnnualPremium"] = i + 1 < years.Count() ? premium : Money();
 }
 
 }

@@ -100,7 +100,7 @@ TEST_P(OtherInsurers, TheScheduleStaysUnderDeposits)
     const QStringList dues = Stored("select DueDate, OtherPremiumDepositInternalNo from OtherPolicyPremium order by DueDate");
     const QString terms = "select Term, PremiumPayiTerm, Mode, LastUnPaidPremium from OtherPolicy";
     for (const auto& [column, value] : std::initializer_list<std::pair<QString, QVariant>>{
-             {"CompanyShortName", "GIC"}, {"Date", QDate(2024, 10, 16)}, {"CompanyShortName", "PST"}}) {
+             {"CompanyShortName", "GIC"}, {"Date", QDate(2024, 10, 25)}, {"CompanyShortName", "PST"}}) {
         policy.FormShowRecord(key);
         Fill(policy, {{column, value}});
         EXPECT_EQ(Save(policy), "");
