@@ -624,18 +624,20 @@ TEST_P(Quotations, OnlyTheFundFiguresThatTheUserChangedBecomeThePlansAndOnlyWhen
 TEST_P(Quotations, TheFundOfALineShowsTheGrowthsThatItsPresentationCompares)
 {
     LoadRates();
-    db->Run("update PlanNAVReturn set AnnualReturn2 = 4 where PlanInternalNo = 835");
+    db->Run("update PlanNAVReturn set AnnualReturn2 = 4, NAV = 0 where PlanInternalNo = 835");    // Such a price yields nothing.
     const Row line = Type(835, 15, 0);
     line["Premium"] = Money(50'000);
     desk.user = [&](EntityModule& dialog) {
         const Row fund = dialog.Set("Fund").Find({{"Selected", true}});
         EXPECT_EQ(fund.Amount("AnnualReturn2"), line.Amount("AnnualReturn2"));
         fund["AnnualReturn2"] = Money(4);
-        EXPECT_EQ(RefusalOf([&] { fund["NAV"] = 0; }), "NAV must be greater than 0") << "all later offers of the plan would yield nothing";
+        fund["NAV"] = Money(12.5);
+        EXPECT_EQ(RefusalOf([&] { fund["NAV"] = -1; }), "NAV must be greater than 0");
         return true;
     };
     EditOptions(quotationLines, line, desk);
     EXPECT_EQ(line.Amount("AnnualReturn2"), 4);
+    EXPECT_GT(line.Amount("MaturityAmount"), 0);
 }
 
 TEST_P(Quotations, CopiesArePricedAndEndAtATermThatThePlanLacks)
