@@ -15,8 +15,8 @@ const auto kinds = "Adobe Acrobat Document (*.pdf);;HTML Document (*.htm);;RTF D
                    "JEPG Image File (*.jpg);;BMP File (*.bmp);;Enhanced Metafile (*.emf);;Windows Metafile (*.wmf)";
 constexpr int longestText = 255;    // of a mail
 
-// The file that may be replaced: the user has chosen it in a dialog that asks about it, or the program has made it.
-using Agreed = std::shared_ptr<QString>;
+// The files that may be replaced: the user has chosen them in a dialog that asks about them, or the program has made them.
+using Agreed = std::shared_ptr<QStringList>;
 
 QStringList Generate(const print::Pages& pages, int current, Row chosen, const Agreed& agreed)
 {
@@ -25,8 +25,11 @@ QStringList Generate(const print::Pages& pages, int current, Row chosen, const A
     Refuse(range == "P" && !chosen.Has("pages"), "Invalid Page No", "pages");
     try {
         const QString file = InDocuments(chosen.Text("file")), numbers = range == "C" ? QString::number(current + 1) : chosen.Text("pages");
-        AskToReplace(print::FilesOf(pages, file, numbers), *agreed);    // Each page of a picture is a file of its own.
+        QStringList others = print::FilesOf(pages, file, numbers);    // Each page of a picture is a file of its own.
+        others.removeIf([&](const QString& name) { return agreed->contains(name); });
+        AskToReplace(others);
         const QStringList files = print::Write(pages, file, numbers);
+        *agreed << files;    // A mail may have to be sent once more.
         if (chosen.Bit("open")) OpenFile(files.first());
         return files;
     } catch (DatabaseError& error) {
@@ -39,7 +42,9 @@ Entity ExportForm(const print::Pages& pages, const Agreed& agreed, const Fields&
 {
     const auto choose = [&pages, agreed](Row chosen, Screens&) {
         const QString file = AskForFile(QApplication::activeWindow(), MakeSafeFileName(pages.report->name), kinds);
-        if (!file.isEmpty()) chosen["file"] = *agreed = file;
+        if (file.isEmpty()) return;
+        *agreed << file;
+        chosen["file"] = file;
     };
     const auto hasPages = [](Row chosen) { return chosen.Text("range") == "P"; };
     const auto dropPages = [hasPages](Row chosen) {
@@ -67,7 +72,7 @@ void Send(const Mail& mail, Screens& screens)
 
 bool ExportReport(const print::Pages& pages, int current, Screens& screens)
 {
-    const auto agreed = std::make_shared<QString>();
+    const auto agreed = std::make_shared<QStringList>();
     Entity form = ExportForm(pages, agreed);
     bool isWritten = false;
     form.save = [&](Row chosen) {
@@ -86,7 +91,8 @@ bool EmailReport(const print::Pages& pages, int current, Screens& screens, const
     for (const auto& [name, address] : addressBook)
         people.push_back({namesakes[name] > 1 ? name + ", " + address.toString() : name, int(people.size()) + 1});
     // What is only mailed needs no place of its own, but a name that tells the reader what it is.
-    const auto agreed = std::make_shared<QString>(TempFolder() + '/' + MakeSafeFileName(pages.report->name) + ".pdf");
+    const QString usual = TempFolder() + '/' + MakeSafeFileName(pages.report->name) + ".pdf";
+    const auto agreed = std::make_shared<QStringList>(QStringList{usual});
     Entity form = ExportForm(pages, agreed,
                              {{"Email Detail", "",
                                Fields{{"Person :", "person", people, Wide},
@@ -95,7 +101,7 @@ bool EmailReport(const print::Pages& pages, int current, Screens& screens, const
                                       {"Subject :", "subject", Wide},
                                       {"Message :", "message", Memo}}}});
     form.button = "&Email";
-    form.newRow = [&](Row chosen) { chosen["file"] = *agreed; };
+    form.newRow = [&](Row chosen) { chosen["file"] = usual; };
     form.rules.push_back({{"person"}, [&](Row chosen) {
                               if (const size_t person = size_t(chosen.Int("person")) - 1; person < addressBook.size())
                                   chosen["to"] = addressBook[person].second;

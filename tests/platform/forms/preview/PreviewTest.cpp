@@ -347,6 +347,24 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
     EXPECT_GT(QFileInfo(tried[1].attachments[0]).size(), 1'000);
 }
 
+TEST_F(PreviewTest, AMailIsSentOnceMoreWithTheFileThatWasMadeForIt)
+{
+    Press("&OK");
+    const QTemporaryDir folder;
+    int tries = 0;
+    screens.Add(Screens::Tool{Mail::Sender, {}, [&](Screens&, const QVariant&) { Refuse(++tries == 1, "No connection"); }});
+    InNextWindow([&] {
+        EnterText(folder.filePath("dues.pdf"));
+        TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
+        TopWindow()->findChild<QLineEdit*>("to")->setFocus();
+        EnterText("bela@example.com");
+        for (int press = 0; press < 2; ++press) PressButton(Qt::Key_E);
+    });
+    preview.Email({});
+    EXPECT_THAT(answers.said, testing::ElementsAre("Email Failed\nNo connection")) << "without asking whether to replace the file";
+    EXPECT_EQ(tries, 2);
+}
+
 TEST_F(PreviewTest, ButtonsWorkOnlyOnAReportThatWasMade)
 {
     int pressed = 0;
