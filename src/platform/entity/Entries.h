@@ -13,6 +13,7 @@ struct Entry {
     UndoLog::Place place = 0;    // There the record is as if he had not entered this.
     bool isChoice = false;       // The value was one of those offered.
     QVariantList names{};        // Of a line: the records that it is about.
+    Row chosen{};                // The line of this record that the value names by its key. It gets a new one when it is added again.
 
     bool IsOf(const Entry& other) const { return row == other.row && column == other.column; }
     bool IsBackAt(const QVariant& former) const;

@@ -72,6 +72,7 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     Entry entry{&row.In(), row, column, isLine ? !row.IsRemoved() : row.Value(column), isLine ? row.IsRemoved() : old, undo.began};
     entry.isChoice = !isLine && IsOffered(module.Offered(row, column), entry);
     entry.names = NamesOf(row, column);
+    entry.chosen = ChosenLine(row, column);
     if (Part& part = module.PartOf(row); entity.HasRecord() && !isLine) part.linesEntered |= part.IsLines();
     const auto done = [this] {
         if (!repeats && (!CanGoBack() || undo.Now() > mostKept)) {
@@ -136,7 +137,7 @@ bool EntityModule::Typing::CanGoBack() const { return !entity.report; }
 bool EntityModule::Typing::Follow(const Entry& entered)
 {
     const Entry entry = entered;    // The list of entries changes.
-    const auto& [set, row, column, value, before, began, isChoice, names] = entry;
+    const auto& [set, row, column, value, before, began, isChoice, names, chosen] = entry;
     const bool isNamed = module.IsAmong(entity.same, row, column);
     const bool leaves = !module.IsNew() && !column.isEmpty() && value != before &&
                         ((module.found && module.IsAmong(module.found->by, row, column)) || (entity.sameIsFixed && isNamed));
@@ -295,6 +296,13 @@ Row EntityModule::Typing::LineOf(const Entry& entry) const
     return alike.size() == 1 ? alike[0] : Row();
 }
 
+Row EntityModule::Typing::ChosenLine(Row row, const QString& column) const
+{
+    const ColumnInfo* stored = column.isEmpty() ? nullptr : row.In().Stored(row.In().ColumnIndex(column));
+    const Part* lines = stored && !stored->refTable.isEmpty() && row.Has(column) ? module.Find(stored->refTable) : nullptr;
+    return lines && lines->IsLines() ? lines->set->Find({{stored->refColumn, row.Value(column)}}) : Row();
+}
+
 // False: something of it can't be entered any more.
 bool EntityModule::Typing::EnterAnew(const std::vector<Entry>& again)
 {
@@ -304,6 +312,8 @@ bool EntityModule::Typing::EnterAnew(const std::vector<Entry>& again)
     for (Entry entry : again) {
         const bool isLine = entry.column.isEmpty(), comes = isLine && entry.value.toBool();
         entry.row = LineOf(entry);
+        if (entry.chosen && !entry.chosen.IsStale() && !entry.chosen.IsRemoved())
+            entry.value = entry.chosen.Value(entry.set->Stored(entry.set->ColumnIndex(entry.column))->refColumn);
         isWhole &= entry.row && !entry.row.IsStale() && (isLine ? entry.row.IsRemoved() == comes : CanEnter(entry)) && Try([&] {
                        if (comes)
                            entry.row.In().AddAnew(entry.row);

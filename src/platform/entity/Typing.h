@@ -46,6 +46,7 @@ private:
     QStringList ColumnsOfNames(Row row, const QString& butNot) const;
     QVariantList NamesOf(Row row, const QString& butNot) const;
     Row LineOf(const entity::Entry& entry) const;
+    Row ChosenLine(Row row, const QString& column) const;
     bool EnterAnew(const std::vector<entity::Entry>& again);
     bool CanEnter(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;

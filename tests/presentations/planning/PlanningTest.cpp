@@ -384,6 +384,26 @@ TEST_P(Planning, APlannersIncomesNeedsAndTotalsAreKeptInStep)
     EXPECT_FALSE(header.Has("RetirementNeedInternalNo"));
 }
 
+TEST_P(Planning, APlannerKeepsTheRetirementGoalChosenWhenAnotherLineIsPutRight)
+{
+    EntityModule planner(*db, planning::Planner());
+    planner.FormRefresh();
+    planner.Set().Current()["FamilyInternalNo"] = 1;
+    planner.Set().Current()["ReturnRate"] = 7;
+    RecordSet& needs = planner.Set("PlannerNeed");
+    const auto choose = [&](const QString& goal, int age) {
+        const Row need = AddRow(needs, {{"GoalName", goal}, {"MemberInternalNo", client}, {"PaymentType", "L"}, {"RequiredAtAge", age}});
+        planner.Set().Current()["RetirementNeedInternalNo"] = need.Value("PlannerNeedInternalNo");
+    };
+    choose("Rest", 60);
+    answers.yes = true;
+    planner.FormSave();
+    const Row asset = AddRow(planner.Set("PlannerAsset"), {{"AssetName", "Cash"}, {"AssetType", "CAS"}, {"PresentValue", 1'000}});
+    choose("Travel", 65);
+    asset["PresentValue"] = 2'000;
+    EXPECT_EQ(needs.Find({{"PlannerNeedInternalNo", planner.Set().Current().Value("RetirementNeedInternalNo")}}).Text("GoalName"), "Travel");
+}
+
 TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
 {
     const char* percent = "PremiumAllocationPercentage";
