@@ -75,7 +75,7 @@ struct PolicyChange {
     bool Convert = true;                        // The user confirms the new terms.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
-    bool wouldChangeLater = false;              // The save has moved the policy back before a conversion whose terms the file's replace.
+    bool wouldChangeLater = false;              // The save has moved the policy back before a conversion that had begun.
 
     // Only a new premium makes a conversion, or one that would come back.
     bool HasNewTerms() const;

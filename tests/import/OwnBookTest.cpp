@@ -78,7 +78,7 @@ protected:
         DataLine& line = policy.line;
         const QDate end = line.commencement.addYears(policy.payingYears);
         const int what = UpTo(6);
-        if (what == 1 || what == 3) line.paise += 100 * (1 + UpTo(50));
+        if (what == 1 || what == 3) line.paise += line.paise < 50'000 || UpTo(2) ? 10'000 : -10'000;    // so that former premiums come back
         if (what == 3) line.sumAssured = 50'000 * (1 + UpTo(20));
         if (what == 2) {    // Another mode begins with a year of the policy.
             const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};

@@ -117,12 +117,24 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
         {{"policy", change.stored.key}, {"unpaid", unpaid}});
 }
 
-QSet<int> PoliciesWithConversion(const QString& condition)
+// The policies that have changed their mode. The months between two dates don't tell how many premiums fell due between them.
+QSet<int> PoliciesOfSeveralModes()
 {
     QSet<int> policies;
-    const QString sql = "select distinct PolicyPropInternalNo from Conversion c join PolicyProposal p using (PolicyPropInternalNo) where ";
-    for (QSqlQuery policy = Db().Run(sql + condition); policy.next();) policies << policy.value(0).toInt();
+    for (QSqlQuery policy = Db().Run("select distinct PolicyPropInternalNo from Conversion where Mode <> ''"); policy.next();)
+        policies << policy.value(0).toInt();
     return policies;
+}
+
+// When the terms of policies change after their first unpaid premium.
+QHash<int, QDate> NextConversions()
+{
+    QHash<int, QDate> days;
+    for (QSqlQuery next = Db().Run("select PolicyPropInternalNo, min(ApplicableFrom) from Conversion c join PolicyProposal p using "
+                                   "(PolicyPropInternalNo) where c.Premium <> 0 and ApplicableFrom > LastUnPaidPremium group by 1");
+         next.next();)
+        days[next.value(0).toInt()] = Normal(Type::Date, next.value(1)).toDate();
+    return days;
 }
 
 int OpenDuesBefore(int policy, QDate unpaid)
@@ -179,8 +191,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
-        // Of several modes the months between two dates don't tell how many premiums fell due between them.
-        const QSet<int> ofSeveralModes = PoliciesWithConversion("c.Mode <> ''");
+        const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
         for (const PolicyChange& change : changes) {
             if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
                 changed.insert(change.stored.key);
@@ -204,11 +215,12 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     if (mayMoveBack) std::ranges::copy_if(book.changes, back_inserter(movedBack), [](const PolicyChange& c) { return c.MovesBack() && c.Convert; });
     if (movedBack.empty()) return;
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    const QSet<int> changeLater = PoliciesWithConversion("c.Premium <> 0 and ApplicableFrom > LastUnPaidPremium");
+    const QHash<int, QDate> nextConversions = NextConversions();
     for (PolicyChange& change : movedBack) {
-        const bool replacesTerms = change.Converts();
+        const QDate unpaidBefore = change.stored.firstUnpaid;
         change = {stored.value(change.record.policyNo), change.record};
-        change.wouldChangeLater = replacesTerms && changeLater.contains(change.stored.key);
+        const QDate next = nextConversions.value(change.stored.key);
+        change.wouldChangeLater = next.isValid() && next <= unpaidBefore;
     }
     std::erase_if(movedBack, [](const PolicyChange& change) { return !change.HasNewTerms(); });
     changed.clear();
