@@ -5,8 +5,8 @@
 
 Money GetServiceTaxRate(QDate date)
 {
-    static const std::pair<QDate, double> from[] = {
-        {{2017, 7, 1}, 0.18}, {{2016, 6, 1}, 0.15}, {{2015, 6, 1}, 0.14}, {{2009, 3, 1}, 0.103}, {{2007, 4, 1}, 0.1236}};
+    static const std::pair<QDate, double> from[] = {{{2025, 9, 22}, 0},   {{2017, 7, 1}, 0.18},  {{2016, 6, 1}, 0.15},
+                                                    {{2015, 6, 1}, 0.14}, {{2009, 3, 1}, 0.103}, {{2007, 4, 1}, 0.1236}};
     for (const auto& [start, rate] : from)
         if (date >= start) return rate;
     return 0.1224;

@@ -5,7 +5,7 @@
 
 // The tax on premiums: service tax, since July 2017 goods and services tax.
 
-// By date alone, as a fraction: 0.18.
+// By date alone, as a fraction: 0.18. Life insurance has carried none since 22 September 2025, nor have the charges of its funds.
 Money GetServiceTaxRate(QDate date);
 
 class Database;

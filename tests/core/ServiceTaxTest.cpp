@@ -9,6 +9,8 @@ TEST(ServiceTax, RateByDate)
     EXPECT_EQ(GetServiceTaxRate({2015, 6, 1}), Money(0.14));
     EXPECT_EQ(GetServiceTaxRate({2017, 6, 30}), Money(0.15));
     EXPECT_EQ(GetServiceTaxRate({2017, 7, 1}), Money(0.18));
+    EXPECT_EQ(GetServiceTaxRate({2025, 9, 21}), Money(0.18));
+    EXPECT_EQ(GetServiceTaxRate({2025, 9, 22}), Money()) << "Life insurance carries no tax any more.";
 }
 
 class ServiceTaxOfPlan : public DatabaseTest {};

@@ -151,7 +151,8 @@ TEST_F(Years, FundGrowsByWhatItsStatementShows)
     double fund = 0;    // Charges are taken month by month, so on average in the middle of the year.
     for (size_t n = 0; n < 15; ++n) {
         SCOPED_TRACE(n);
-        const double allocated = 50'000 * (1 - 1.18 * (n == 0 ? 0.075 : n < 5 ? 0.05 : 0.03));    // The charge bears 18 % tax.
+        const double taxed = line.DOC.addYears(int(n)) < QDate(2025, 9, 22) ? 1.18 : 1;
+        const double allocated = 50'000 * (1 - taxed * (n == 0 ? 0.075 : n < 5 ? 0.05 : 0.03));
         EXPECT_NEAR(row.Charges[n].NetAllocation.ToDouble(), allocated, 0.01);
         EXPECT_NEAR(row.Fund.Rows[n].NAV.ToDouble(), 10 * std::pow(1.08, double(n)), 0.001);
         fund = (fund + allocated - row.Charges[n].Total.ToDouble()) * 1.08;
