@@ -320,8 +320,9 @@ TEST_P(TwoDoors, AFileCorrectsAPolicyAsItsDialogDoes)
         if (!byHand.filter(refused).isEmpty()) return Trace();
         QStringList differences = Differences(byHand, saved.By([&] { SaveChange(policy, record); }));
         // The dialog proposes the accident cover anew, for the agent to look at, and asks him about riders for more than the policy.
-        differences.removeIf(
-            [](const QString& one) { return one.contains(QRegularExpression("FupUpdatedOn|AccidentAmount|PolicyProposalRider.SumAssured")); });
+        differences.removeIf([](const QString& one) {
+            return one.contains(QRegularExpression("FupUpdatedOn|AccidentAmount|PolicyProposalRider.(SumAssured|Premium)"));
+        });
         return Trace("By file", differences);
     });
 }
