@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
+#include "platform/print/Report.h"
 #include "platform/system/Tr.h"
 #include "quotations/QuotationBook.h"
 #include "quotations/screens.h"
@@ -188,6 +189,19 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     EXPECT_EQ(answers.said, QStringList("Data has been modified. Would you like to save the changes"));
     EXPECT_EQ(db->Value("select Description from PlanFeature where PlanInternalNo = :plan", {{"plan", first}}), "From 18 to 55");
     EXPECT_EQ(page.findChild<Grid*>()->Shown().Count(), 0);
+}
+
+TEST_P(ByKeys, PaperTellsWhichTableOfThePlanItShows)
+{
+    QStringList told;
+    screens.showReport = [&](const Entity& list, const QVariant&) { told << list.report({}).body.at(1).text; };
+    TfrmPlanGlance page(screens);
+    ShowOnTop(page);
+    for (const int tab : {0, 1, 2}) {
+        page.findChild<QTabBar*>()->setCurrentIndex(tab);
+        page.FormPrint();
+    }
+    EXPECT_EQ(told, QStringList({"Features", "Bonus History", "Basic Rates"}));
 }
 
 TEST_P(ByKeys, APlanWhoseChangesAreRefusedStaysChosenInTheTree)

@@ -39,6 +39,7 @@ void TablePanel::Show(const std::function<Row()>& planInSight)
 }
 
 const Grid* TablePanel::ShownGrid() const { return stack->currentWidget() == grid ? grid : nullptr; }
+QString TablePanel::ShownCaption() const { return Tr(views[size_t(chosen)].caption); }
 
 void TablePanel::Fill()
 {

@@ -17,6 +17,7 @@ public:
 
     void Show(const std::function<Row()>& planInSight);
     const Grid* ShownGrid() const;    // Null while a view of its own is in sight.
+    QString ShownCaption() const;
 
 private:
     void Fill();

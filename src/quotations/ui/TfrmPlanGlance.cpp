@@ -281,9 +281,7 @@ void TfrmPlanGlance::closeEvent(QCloseEvent* event) { event->setAccepted(MayLeav
 void TfrmPlanGlance::FormPrint()
 {
     const int page = pages->currentIndex();
-    const Grid* grid = page == Features ? features->findChild<Grid*>()
-                       : page == Bonus  ? bonus->ShownGrid()
-                       : page == Rates  ? rates->ShownGrid()
-                                        : nullptr;
-    if (grid) Try([&] { PrintGrid(*grid, title->text(), screens); });
+    const TablePanel* panel = page == Bonus ? bonus : page == Rates ? rates : nullptr;
+    const Grid* grid = page == Features ? features->findChild<Grid*>() : panel ? panel->ShownGrid() : nullptr;
+    if (grid) Try([&] { PrintGrid(*grid, title->text(), screens, panel ? panel->ShownCaption() : Tr("Features")); });
 }
