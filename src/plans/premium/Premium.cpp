@@ -280,8 +280,7 @@ Money TDMPlan::GetPlanTaxPercent(int policyYear, int premiumPayingTerm, QDate da
     return IsServiceTaxApplicable(date) ? TaxOf(traits.planNo).On({traits.planNo, policyYear, premiumPayingTerm, date}) : Money();
 }
 
-// The fee is a part of the premium's price, which has carried no tax since 22 September 2025.
-Money TDMPlan::GetGSTRate(QDate onDate) { return onDate >= QDate(2018, 6, 1) && onDate < QDate(2025, 9, 22) ? 0.18 : 0; }
+Money TDMPlan::GetGSTRate(QDate onDate) { return onDate >= QDate(2018, 6, 1) ? ::GetServiceTaxRate(onDate) : Money(); }
 
 int TDMPlan::GetGraceDays(const QString& mode) const { return Answer(traits.graceDays, {.mode = ModeOf(mode)}); }
 
