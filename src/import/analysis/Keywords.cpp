@@ -53,6 +53,13 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
+// The letters of C/O SHINDE M.S. are those of a name, and those of A.P. TAL KARAD say "at post".
+bool IsNoState(const QString& before, const QString& rest)
+{
+    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
+    return before.contains(name) || rest.contains(taluka);
+}
+
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -177,6 +184,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
+        if (type == 'T' && IsNoState(upper.left(at), rest)) continue;
         if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
         line.remove(at, behind - at + (type == 'C' ? zone.match(rest).capturedLength() : 0));
         if (type == 'D' && ExtractAddressKeyword(line, 'I', AtTheEnd).isEmpty()) ExtractAddressKeyword(line, 'I', Anywhere);

@@ -146,14 +146,16 @@ Address Tidy(Address address)
     return address;
 }
 
-// Many towns have an M. G. Road. A town is told by its PIN code, else by its name, which may be that of a part: Thane West, New Delhi.
+// Many towns have an M. G. Road. A town is told by its PIN code, else by its name, behind which that of a part may stand: Thane West. New Delhi is
+// Delhi, but Navi Mumbai is no Mumbai.
 bool MayBeOneTown(const Address& a, const Address& b)
 {
     static const QRegularExpression notAPin("\\D|^0+$");
     const QString pin = QString(a.Zip).remove(notAPin), otherPin = QString(b.Zip).remove(notAPin);
     if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
-    const auto isIn = [](const QString& part, const QString& city) { return (' ' + part + ' ').contains(' ' + city + ' ', Qt::CaseInsensitive); };
-    return a.City.isEmpty() || b.City.isEmpty() || isIn(a.City, b.City) || isIn(b.City, a.City);
+    const auto nameOf = [](const Address& address) { return QString(address.City + ' ').replace("New Delhi", "Delhi", Qt::CaseInsensitive); };
+    const QString town = nameOf(a), other = nameOf(b);
+    return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
 }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
