@@ -248,9 +248,9 @@ bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const QS
 bool Keywords::TakeMarker(QString& name) const
 {
     if (Of('P').empty()) return false;
-    if (RemoveFirst(name, " PR ", " ") || RemoveFirst(name, " P ", " ") || CutEnd(name, " PR")) return true;
+    if (RemoveFirst(name, " PR ", " ") || CutEnd(name, " PR")) return true;
     const Rule* marker = FirstIn(name, 'P');
-    return marker && RemoveFirst(name, marker->keyword);
+    return (marker && RemoveFirst(name, marker->keyword)) || RemoveFirst(name, " P ", " ");    // Beside another marker, P is an initial.
 }
 
 // A separator at either end of the second name means that the first one is the proposer.
