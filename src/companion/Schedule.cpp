@@ -66,7 +66,7 @@ void SuggestDays(Row row)
         // If the SMS are to go earlier from now on, a schedule that runs still has to tell of the nearer days.
         if (isFirst && isLeft && !row.IsNew() && suggested.toInt() > value.toInt()) suggested = value;
         if (isLeft) line["ParamValue"] = suggested;
-        line["Suggested"] = !isLeft && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
+        line["Suggested"] = !isLeft && !isFirst && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
     }
 }
 

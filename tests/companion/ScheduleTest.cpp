@@ -906,6 +906,9 @@ TEST_P(ShippedSchedules, ReachAsFarAheadAsTheSmsAreToGo)
     module->FormShowRecord(module->Key());
     EXPECT_TRUE(std::ranges::any_of(Listed(), [&](const NamedValues& row) { return row.Date("DueDate") > day.addDays(13); }));
     EXPECT_EQ(days("RepeatEvery", 2), "7 28");
+    db.Run("update SMSScheduleSQLParam set ParamValue = case SQLStatementParamID when 1 then '21' else '27' end");
+    module->FormShowRecord(module->Key());
+    EXPECT_EQ(days("DeliveryBefore", 3), "21 27") << "what the user has entered stays";
 }
 
 TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
