@@ -244,11 +244,12 @@ Blocks Forms::EarlierInsurance(Row p) const
     std::vector<Column<Row>> withOutcome = columns;
     withOutcome.insert(withOutcome.begin() + 2, {"Type Of Application", OutcomeText});
     const auto inForce = [](Row policy) { return policy.Text("PolicyStatus") == "I" || policy.Text("PolicyStatus") == "F"; };
-    const auto ended = [&](Row policy) {
-        if (inForce(policy)) return Cell("NA");
-        for (const char* day : {"SurrenderedOn", "FUP"})
-            if (policy.Has(day)) return Cell(policy.Date(day));
-        return Cell(policy.Date("DOC").addYears(policy.Int("PremiumPayiTerm")));
+    const auto ended = [&](Row policy) -> QString {    // The long caption of a column of texts may take many lines.
+        if (inForce(policy)) return "NA";
+        return print::ShownText(policy.Has("SurrenderedOn") ? policy.Date("SurrenderedOn")
+                                : policy.Has("FUP")         ? policy.Date("FUP")
+                                                            : policy.Date("DOC").addYears(policy.Int("PremiumPayiTerm")),
+                                {});
     };
     return {
         Listed(

@@ -46,7 +46,8 @@ QMimeData* RichTextEdit::createMimeDataFromSelection() const
     const QString html = QString::fromUtf8(print::SaveRichText(*part));
     auto* copy = new QMimeData;
     copy->setHtml(html);
-    copy->setText(QTextDocumentFragment::fromHtml(html).toPlainText());
+    // An SMS with the invisible characters that stand for empty paragraphs would have room for less than half the text.
+    copy->setText(QTextDocumentFragment::fromHtml(html).toPlainText().remove(QChar::ByteOrderMark));
     return copy;
 }
 

@@ -152,6 +152,9 @@ TEST(RichViewEditor, CellsArePastedAsATableAndPicturesAsPictures)
     RichTextEdit edit;
     edit.paste();
     EXPECT_TRUE(edit.Saved().contains("<table"));
+    edit.selectAll();
+    edit.copy();
+    EXPECT_EQ(QGuiApplication::clipboard()->text().trimmed(), "");
 }
 
 TEST(RichViewEditor, AListIsPastedIntoTheEmptyLineAndNotBelowIt)
