@@ -68,8 +68,8 @@ void ShowDepositDates(Row p)
 }
 
 // Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay. A short month
-// may have cut the day of a premium, which then comes up to three days before the end and is none any more. Under deposits premiums keep their days
-// when the commencement is put right, and may come still earlier. A single premium falls due once, whatever paying term was entered.
+// may have cut the day of a premium, which then comes up to three days before the end and is none any more. Under deposits the last premium stays the
+// last, unless the commencement moves by more than half an instalment. A single premium falls due once, whatever paying term was entered.
 void RebuildDues(Row p)
 {
     const bool isSingle = p.Text("Mode") == "P";
@@ -84,7 +84,12 @@ void RebuildDues(Row p)
             dues.Remove(due);
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
-    const QDate end = Commencement(p).addYears(years).addDays(lastPaid.isValid() ? -15 * months : -3);
+    QDate end = Commencement(p).addYears(years).addDays(-3);
+    if (lastPaid.isValid()) {
+        const QDate last =
+            Db().Date("select max(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy", {{"policy", p.Value(ownKey)}});
+        end = last.addDays(p.In("InsuranceTransaction").Before("Date").toDate().daysTo(Commencement(p)) + 15 * months);
+    }
     for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = day.addMonths(months))
         if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});
     if (rows.empty()) return;

@@ -124,8 +124,10 @@ bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
     const auto isRenamed = [this](const QString& name) { return module.SetOf(name).Current().Changed(ColumnOf(name)); };
     if (module.IsAmong(entity.same, entry.row, entry.column) && std::ranges::any_of(entity.same, isRenamed) && !module.FindSame().isNull())
         return false;
-    // Ticks in a list are set side by side, often all at once.
     const std::vector<Entry> later = entries.After(first, entry);
+    // The value can't stand where the line that it names wasn't there yet.
+    if (std::ranges::any_of(later, [&](const Entry& e) { return e.column.isEmpty() && e.row == entry.chosen; })) return false;
+    // Ticks in a list are set side by side, often all at once.
     const auto isBeside = [&](const Entry& e) { return e.column == entry.column && !e.row.IsStale() && &e.row.In() == &entry.row.In(); };
     return later.empty() || entry.column.isEmpty() || !std::ranges::all_of(later, isBeside);
 }

@@ -401,7 +401,10 @@ TEST_P(Planning, APlannerKeepsTheRetirementGoalChosenWhenAnotherLineIsPutRight)
     const Row asset = AddRow(planner.Set("PlannerAsset"), {{"AssetName", "Cash"}, {"AssetType", "CAS"}, {"PresentValue", 1'000}});
     choose("Travel", 65);
     asset["PresentValue"] = 2'000;
-    EXPECT_EQ(needs.Find({{"PlannerNeedInternalNo", planner.Set().Current().Value("RetirementNeedInternalNo")}}).Text("GoalName"), "Travel");
+    const auto chosen = [&] { return needs.Find({{"PlannerNeedInternalNo", planner.Set().Current().Value("RetirementNeedInternalNo")}}); };
+    EXPECT_EQ(chosen().Text("GoalName"), "Travel");
+    choose("Garden", 70);
+    EXPECT_EQ(chosen().Text("GoalName"), "Garden") << "a second new one";
 }
 
 TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)

@@ -92,6 +92,24 @@ TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
     EXPECT_EQ(Texts(Fill(policy, {{"Date", QDate(2024, 10, 2)}}), {"Term", "PremiumPayiTerm", "LastUnPaidPremium"}), "5 5 02/10/2025");
 }
 
+// Here it is paid a week before the day of the commencement.
+TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
+{
+    Begin(policy, Usual());
+    Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 2}, {"Mode", "M"}, {"LastUnPaidPremium", QDate(2024, 11, 8)}});
+    policy.FormSave();
+    const int key = policy.Key().toInt();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2024, 11, 20)}, {otherKey, key}});
+    const std::vector<std::tuple<QString, QVariant, QString>> cases{{"Premium", 1'100, "08/10/2026 1100"},
+                                                                    {"Date", QDate(2023, 10, 15), "08/10/2025 1100"}};
+    for (const auto& [column, value, last] : cases) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{column, value}});
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored("select DueDate, Premium from OtherPolicyPremium order by DueDate desc limit 1"), QStringList(last));
+    }
+}
+
 // Neither a general insurer's year nor a company chosen by mistake touches the dues of a policy that has deposits.
 TEST_P(OtherInsurers, TheScheduleStaysUnderDeposits)
 {
