@@ -139,6 +139,9 @@ TEST_F(Matching, NamesTellWhoIsAWoman)
                                                                    {"MANJIT KAUR", "", "Manjit Kaur|Manjit Kaur|F"},
                                                                    {"KUMARI P", "", "Kumari P|Kumari P|F"},
                                                                    {"DEVI LAL", "", "Devi Lal|Devi Lal|M"},
+                                                                   {"K DEVI PRASAD", "", "K Devi Prasad|K Devi Prasad|M"},
+                                                                   {"SELVI M PRIYA", "", "Selvi M Priya|Selvi M Priya|F"},
+                                                                   {"SHABANA BANO", "", "Shabana Bano|Shabana Bano|F"},
                                                                    {"PRIYANKA SHARMA", "D/O SURESH SHARMA", "Priyanka Sharma|Priyanka Sharma|F"}};
     for (const auto& [name, line, expected] : cases) {
         const WorkMember she = Read({{.holder = name, .add1 = line}}).members[0];
