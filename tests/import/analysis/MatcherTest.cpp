@@ -81,6 +81,9 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"SUNIL P PATIL PR", "MASTER RAJU", "RAJU|SUNIL P PATIL|"},
                                                                    {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
                                                                    {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
+                                                                   {"ARUN P", "ANNA SALAI", "ARUN P||ANNA SALAI"},
+                                                                   {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
+                                                                   {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
