@@ -38,10 +38,11 @@ const QString ofStreets = "ROAD|STREET|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGA
 bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
-        "\\d|(?<=\\w )(RD|ST)\\b|\\b(" + ofStreets +
-            "|NEAR|OPP|OPPOSITE|BEHIND|[CSDW]/O|A/P|POST|VILLAGE|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALLI|"
-            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|STATION|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|GARDENS?|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|"
-            "FALIA|SHERI|KHADKI|MANZIL|NILAYAM|ILLAM|VEEDU)\\b",
+        "\\d|^\\W*[CSDW]/O\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets +
+            "|NEAR|OPP|OPPOSITE|BEHIND|AT|PO|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|"
+            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|MANDIR|MASJID|STATION|STAND|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|ESTATE|PARK|GARDENS?|"
+            "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PADA|PARA|TOLA|MANZIL|NILAYAM|ILLAM|VEEDU|PARAMBIL|"
+            "SALAI|THERU|VEETHI|VEEDHI|AGRAHARAM|A/P)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
 }
@@ -58,6 +59,13 @@ bool IsNoState(const QString& before, const QString& rest)
 {
     static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
     return before.contains(name) || rest.contains(taluka);
+}
+
+// In TAL SATARA and VIA NASHIK the name is not that of the client's town. `before` goes before the name.
+bool IsOfRegion(const QString& before)
+{
+    static const QRegularExpression region("\\b(TAL|TALUKA?|TQ|TA|TEH|TEHSIL|VIA|NEAR|NR|VILL|VILLAGE|MOH|MOHALLA)\\W*(AND\\W*)?$");
+    return before.toUpper().contains(region);
 }
 
 // The letters of a line end here.
@@ -141,11 +149,13 @@ QString Keywords::RemoveUnwantedCharacters(QString text) const
 
 // ---- addresses
 
-// DIST SATARA is not the city of that name, nor is DIST-SATARA.
-bool Keywords::IsDistrict(const QString& line, qsizetype at) const
+// DIST SATARA is not the city of that name, nor is DIST-SATARA or SATARA DIST.
+bool Keywords::IsDistrict(const QString& line, qsizetype at, qsizetype size) const
 {
-    const QString before = TrimUnwantedCharacters(line.left(at));
-    return std::ranges::any_of(Of('I'), [&](const Rule& rule) { return before.endsWith(rule.keyword); });
+    const QString before = TrimUnwantedCharacters(line.left(at)), behind = TrimUnwantedCharacters(line.mid(at + size));
+    return std::ranges::any_of(Of('I'), [&](const Rule& rule) {
+        return behind == rule.keyword || IndexOfWord(before, rule.keyword, before.size() - rule.keyword.size()) >= 0;
+    });
 }
 
 // SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
@@ -166,9 +176,10 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
     return side == Of('R').end() ? nullptr : &*side;
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin) const
 {
-    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,2}\\b|\\d{1,2}\\W*$)");    // MUMBAI-50 is a part of the PIN code 400050.
+    // MUMBAI-50 is a part of the PIN code 400050, if that is known.
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -179,15 +190,19 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
     if (type == 'D') std::ranges::copy(Of('C'), back_inserter(rules));    // Many districts bear the name of their city.
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
-        if (at < 0 || (rule.type == 'C' && IsDistrict(upper, at) != (type == 'D'))) continue;
+        if (at < 0) continue;
+        const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
+        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && IsOfRegion(upper.left(at)))) continue;
         qsizetype behind = at + rule.keyword.size();
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
         if (type == 'T' && IsNoState(upper.left(at), rest)) continue;
-        if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !IsDistrict(upper, at) && IsOfHouse(rest))) continue;
-        line.remove(at, behind - at + (type == 'C' ? zone.match(rest).capturedLength() : 0));
+        if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !isDistrict && IsOfHouse(rest))) continue;
+        const QString whole = line;
+        line.remove(at, behind - at + (hasPin && type == 'C' ? zone.match(rest).capturedLength() : 0));
         if (type == 'D' && ExtractAddressKeyword(line, 'I', AtTheEnd).isEmpty()) ExtractAddressKeyword(line, 'I', Anywhere);
+        if (type == 'D' && IsOfRegion(line)) line = whole;    // TAL & DIST SATARA
         return side ? rule.value + side->value : rule.value;
     }
     return {};
@@ -197,12 +212,17 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place) c
 void Keywords::ExtractCityDistrictState(Address& address) const
 {
     const std::vector<QString*> lines{&address.Add1, &address.Add2, &address.Add3};
-    for (QString* line : lines)    // The PIN code has its own place.
-        for (const QString& pin : {address.Zip, address.Zip.left(3) + ' ' + address.Zip.mid(3)})
-            if (!address.Zip.isEmpty() && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
+    // The PIN code has its own place. It is no part of a telephone number.
+    const QRegularExpression pin("(\\bPIN\\W*(CODE\\W*)?(NO\\W*)?)?(?<!\\d)" + address.Zip.left(3) + "\\W{0,3}" + address.Zip.mid(3) + "(?!\\d)",
+                                 QRegularExpression::CaseInsensitiveOption);
+    const bool hasPin = address.Zip.size() == 6;
+    for (QString* line : lines)
+        if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
-        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, AtTheEnd);
-        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line) *value = ExtractAddressKeyword(**line, type, Anywhere);
+        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line)
+            *value = ExtractAddressKeyword(**line, type, AtTheEnd, hasPin);
+        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line)
+            *value = ExtractAddressKeyword(**line, type, Anywhere, hasPin);
     }
     static const QRegularExpression leftOver("\\(\\W*\\)");    // of BHOPAL (M.P.)
     for (QString* line : lines) *line = TrimUnwantedCharacters(line->remove(leftOver));

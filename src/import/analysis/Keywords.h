@@ -32,11 +32,11 @@ public:
 private:
     const std::vector<Rule>& Of(char type) const;
     const Rule* FirstIn(const QString& text, char type) const;
-    bool IsDistrict(const QString& line, qsizetype at) const;
+    bool IsDistrict(const QString& line, qsizetype at, qsizetype size) const;
     bool IsInStreet(const QString& rest) const;
     const Rule* SideIn(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
-    QString ExtractAddressKeyword(QString& line, char type, Place place) const;
+    QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false) const;
     bool SplitCouple(TPolicyRecord& record) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;
     bool TakeMarker(QString& name) const;

@@ -73,16 +73,19 @@ QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 // Many who are no family share these last names, or the initial behind a name.
 bool IsSurname(const QString& word)
 {
-    static const QRegularExpression shared("^(\\w?|SINGH|KAUR|KUMAR|KUMARI|DEVI|LAL|RAM|PRASAD|ALI|BANO|BEGUM|BIBI|KHATUN|KHATOON|BAI)$");
+    static const QRegularExpression shared(
+        "^(\\w?|SINGH|KAUR|KUMAR|KUMARI|DE[BV]I|RANI|LAL|RAM|CHAND|PRASAD|ALI|BANO|BEGUM|BIBI|KHATUN|KHATOON|PARVEEN|BAI)$");
     return !word.contains(shared);
 }
 
-// Names that tell it without a salutation.
+// Names that tell it without a salutation. K DEVI PRASAD is a man, and SITA DEVI PRASAD is none.
 bool IsWomans(const QString& name)
 {
-    static const QRegularExpression sign("\\w (KAUR|DEVI|KUMARI|BEGUM|BIBI|KHATUN|KHATOON|BAI|BEN)\\b|\\w{3}(?<!\\bREU)(BAI|BEN)\\b",
-                                         QRegularExpression::CaseInsensitiveOption);
-    return name.contains(sign);
+    static const QRegularExpression sign("\\w (KAUR|DE[BV]I|KUMARI|RANI|BEGUM|BIBI|BANO|KHATUN|KHATOON|PARVEEN|BAI|BEN)\\b|"
+                                         "\\w{3}(?<!\\bREU)(BAI|BEN)\\b|SELVI\\b",
+                                         QRegularExpression::CaseInsensitiveOption),
+        mans("\\b\\w DE[BV]I PRASAD\\b", QRegularExpression::CaseInsensitiveOption);
+    return name.contains(sign) && !name.contains(mans);
 }
 
 // JAY and JAYA, ANSH and ANSHI are a boy and a girl. Of grown-ups SURESH and SURESHA are mostly one.

@@ -83,6 +83,9 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "SUNIL P PATIL (PR)", "RAJU|SUNIL P PATIL|"},
                                                                    {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
                                                                    {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
+                                                                   {"ARUN P", "ANNA SALAI", "ARUN P||ANNA SALAI"},
+                                                                   {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
+                                                                   {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
         TPolicyRecord record{.holder = name, .address = {line}};
@@ -141,6 +144,9 @@ TEST_F(Matching, NamesTellWhoIsAWoman)
                                                                    {"MANJIT KAUR", "", "Manjit Kaur|Manjit Kaur|F"},
                                                                    {"KUMARI P", "", "Kumari P|Kumari P|F"},
                                                                    {"DEVI LAL", "", "Devi Lal|Devi Lal|M"},
+                                                                   {"K DEVI PRASAD", "", "K Devi Prasad|K Devi Prasad|M"},
+                                                                   {"SELVI M PRIYA", "", "Selvi M Priya|Selvi M Priya|F"},
+                                                                   {"SHABANA BANO", "", "Shabana Bano|Shabana Bano|F"},
                                                                    {"PRIYANKA SHARMA", "D/O SURESH SHARMA", "Priyanka Sharma|Priyanka Sharma|F"}};
     for (const auto& [name, line, expected] : cases) {
         const WorkMember she = Read({{.holder = name, .add1 = line}}).members[0];
@@ -171,6 +177,12 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"5 SAI KRUPA", "S V ROAD", "ANDHERI (W), MUMBAI"}, "5 SAI KRUPA|S V ROAD|ANDHERI (W)|Mumbai"},
         {{"A/P MASUR", "TAL-KARAD,DIST-SATARA", ""}, "A/P MASUR|TAL-KARAD||"},
         {{"VILL LONI", "DISTT. GHAZIABAD U.P.", ""}, "VILL LONI|||"},
+        {{"A/P LIMB", "TAL & DIST SATARA", ""}, "A/P LIMB|TAL & DIST SATARA||"},
+        {{"12 KATRA", "KARAD DT. SATARA", ""}, "12 KATRA|KARAD||"},
+        {{"12 KATRA", "KARAD", "SATARA DIST"}, "12 KATRA|KARAD||"},
+        {{"VILL SURAT", "SINNAR VIA NASHIK", ""}, "VILL SURAT|SINNAR VIA NASHIK||"},
+        {{"MOB 9411037123", "NERUL, NEW MUMBAI PIN-411 037", ""}, "MOB 9411037123|NERUL||Navi Mumbai"},
+        {{"5 SAI KRUPA", "AIROLI, NAVI MUMBAI 708", ""}, "5 SAI KRUPA|AIROLI||Navi Mumbai"},
         {{"5 SAI KRUPA", "NAGPUR(M.S.)", ""}, "5 SAI KRUPA|||Nagpur"},
         {{"C/O SHINDE M.S.", "MASUR", "A.P.TAL.KARAD"}, "C/O SHINDE M.S|MASUR|A.P.TAL.KARAD|"},
         {{"5 SAI KRUPA", "VASHI,NAVI-MUMBAI", ""}, "5 SAI KRUPA|VASHI||Navi Mumbai"},
