@@ -236,6 +236,18 @@ TEST_P(Schedules, WithAnotherTextAndDayNobodyGetsBoth)
                 ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hello M2", "919800000003 Hello M3"));
 }
 
+// The day that the new rule gives their messages is over, but theirs are still to come.
+TEST_P(Schedules, WhoWasToBeToldLaterIsToldAtOnceIfTheSmsAreToGoEarlier)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"RepeatMode", "W"}, {"Wednesday", true}});
+    PostSchedules(*db, screens);
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(12, 0)));
+    answers.yes = false;
+    Change({{"DeliveryBefore", 3}});
+    EXPECT_EQ(server.Delivered().size(), 6) << "the birthdays of the first three days of the year";
+    EXPECT_THAT(answers.said, IsEmpty());
+}
+
 TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
 {
     Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}, {"ConfirmBeforeScheduling", false}});
