@@ -263,6 +263,18 @@ TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
     EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(7));
 }
 
+TEST_P(Schedules, OneThatEndedBetweenItsRunsGoesOnWhereTheLastOneEnded)
+{
+    Save({{"DeliveryField", "Date"}, {"RepeatMode", "W"}, {"Wednesday", true}, {"ConfirmBeforeScheduling", false}});
+    CreateDueRuns(*db);
+    Change({{"EndMode", "O"}, {"EndOn", today.addDays(2)}});
+    const ClockAt nextRun(QDateTime(today.addDays(7), QTime(12, 0)));
+    CreateDueRuns(*db);
+    const ClockAt later(QDateTime(today.addDays(9), QTime(12, 0)));
+    Change({{"EndMode", "N"}});
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(9)) << "not only a week after the run that never was";
+}
+
 TEST_P(Schedules, OneThatSendsATemplateFollowsItsChanges)
 {
     Put(*db, "SMS", {{"SMSInternalNo", 900}, {"Name", "Mine"}, {"SMSGroupInternalNo", 2}, {"Message", "Hi {Name}"}});
