@@ -433,6 +433,20 @@ TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
                                                 "919800000002 Hello M2", "919800000002 Hi M2"));
 }
 
+TEST_P(Schedules, ResetNeverSendsAgainWhatHasComeAndWasDeletedFromTheHistory)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});    // The birthdays of the first three days of the year.
+    PostSchedules(*db, screens);
+    const ClockAt afterTheFirst(QDateTime(QDate(2027, 1, 1), QTime(12, 0)));
+    EntityModule history(*db, sms::SMSHistory());
+    history.FormShowRecord(db->Value("select SMSID from SMSQueue where MobileNo = '919800000001'"));
+    history.FormDelete();
+    Press(module->entity, "Rese&t", module->Set().Current(), screens);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered().filter("M1").size(), 1);
+    EXPECT_EQ(server.Delivered().filter("M3").size(), 2);
+}
+
 // A family with one mobile has two birthdays on one day. The gateway gives back only the second message.
 TEST_P(Schedules, ResetTellsTheMessagesToOneNumberApart)
 {
