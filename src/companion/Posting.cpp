@@ -30,17 +30,17 @@ void AddRun(Database& db, Row schedule)
 {
     const bool isFirst = !schedule.Has("NextExecOn");
     const QDate read = schedule.Date(isFirst ? "StartOn" : "NextExecOn"), due = isFirst ? FirstRunDay(schedule) : read;
+    const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
     // One that a Reset has taken back is never missed, and lists all days until the next one.
     const bool isAgain = db.Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :due",
                                 {{"key", schedule.Value("SMSScheduleID")}, {"due", due}});
-    const QDate next = due > Today() ? due : RunDayFrom(schedule, isAgain ? std::max(due.addDays(1), Today()) : due.addDays(1));
-    const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
+    const QDate next = due > Today() || isOver(due) ? due : RunDayFrom(schedule, isAgain ? std::max(due.addDays(1), Today()) : due.addDays(1));
     const Verdict verdict = isAgain ? Verdict{true} : Judge(schedule, due);
     db.Transaction([&] {
         const QSqlQuery moved = db.Run("update SMSSchedule set NextExecOn = :next, IsActive = :active where SMSScheduleID = :key and IsActive = 1 "
                                        "and coalesce(NextExecOn, StartOn) = :read",
                                        {{"next", next}, {"active", !isOver(next)}, {"key", schedule.Value("SMSScheduleID")}, {"read", read}});
-        if (moved.numRowsAffected() != 1 || isOver(due) || next == due) return;
+        if (moved.numRowsAffected() != 1 || next == due) return;
         db.Insert("SMSScheduleDetail",
                   {"SMSScheduleID", "SMSScheduleDetailID", "ExecOn", "FollowedOn", "IsActive", "Remark", "CreatedOn", "SQLStatement"},
                   {{schedule.Value("SMSScheduleID"), db.GetNextId("SMSScheduleDetail"), due, verdict.waits ? QVariant(next) : QVariant(),

@@ -41,8 +41,8 @@ sms::Message Scheduled(sms::Message message, Row run, const std::vector<NamedVal
     message.scheduleOn = {day.isValid() ? day.addDays(-run.Int("DeliveryBefore")) : execOn, hour};
     // A Reset may have made the run again after its day.
     const QDate last = std::max(execOn.addDays(run.Bit("ExecuteOnMiss") ? run.Int("MaxMissDays") : 0), run.Date("CreatedOn"));
-    // Who confirms a run after its day wants it to go.
-    message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") ? std::max(last, Today()) : last, hour};
+    // Who confirms a run after its day wants it to go. So does who has his SMS go earlier from now on, as long as what they tell of is to come.
+    message.lastDateToSchedule = {run.Bit("ConfirmBeforeScheduling") || day >= Today() ? std::max(last, Today()) : last, hour};
     QStringList subjects;
     for (const NamedValues& row : about) subjects << row.Text(occasion);
     message.subject = subjects.join('\n');

@@ -206,9 +206,10 @@ void Reset(Row schedule, Screens&)
             QString("All the SMS Scheduled on %1 will be deleted and SMS will again be scheduled for %2. Do you want to continue ?").arg(day, day)))
         return;
     const Values run{{"key", key}, {"day", execOn}};
-    const QString runsOfDay =
-        "SMSScheduleDetailID in (select SMSScheduleDetailID from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day)";
-    const sms::Cancelled result = sms::CancelScheduled(Db(), {runsOfDay, run});
+    // What has come and was deleted from the history since doesn't go again.
+    const QString ofDay = "SMSScheduleDetailID in (select SMSScheduleDetailID from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day) "
+                          "and (ReceivedOn is not null or ScheduleOn > :now)";
+    const sms::Cancelled result = sms::CancelScheduled(Db(), {ofDay, {run[0], run[1], {"now", Now()}}});
     Db().Transaction(
         [&] { Db().Run("update SMSScheduleDetail set FollowedOn = null where SMSScheduleID = :key and ExecOn = :day and IsActive = 0", run); });
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);

@@ -236,6 +236,18 @@ TEST_P(Schedules, WithAnotherTextAndDayNobodyGetsBoth)
                 ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hello M2", "919800000003 Hello M3"));
 }
 
+// The day that the new rule gives their messages is over, but theirs are still to come.
+TEST_P(Schedules, WhoWasToBeToldLaterIsToldAtOnceIfTheSmsAreToGoEarlier)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"RepeatMode", "W"}, {"Wednesday", true}});
+    PostSchedules(*db, screens);
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(12, 0)));
+    answers.yes = false;
+    Change({{"DeliveryBefore", 3}});
+    EXPECT_EQ(server.Delivered().size(), 6) << "the birthdays of the first three days of the year";
+    EXPECT_THAT(answers.said, IsEmpty());
+}
+
 TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
 {
     Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}, {"ConfirmBeforeScheduling", false}});
@@ -249,6 +261,18 @@ TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
         EXPECT_EQ(db->Int("select IsActive from SMSSchedule"), isActive);
     }
     EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(7));
+}
+
+TEST_P(Schedules, OneThatEndedBetweenItsRunsGoesOnWhereTheLastOneEnded)
+{
+    Save({{"DeliveryField", "Date"}, {"RepeatMode", "W"}, {"Wednesday", true}, {"ConfirmBeforeScheduling", false}});
+    CreateDueRuns(*db);
+    Change({{"EndMode", "O"}, {"EndOn", today.addDays(2)}});
+    const ClockAt nextRun(QDateTime(today.addDays(7), QTime(12, 0)));
+    CreateDueRuns(*db);
+    const ClockAt later(QDateTime(today.addDays(9), QTime(12, 0)));
+    Change({{"EndMode", "N"}});
+    EXPECT_EQ(db->Date("select NextExecOn from SMSSchedule"), today.addDays(9)) << "not only a week after the run that never was";
 }
 
 TEST_P(Schedules, OneThatSendsATemplateFollowsItsChanges)
@@ -407,6 +431,20 @@ TEST_P(Schedules, ResetNeverSendsAgainWhatTheGatewayKept)
     EXPECT_EQ(answers.said.count("Deleted Scheduled SMS 1/3. Do you want to reschedule for 30/12/2026 00:00:00"), 3);
     EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1", "919800000002 Hi M2", "919800000003 Hi M3", "919800000002 Hi M2",
                                                 "919800000002 Hello M2", "919800000002 Hi M2"));
+}
+
+TEST_P(Schedules, ResetNeverSendsAgainWhatHasComeAndWasDeletedFromTheHistory)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});    // The birthdays of the first three days of the year.
+    PostSchedules(*db, screens);
+    const ClockAt afterTheFirst(QDateTime(QDate(2027, 1, 1), QTime(12, 0)));
+    EntityModule history(*db, sms::SMSHistory());
+    history.FormShowRecord(db->Value("select SMSID from SMSQueue where MobileNo = '919800000001'"));
+    history.FormDelete();
+    Press(module->entity, "Rese&t", module->Set().Current(), screens);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered().filter("M1").size(), 1);
+    EXPECT_EQ(server.Delivered().filter("M3").size(), 2);
 }
 
 // A family with one mobile has two birthdays on one day. The gateway gives back only the second message.
