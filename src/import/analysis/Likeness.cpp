@@ -68,7 +68,7 @@ QString BareName(const QString& name)
 {
     static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b");
     const QString plain = name.endsWith(']') ? name : WithoutNumber(name);
-    return WithoutSalutations(plain.toUpper().remove('\'')).remove(respect);
+    return WithoutSalutations(plain.toUpper().remove('\'')).remove(respect).replace('.', ' ').simplified();
 }
 
 QString CapitaliseWords(QString text)

@@ -106,7 +106,7 @@ bool HasSameEnds(const QString& name, const QString& other)
 // R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL.
 bool MayBeOneName(const QString& name, const QString& other)
 {
-    const auto wordsOf = [](const QString& of) { return BareName(of).replace('.', ' ').split(' ', Qt::SkipEmptyParts); };
+    const auto wordsOf = [](const QString& of) { return BareName(of).split(' '); };
     const auto surnameLast = [](QStringList words) { return words.mid(1) + words.mid(0, 1); };
     const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
     const auto fits = [&](const QStringList& a, const QStringList& b) {
