@@ -64,7 +64,8 @@ bool IsNoState(const QString& before, const QString& rest)
 // In TAL SATARA and VIA NASHIK the name is not that of the client's town. `before` goes before the name.
 bool IsOfRegion(const QString& before)
 {
-    static const QRegularExpression region("\\b(TAL|TALUKA?|TQ|TA|TEH|TEHSIL|VIA|NEAR|NR|VILL|VILLAGE|MOH|MOHALLA)\\W*(AND\\W*)?$");
+    static const QRegularExpression region("\\b(TAL|TALUKA?|TQ|TA|TEH|TEHSIL|VIA|NEAR|NR|VILL|VILLAGE|MOH|MOHALLA)[^\\w,]*"
+                                           "((AND|PO|P\\.O|POST|PS)[^\\w,]*)*$");
     return before.toUpper().contains(region);
 }
 
@@ -149,10 +150,10 @@ QString Keywords::RemoveUnwantedCharacters(QString text) const
 
 // ---- addresses
 
-// DIST SATARA is not the city of that name, nor is DIST-SATARA or SATARA DIST.
+// DIST SATARA is not the city of that name, nor is DIST-SATARA or SATARA (DIST).
 bool Keywords::IsDistrict(const QString& line, qsizetype at, qsizetype size) const
 {
-    const QString before = TrimUnwantedCharacters(line.left(at)), behind = TrimUnwantedCharacters(line.mid(at + size));
+    const QString before = TrimUnwantedCharacters(line.left(at)), behind = OnlyLetters(line.mid(at + size));
     return std::ranges::any_of(Of('I'), [&](const Rule& rule) {
         return behind == rule.keyword || IndexOfWord(before, rule.keyword, before.size() - rule.keyword.size()) >= 0;
     });
@@ -192,7 +193,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
         if (at < 0) continue;
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
-        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && IsOfRegion(upper.left(at)))) continue;
+        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
         qsizetype behind = at + rule.keyword.size();
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
@@ -224,7 +225,8 @@ void Keywords::ExtractCityDistrictState(Address& address) const
         for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line)
             *value = ExtractAddressKeyword(**line, type, Anywhere, hasPin);
     }
-    static const QRegularExpression leftOver("\\(\\W*\\)");    // of BHOPAL (M.P.)
+    // Of BHOPAL (M.P.), INDIA.
+    static const QRegularExpression leftOver("\\(\\W*\\)|[\\s,.:-]+$|^\\W*INDIA\\W*$", QRegularExpression::CaseInsensitiveOption);
     for (QString* line : lines) *line = TrimUnwantedCharacters(line->remove(leftOver));
 }
 
