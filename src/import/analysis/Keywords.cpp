@@ -69,6 +69,13 @@ bool IsOfRegion(const QString& before)
     return before.toUpper().contains(region);
 }
 
+// S/O RAVI M.S has initials there, and no state.
+bool EndsInAPerson(const QString& before)
+{
+    static const QRegularExpression person("^\\W*[CDSW]/O\\b[^,]*$");
+    return before.contains(person);
+}
+
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -194,6 +201,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         if (at < 0) continue;
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
         if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
+        if (type == 'T' && rule.keyword.contains('.') && EndsInAPerson(upper.left(at))) continue;
         qsizetype behind = at + rule.keyword.size();
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();

@@ -182,6 +182,7 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"12 KATRA", "KARAD", "SATARA DIST"}, "12 KATRA|KARAD||"},
         {{"MELUR (TK), MADURAI (DT)", "TAMILNADU, INDIA", ""}, "MELUR (TK)|||"},
         {{"VILL SURAT", "SINNAR VIA NASHIK", ""}, "VILL SURAT|SINNAR VIA NASHIK||"},
+        {{"S/O RAVI M.S", "MOH KATRA", "BHOPAL M.P."}, "S/O RAVI M.S|MOH KATRA||Bhopal"},
         {{"VILL & POST PATNA", "DISTT. ETAH", ""}, "VILL & POST PATNA|DISTT. ETAH||"},
         {{"MOB 9411037123", "NERUL, NEW MUMBAI PIN-411 037", ""}, "MOB 9411037123|NERUL||Navi Mumbai"},
         {{"5 SAI KRUPA", "AIROLI, NAVI MUMBAI 708", ""}, "5 SAI KRUPA|AIROLI||Navi Mumbai"},
