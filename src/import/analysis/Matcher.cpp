@@ -96,6 +96,9 @@ bool AreOfTwins(const QString& name, const QString& other)
 }
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
+QStringList SurnameLast(const QStringList& words) { return words.mid(1) + words.mid(0, 1); }
+QString GivenFirst(const QString& name) { return SurnameLast(BareName(name).split(' ')).join(' '); }
+
 // Some lines have the middle name, others its first letter or nothing.
 bool HasSameEnds(const QString& name, const QString& other)
 {
@@ -103,17 +106,16 @@ bool HasSameEnds(const QString& name, const QString& other)
     return ends(BareName(name)) == ends(BareName(other));
 }
 
-// R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL.
-bool MayBeOneName(const QString& name, const QString& other)
+// R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL. Where surnames come first, PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife.
+bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
 {
-    const auto wordsOf = [](const QString& of) { return BareName(of).split(' '); };
-    const auto surnameLast = [](QStringList words) { return words.mid(1) + words.mid(0, 1); };
     const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
     const auto fits = [&](const QStringList& a, const QStringList& b) {
         return a.last() == b.last() && a.last().size() > 1 && isWord(a[0], b[0]) && (std::min(a.size(), b.size()) == 2 || isWord(a[1], b[1]));
     };
-    const QStringList its = wordsOf(name), others = wordsOf(other);
-    return std::min(its.size(), others.size()) > 1 && (fits(its, others) || fits(surnameLast(its), others) || fits(its, surnameLast(others)));
+    const QStringList its = BareName(name).split(' '), others = BareName(other).split(' ');
+    return std::min(its.size(), others.size()) > 1 && ((surnameFirst ? fits(SurnameLast(its), SurnameLast(others)) : fits(its, others)) ||
+                                                       fits(SurnameLast(its), others) || fits(its, SurnameLast(others)));
 }
 
 bool SoundsAlike(const QString& name, const QString& other)
@@ -259,7 +261,7 @@ bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
     if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
     CleanRecord(record);
     const auto isHe = [name = BareName(stored.holderName)](const QString& other) {
-        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other) || SoundsAlike(name, other);
+        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
     };
     return !stored.holderName.isEmpty() && !isHe(record.holder) && !isHe(record.proposer);
 }
@@ -353,7 +355,7 @@ int Matcher::FamilyIn(Home home)
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
     const auto isHe = [&](const WorkMember& member) {
-        return member.BirthDate == record.DOB && (MayBeOneName(member.Name, record.holder) || SoundsAlike(member.Name, record.holder));
+        return member.BirthDate == record.DOB && (MayBeOneName(member.Name, record.holder, false) || SoundsAlike(member.Name, record.holder));
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     const auto isStored = [&](const QString& bare) {
@@ -575,12 +577,13 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const bool isChild = !person.parent.isEmpty();
     enum Likeness { Other, Fits, Same };
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
-        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(member.Name, name);
-        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(member.Name, name)))))
-            return Other;
-        if (hasBirthDate && (hasSameEnds || SoundsAlike(member.Name, name))) return Same;
+        const QString its = surnameFirst ? GivenFirst(member.Name) : member.Name, other = surnameFirst ? GivenFirst(name) : name;
+        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
+        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
+        if (hasBirthDate && (hasSameEnds || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
-        return MayBeOneName(member.Name, name) && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
+        const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);
+        return mayBeHe && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     int row = none, fitting = 0;

@@ -378,6 +378,14 @@ TEST_F(Matching, SurnamesMayStandFirst)
             if (first) lines.back().holder += QChar('A' + i / 2);
         }
         EXPECT_EQ(Read(lines).families.size(), 2u) << first;
+        if (!first) continue;
+        lines.push_back({.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {1967, 1, 1}});
+        for (const char* twin : {"PATIL RAHUL RAMESH", "PATIL ROHIT RAMESH"})
+            lines.push_back({.holder = "PATIL RAMESH PR", .add1 = twin, .add2 = "12 SAI KRUPA", .birth = child});
+        lines.push_back({.holder = "PATIL RAMESH TUKARAM", .add1 = "12 SAI KRUPA"});
+        const WorkBook book = Read(lines);
+        EXPECT_EQ(book.policies[31].proposer, book.policies[33].holder) << "not his wife";
+        EXPECT_NE(book.policies[31].holder, book.policies[32].holder);
     }
 }
 
