@@ -308,12 +308,13 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
     }
     bool found = TakeMarkerFromHolder(holder, proposer, firstLine);
     bool lineUsed = found && holder == firstLine;
-    if (proposer.trimmed().isEmpty()) {
+    const bool isInLine = proposer.trimmed().isEmpty();
+    if (isInLine) {
         proposer = firstLine;
         lineUsed = true;
     }
     found = found || TakeMarker(proposer) || FirstIn(proposer, 'L');    // SUNIL P PATIL PR has a marker and an initial.
-    if (!found || IsAddress(proposer)) {
+    if (!found || (isInLine && IsAddress(proposer))) {                  // KALI PADA DAS has the name of a hamlet.
         proposer.clear();
         lineUsed = false;
     }

@@ -79,6 +79,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"SUNIL P", "12 MG ROAD", "SUNIL P||12 MG ROAD"},
                                                                    {"SUNIL P", "GANDHI NAGAR", "SUNIL P||GANDHI NAGAR"},
                                                                    {"SUNIL P PATIL PR", "MASTER RAJU", "RAJU|SUNIL P PATIL|"},
+                                                                   {"KALI PADA DAS PR", "MASTER RAJU", "RAJU|KALI PADA DAS|"},
                                                                    {"RAJU", "SUNIL P PATIL PR", "RAJU|SUNIL P PATIL|"},
                                                                    {"RAJU", "SUNIL P PATIL (PR)", "RAJU|SUNIL P PATIL|"},
                                                                    {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
