@@ -197,9 +197,7 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
     const Entry former = entries.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
-    for (Entry& e : later)    // What he has entered in this line is about the record that it names now.
-        if (const qsizetype name = e.row == entry.row ? ColumnsOfNames(e.row, e.column).indexOf(entry.column) : -1; name >= 0)
-            e.names[name] = entry.value;
+    NameAnew(later, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import, the top-ups of a presentation.
     if (isBack && !entity.HasRecord()) {
@@ -305,17 +303,27 @@ Row EntityModule::Typing::ChosenLine(Row row, const QString& column) const
     return lines && lines->IsLines() ? lines->set->Find({{stored->refColumn, row.Value(column)}}) : Row();
 }
 
+// What he has entered in the line of `entry` is about the record that it names now.
+void EntityModule::Typing::NameAnew(std::vector<Entry>& later, const Entry& entry) const
+{
+    for (Entry& e : later)
+        if (const qsizetype name = e.row == entry.row ? ColumnsOfNames(e.row, e.column).indexOf(entry.column) : -1; name >= 0)
+            e.names[name] = entry.value;
+}
+
 // False: something of it can't be entered any more.
-bool EntityModule::Typing::EnterAnew(const std::vector<Entry>& again)
+bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
 {
     const QScopedValueRollback anew(repeats, true);
     const AskedBefore silent(answers, true);
     bool isWhole = true;
-    for (Entry entry : again) {
+    for (Entry& entry : again) {
         const bool isLine = entry.column.isEmpty(), comes = isLine && entry.value.toBool();
         entry.row = LineOf(entry);
-        if (entry.chosen && !entry.chosen.IsStale() && !entry.chosen.IsRemoved())
+        if (entry.row && entry.chosen && !entry.chosen.IsStale() && !entry.chosen.IsRemoved()) {
             entry.value = entry.chosen.Value(entry.set->Stored(entry.set->ColumnIndex(entry.column))->refColumn);
+            NameAnew(again, entry);
+        }
         isWhole &= entry.row && !entry.row.IsStale() && (isLine ? entry.row.IsRemoved() == comes : CanEnter(entry)) && Try([&] {
                        if (comes)
                            entry.row.In().AddAnew(entry.row);

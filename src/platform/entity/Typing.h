@@ -47,7 +47,8 @@ private:
     QVariantList NamesOf(Row row, const QString& butNot) const;
     Row LineOf(const entity::Entry& entry) const;
     Row ChosenLine(Row row, const QString& column) const;
-    bool EnterAnew(const std::vector<entity::Entry>& again);
+    void NameAnew(std::vector<entity::Entry>& later, const entity::Entry& entry) const;
+    bool EnterAnew(std::vector<entity::Entry> again);
     bool CanEnter(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;
     void LeaveFound(Row row, const QString& column);

@@ -407,6 +407,28 @@ TEST_P(Planning, APlannerKeepsTheRetirementGoalChosenWhenAnotherLineIsPutRight)
     EXPECT_EQ(chosen().Text("GoalName"), "Garden") << "a second new one";
 }
 
+TEST_P(Planning, ACombinationKeepsThePlanOfANewGoalWhenAnotherFieldIsPutRight)
+{
+    EntityModule mix(*db, planning::PlanMix());
+    mix.FormRefresh();
+    const Row header = mix.Set().Current();
+    header["Name"] = "Goals";
+    header["Category"] = "Own";
+    header["MultiPlanTemplate"] = true;
+    header["BasedOn"] = "N";
+    header["GivePlanTo"] = "H";
+    AddRow(mix.Set("PlanMixDetail"), {{"PlanInternalNo", 814}, {"Relationship", "H"}});
+    mix.FormSave();
+    const Row stored = mix.Set().Current();
+    stored["Category"] = "Chidl";
+    const Row goal = AddRow(mix.Set("PlanMixNeed"), {{"GoalName", "College"}, {"Relationship", "H"}, {"RequiredAtAge", 50}});
+    AddRow(mix.Set("PlanMixNeedDetail"), {{"PlanMixNeedInternalNo", goal.Value("PlanMixNeedInternalNo")}, {"PlanInternalNo", 814}});
+    stored["Category"] = "Child";
+    const Row pair = mix.Set("PlanMixNeedDetail").At(0);
+    EXPECT_EQ(pair.Value("PlanMixNeedInternalNo"), mix.Set("PlanMixNeed").At(0).Value("PlanMixNeedInternalNo"));
+    EXPECT_EQ(pair.Int("PlanInternalNo"), 814);
+}
+
 TEST_P(Planning, AMixIsSavedOnlyWithSharesThatFitItsType)
 {
     const char* percent = "PremiumAllocationPercentage";
