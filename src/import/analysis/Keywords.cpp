@@ -69,13 +69,6 @@ bool IsOfRegion(const QString& before)
     return before.toUpper().contains(region);
 }
 
-// S/O RAVI M.S has initials there, and no state.
-bool EndsInAPerson(const QString& before)
-{
-    static const QRegularExpression person("^\\W*[CDSW]/O\\b[^,]*$");
-    return before.contains(person);
-}
-
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -201,12 +194,11 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         if (at < 0) continue;
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
         if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
-        if (type == 'T' && rule.keyword.contains('.') && EndsInAPerson(upper.left(at))) continue;
         qsizetype behind = at + rule.keyword.size();
+        if (type == 'T' && rule.keyword.contains('.') && IsNoState(upper.left(at), upper.sliced(behind))) continue;
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
-        if (type == 'T' && IsNoState(upper.left(at), rest)) continue;
         if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !isDistrict && IsOfHouse(rest))) continue;
         const QString whole = line;
         line.remove(at, behind - at + (hasPin && type == 'C' ? zone.match(rest).capturedLength() : 0));

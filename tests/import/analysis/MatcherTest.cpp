@@ -188,6 +188,7 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"MOB 9411037123", "NERUL, NEW MUMBAI PIN-411 037", ""}, "MOB 9411037123|NERUL||Navi Mumbai"},
         {{"5 SAI KRUPA", "AIROLI, NAVI MUMBAI 708", ""}, "5 SAI KRUPA|AIROLI||Navi Mumbai"},
         {{"5 SAI KRUPA", "NAGPUR(M.S.)", ""}, "5 SAI KRUPA|||Nagpur"},
+        {{"S/O RAM LAL LONI U.P.", "", ""}, "S/O RAM LAL LONI|||"},
         {{"C/O SHINDE M.S.", "MASUR", "A.P.TAL.KARAD"}, "C/O SHINDE M.S|MASUR|A.P.TAL.KARAD|"},
         {{"5 SAI KRUPA", "VASHI,NAVI-MUMBAI", ""}, "5 SAI KRUPA|VASHI||Navi Mumbai"},
         {{"5 SAI KRUPA", "PANAJI GOA", ""}, "5 SAI KRUPA|||Panaji"},
