@@ -2,6 +2,7 @@
 #include "companion/KeepingGateway.h"
 #include "companion/Posting.h"
 #include "companion/Schedule.h"
+#include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -10,11 +11,11 @@
 #include "support/TestDatabase.h"
 #include <random>
 
-// An office of twelve couples. Each morning something happens in the book, the companion posts the schedules at half past nine, and at ten the
-// gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded fifteen days before, a loan
-// with interest every half-year, of which he is reminded a week before, and another policy that matures, of which he hears a month before.
-// SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that.
-// Where SEED % 3 is 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
+// An office of twelve couples. Each morning, and on some evenings, something happens in the book. The companion posts the schedules at half past
+// nine, and at ten the gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded fifteen
+// days before, a loan with interest every half-year, of which he is reminded a week before, and another policy that matures, of which he hears a
+// month before. SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that. Where SEED % 3 is
+// 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
 class YearOfSchedules : public DatabaseTest {
 protected:
     static constexpr int clients = 24;
@@ -31,7 +32,7 @@ protected:
                                                   {'L', {"L", 5, "DueDate", 7}},     // interest on loans
                                                   {'C', {"C", 4, "MaturityDate", 30}}};
     static inline const QString kinds = "WAPLC";
-    static bool IsWish(QChar kind) { return all.at(kind).daysBefore == 0; }
+    static bool IsWish(QChar kind) { return kind == 'W' || kind == 'A'; }
     bool IsConfirmed(QChar kind) const { return confirms && kind == 'P'; }
 
     YearOfSchedules()
@@ -94,6 +95,7 @@ protected:
                  {"LastUnPaidPremium", matures}});
         }
         for (const QChar kind : kinds) {
+            daysBefore[kind] = all.at(kind).daysBefore;
             Put(*db, "SMS", {{"SMSInternalNo", TemplateOf(kind)}, {"Name", QString(kind)}, {"SMSGroupInternalNo", 2}});
             Enter(kind);
         }
@@ -109,14 +111,19 @@ protected:
         for (const auto& [column, value] : values) module.Set().Current().Set(column, value);
         module.FormSave();
         if (schedules[kind]) module.entity.saved(module.Set().Current());
-        if (kind == 'P' && (!schedules[kind] || !module.Set().Current().Bit("IsActive"))) unconfirmed.clear();    // What waited went with it.
-        schedules[kind] = module.Key().toInt();
-        isOn[kind] = module.Set().Current().Bit("IsActive");
+        const bool isNew = !std::exchange(schedules[kind], module.Key().toInt());
+        isOn[kind] = module.Set().Current().Bit("IsActive") || HasEnded(kind);
+        if (isNew || !isOn[kind]) toTell[kind].clear();    // What waited went with it.
     }
     Values Text(QChar kind)
     {
         return {{"SMSMessage",
                  kind + QString::number(++version) + " {MemberInternalNo}" + (IsWish(kind) ? QString() : QString(" {%1}").arg(all.at(kind).date))}};
+    }
+    bool HasEnded(QChar kind)    // The messages of its last run still go.
+    {
+        return db->Int("select count(*) from SMSSchedule where SMSScheduleID = :key and EndMode = 'O' and EndOn < NextExecOn",
+                       {{"key", schedules[kind]}});
     }
     static int TemplateOf(QChar kind) { return 900 + kind.unicode(); }
     void EditTemplate(QChar kind)
@@ -143,7 +150,7 @@ protected:
                           {"Type", all.at(kind).type},
                           {"SQLStatementID", all.at(kind).list},
                           {"DeliveryField", all.at(kind).date},
-                          {"DeliveryBefore", all.at(kind).daysBefore},
+                          {"DeliveryBefore", daysBefore[kind]},
                           {"ConfirmBeforeScheduling", IsConfirmed(kind)},
                           {"ExecuteOnMiss", standsStill},
                           {"MaxMissDays", mostDaysLate},
@@ -153,10 +160,17 @@ protected:
     void HappensInTheBook()
     {
         const int member = 1 + Random(clients);
+        if (deleted.contains(member)) return;
         const Values key{{"member", member}, {"today", today}};
         const QString due = " where PremiumDueInternalNo = (select min(PremiumDueInternalNo) from PremiumDue where PolicyPropInternalNo = :member "
                             "and DueDate > :today and AdjustAmount ";
-        switch (Random(12)) {
+        switch (Random(13)) {
+        case 12:
+            if (deleted.size() > 3 || dead.contains(member)) break;    // Nobody would know any more who is a widow.
+            Note(QString("%1 is deleted").arg(member));
+            deleted << member;
+            for (const int policy : {member, 200 + member}) ledger::spdPolicyProposal(*db, policy);
+            return ledger::spdMember(*db, member);
         case 8:
             Note(QString("%1 pays interest").arg(member));
             db->Run(
@@ -211,14 +225,30 @@ protected:
     void Switch(QChar kind)
     {
         Note(kind + QString(isOn[kind] ? " is switched off" : " is switched on"));
-        Edit(kind, {{"IsActive", !isOn[kind]}});
+        Edit(kind, {{"IsActive", !isOn[kind]}, {"EndMode", "N"}});
     }
     void HappensToASchedule()
     {
         const QChar kind = kinds[Random(int(kinds.size()))];
         if (!begun.contains(kind)) return;    // Another rule before the first run may leave days out.
         if (!isOn[kind]) return Switch(kind);
-        switch (Random(9)) {
+        if (HasEnded(kind)) {
+            Note(kind + QString(" goes on after its end"));
+            return Edit(kind, {{"EndMode", "N"}});
+        }
+        switch (Random(11)) {
+        case 10: {
+            const QDate end = today.addDays(Random(30));
+            Note(kind + QString(" is to end on ") + end.toString("d MMM"));
+            return Edit(kind, {{"EndMode", "O"}, {"EndOn", end}});
+        }
+        case 9: {
+            const int before = daysBefore[kind], now = all.at(kind).daysBefore + (IsWish(kind) ? 0 : Random(20));
+            Note(kind + QString(" goes %1 days before").arg(now));
+            for (int days = before; days < now; ++days) toTell[kind] << today.addDays(days);
+            daysBefore[kind] = now;
+            return Edit(kind, {{"DeliveryBefore", now}});
+        }
         case 8: {
             Note(kind + QString(" is reset"));
             EntityModule module(*db, companion::SMSSchedule());
@@ -237,6 +267,7 @@ protected:
         case 3:
         case 4: return Switch(kind);
         case 5: {
+            if (Now().time().hour() > 12) return;    // The new one would tell again what has come today.
             Note(kind + QString(" is deleted and entered again"));
             EntityModule module(*db, companion::SMSSchedule());
             module.FormShowRecord(schedules[kind]);
@@ -245,6 +276,7 @@ protected:
             if (!answers.said.filter("could not be withdrawn").isEmpty())
                 for (const auto& [id, sms] : gateway.waiting)
                     if (sms.text.startsWith(kind)) gateway.kept << sms.number + ' ' + sms.text;
+            told.removeIf([&](const QString& once) { return once.startsWith(kind); });    // The new one doesn't know.
             return Enter(kind);
         }
         default: {
@@ -268,7 +300,7 @@ protected:
     QList<QDate> OccasionsOf(QChar kind, int member)
     {
         const int spouse = member % 2 ? member + 1 : member - 1;
-        if (dead.contains(member) || (kind == 'A' && dead.contains(spouse))) return {};
+        if (dead.contains(member) || deleted.contains(member) || (kind == 'A' && dead.contains(spouse))) return {};
         if (IsWish(kind))
             return {BirthdayInYear(today.year(), db->Date(kind == 'W' ? "select ActualBirthDate from Member where MemberInternalNo = :key"
                                                                       : "select WeddingAnniversary from Client where MemberInternalNo = :key",
@@ -295,21 +327,22 @@ protected:
         const bool isLate = standsStill && IsWish(kind) && !occasions.isEmpty() && occasions[0] < today && occasions[0].addDays(longest) >= today;
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
-        if (away && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
+        if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
         EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
         const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
         told << once;
+        ++arrived;
     }
 
     void NobodyIsLeftOut()
     {
-        if (isOn['P']) unconfirmed << today;
         for (const QChar kind : kinds) {
-            if (!isOn[kind] || (IsConfirmed(kind) && !screens.fill)) continue;
-            for (const QDate run : IsConfirmed(kind) ? std::exchange(unconfirmed, {}) : QList{today})
+            if (!isOn[kind] || HasEnded(kind)) continue;
+            toTell[kind] << today.addDays(daysBefore[kind]);
+            if (IsConfirmed(kind) && !screens.fill) continue;
+            for (const QDate day : std::exchange(toTell[kind], {}))
                 for (int member = 1; member <= clients; ++member) {
-                    const QDate day = run.addDays(all.at(kind).daysBefore);
                     const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
                     EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
                         << qPrintable("missing: " + once);
@@ -317,7 +350,8 @@ protected:
         }
     }
 
-    QList<QDate> unconfirmed;            // days whose reminders of premiums may still wait
+    std::map<QChar, QList<QDate>> toTell;    // Days of premiums and the like whose messages may still wait for the user, or for the next posting.
+    std::map<QChar, int> daysBefore;
     static constexpr int longest = 5;    // days of standstill
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
     const int mostDaysLate = standsStill ? 10 : 0;
@@ -335,8 +369,8 @@ protected:
     std::map<QChar, int> schedules;
     std::map<QChar, bool> isOn;
     QSet<QChar> begun;    // Those that have run since they were entered.
-    int version = 0;
-    QSet<int> dead;
+    int version = 0, arrived = 0;
+    QSet<int> dead, deleted;
     QSet<QString> told, excused;
     QStringList log;
 };
@@ -347,6 +381,8 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
     for (; today < start.addYears(1) && !HasFailure(); today = today.addDays(1)) {
         const ClockAt morning(QDateTime(today, QTime(9, 0)));
         gateway.refuses = Random(10) == 0;
+        gateway.hasFailed = Random(25) == 0;    // It can't be reached on this day.
+        sms::SetSetting("SMSHost24x7", gateway.hasFailed ? HttpServer::DeadHost() : gateway.Host());
         gateway.losesNext = Random(20) == 0;
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
@@ -370,8 +406,18 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         for (const KeepingGateway::Sms& sms : gateway.Deliver(QDateTime(today, QTime(10, 0)))) Arrives(sms);
         const bool hasFailed = std::exchange(gateway.hasFailed, false);
         if (!hasFailed && !away) NobodyIsLeftOut();
-        if (hasFailed && !away && screens.fill) unconfirmed.clear();    // What was confirmed goes a day late, and that the user doesn't want.
+        if (hasFailed && !away)    // What was posted goes a day late, and that the user doesn't want.
+            for (const QChar kind : kinds)
+                if (!IsConfirmed(kind) || screens.fill) toTell[kind].clear();
+        if (away || hasFailed || Random(5)) continue;
+        const ClockAt evening(QDateTime(today, QTime(18, 0)));
+        HappensInTheBook();
+        if (Random(3) == 0) HappensToASchedule();
+        companion::PostSchedules(*db, screens).Tell({});
+        for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
+        for (const KeepingGateway::Sms& sms : gateway.Deliver(Now())) Arrives(sms);
+        gateway.hasFailed = false;
     }
-    EXPECT_GT(told.size(), 30);
+    EXPECT_GT(arrived, 30);
     if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));
 }
