@@ -34,14 +34,14 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
 const QString ofStreets = "ROAD|STREET|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
                           "BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK";
 
-// And not a second name, though the letter P may stand in either. RD PATIL is a name, and MAIN RD is none.
+// And not a second name, though the letter P may stand in either. RD PATIL and KALI PADA DAS are names, MAIN RD and GHOSH PARA are none.
 bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
         "\\d|^\\W*[CSDW]/O\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets +
-            "|NEAR|OPP|OPPOSITE|BEHIND|AT|PO|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|"
+            "|NEAR|NR|OPP|OPPOSITE|BEHIND|AT|PO|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|"
             "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|MANDIR|MASJID|STATION|STAND|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|ESTATE|PARK|GARDENS?|"
-            "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PADA|PARA|TOLA|MANZIL|NILAYAM|ILLAM|VEEDU|PARAMBIL|"
+            "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PA[DR]A(?! \\w)|TOLA|MANZIL|NILAYAM|ILLAM|VEEDU|PARAMBIL|"
             "SALAI|THERU|VEETHI|VEEDHI|AGRAHARAM|A/P)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
@@ -61,10 +61,10 @@ bool IsNoState(const QString& before, const QString& rest)
     return before.contains(name) || rest.contains(taluka);
 }
 
-// In TAL SATARA and VIA NASHIK the name is not that of the client's town. `before` goes before the name.
+// In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
 bool IsOfRegion(const QString& before)
 {
-    static const QRegularExpression region("\\b(TAL|TALUKA?|TQ|TA|TEH|TEHSIL|VIA|NEAR|NR|VILL|VILLAGE|MOH|MOHALLA)[^\\w,]*"
+    static const QRegularExpression region("\\b(TAL|TALUKA?|TQ|TA|TEH|TEHSIL|VIA|NEAR|NR|VILL|VILLAGE|MOH|MOHALLA|BANK OF)[^\\w,]*"
                                            "((AND|PO|P\\.O|POST|PS)[^\\w,]*)*$");
     return before.toUpper().contains(region);
 }
