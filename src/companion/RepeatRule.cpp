@@ -76,6 +76,12 @@ QDate RunDayFrom(Row schedule, QDate day)
     return run;
 }
 
+bool HadRun(Database& db, Row schedule, QDate day)
+{
+    return db.Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day",
+                  {{"key", schedule.Value("SMSScheduleID")}, {"day", day}});
+}
+
 int DaysToNextRun(Row schedule, QDate run) { return FaultOfRule(schedule).isEmpty() ? int(run.daysTo(RunDayFrom(schedule, run.addDays(1)))) : 1; }
 
 int DaysListed(Row schedule, int daily, int daysToNextRun) { return std::max(daily, schedule.Int("DeliveryBefore")) + daysToNextRun - 1; }

@@ -106,7 +106,8 @@ void NoteWhoseText(Row row)
 
 QString FullText(Row row) { return sms::Signed(row.Text("SMSMessage")); }
 
-// The runs that were made cover the days up to the next one. A new rule begins by then, whatever its own days are, so that it leaves none out.
+// The runs that were made cover the days up to the next one. A new rule begins by then, whatever its own days are, so that it leaves none out. A run
+// that a Reset has taken back is still made first.
 void AdjustRuns(Row row)
 {
     if (row.IsNew() || !row.Has("StartOn")) return;
@@ -116,7 +117,8 @@ void AdjustRuns(Row row)
     }
     const auto changed = [row](const QString& column) { return row.Changed(column); };
     if (std::ranges::none_of(RuleColumns() + QStringList{"IsActive", "EndMode", "EndOn"}, changed)) return;
-    const QDate planned = row.Date("NextExecOn"), uncovered = std::max(planned, Today()), from = Today().addDays(planned > Today());
+    const QDate planned = row.Date("NextExecOn"), from = Today().addDays(planned > Today()),
+                uncovered = !row.Changed("IsActive") && HadRun(Db(), row, planned) ? planned : std::max(planned, Today());
     const QDate next = row.Date("StartOn") > uncovered ? FirstRunDay(row) : std::min(uncovered, RunDayFrom(row, from));
     const bool hadEnded = !row.Before("IsActive").toBool() && IsOver(row.Before("EndMode"), row.Before("EndOn"), planned),
                isOver = IsOver(row.Value("EndMode"), row.Value("EndOn"), next), isStopped = row.Changed("IsActive") && !row.Bit("IsActive");

@@ -406,6 +406,7 @@ TEST_P(Schedules, ResetOnALaterDayLeavesNobodyOut)
         const ClockAt later(QDateTime(today.addDays(8), QTime(12, 0)));
         module->FormShowRecord(module->Key());
         Press(module->entity, "Rese&t", module->Set().Current(), screens);
+        Change({{"StartOn", today.addDays(-7)}});    // The run is made again all the same.
         PostSchedules(*db, screens);
         EXPECT_EQ(server.Delivered().size() - before, 2 + toldAgain) << ends;
         module->FormDelete();
