@@ -214,9 +214,10 @@ void Keywords::ExtractCityDistrictState(Address& address) const
 {
     const std::vector<QString*> lines{&address.Add1, &address.Add2, &address.Add3};
     // The PIN code has its own place. It is no part of a telephone number.
-    const QRegularExpression pin("(\\bPIN\\W*(CODE\\W*)?(NO\\W*)?)?(?<!\\d)" + address.Zip.left(3) + "\\W{0,3}" + address.Zip.mid(3) + "(?!\\d)",
+    const QString digits = KeepDigits(address.Zip);
+    const QRegularExpression pin("(\\bPIN\\W*(CODE\\W*)?(NO\\W*)?)?(?<!\\d)" + digits.left(3) + "\\W{0,3}" + digits.mid(3) + "(?!\\d)",
                                  QRegularExpression::CaseInsensitiveOption);
-    const bool hasPin = address.Zip.size() == 6;
+    const bool hasPin = digits.size() == 6;
     for (QString* line : lines)
         if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {

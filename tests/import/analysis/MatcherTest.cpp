@@ -209,6 +209,11 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         keywords.ExtractCityDistrictState(a);
         EXPECT_EQ((QStringList{a.Add1, a.Add2, a.Add3, a.City}.join('|')), expected);
     }
+    for (const auto& [pin, line] : {std::pair{"411 037", "KOTHRUD"}, {"......", "KOTHRUD 411037"}}) {    // Where none is known, a file may have dots.
+        Address a{.Add1 = "12 M G ROAD", .Add2 = "KOTHRUD 411037", .Zip = pin};
+        keywords.ExtractCityDistrictState(a);
+        EXPECT_EQ(a.Add1 + '|' + a.Add2, QString("12 M G ROAD|") + line);
+    }
 }
 
 TEST_F(Matching, GroupsPeople)
