@@ -39,6 +39,8 @@ TEST(NewsletterOfEveryPlan, HasNoEmptySectionAndNoPremiumOfNothing)
         EXPECT_NE(PrintedColumn(report.body, "Annual Premium").value(0), "");
         EXPECT_EQ(PrintedColumn(report.body, "LIC").value(0), PrintedColumn(report.body, "Risk Cover|Normal").isEmpty() ? "No" : "Yes");
         EXPECT_EQ(SectionsOf(report).contains("srpDescription135"), number == 135);
+        const QString promise = db->Value("select Description from PlanDescription where PlanInternalNo = :plan", {{"plan", number}}).toString();
+        EXPECT_FALSE(promise.contains("pays an amount at the end") && PrintedColumn(report.body, "Maturity Amount").isEmpty());
         EXPECT_EQ(PrintedColumn(report.body, "**Returns From LIC").isEmpty(), number != 135);
         EXPECT_EQ(Has(report.body, "HealthPicture"), number >= 902 && number <= 904);
         if (!ownSections.contains(number)) continue;

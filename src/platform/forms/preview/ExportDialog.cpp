@@ -13,7 +13,6 @@ using namespace entity;
 namespace {
 const auto kinds = "Adobe Acrobat Document (*.pdf);;HTML Document (*.htm);;RTF Document (*.rtf);;Excel Document (*.xls);;GIF Image File (*.gif);;"
                    "JEPG Image File (*.jpg);;BMP File (*.bmp);;Enhanced Metafile (*.emf);;Windows Metafile (*.wmf)";
-constexpr int longestText = 255;    // of a mail
 
 // The files that may be replaced: the user has chosen them in a dialog that asks about them, or the program has made them.
 using Agreed = std::shared_ptr<QStringList>;
@@ -110,8 +109,7 @@ bool EmailReport(const print::Pages& pages, int current, Screens& screens, const
     form.save = [&](Row chosen) {
         Refuse(!chosen.Has("to"), Tr("Mail.IDS_0") + " must have a value", "to");
         const QStringList files = Generate(pages, current, chosen, agreed);
-        Send({chosen.Text("to"), chosen.Text("cc"), chosen.Text("subject").left(longestText), chosen.Text("message").left(longestText), files},
-             screens);
+        Send({chosen.Text("to"), chosen.Text("cc"), chosen.Text("subject"), chosen.Text("message"), files}, screens);
         isSent = true;
     };
     screens.Fill(form);

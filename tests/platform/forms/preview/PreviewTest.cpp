@@ -20,6 +20,7 @@
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
@@ -315,12 +316,15 @@ TEST_F(PreviewTest, ExportAsksBeforeItReplacesAPagesFile)
 TEST_F(PreviewTest, EmailHandsOverTheFiles)
 {
     Press("&OK");
+    const QString message = QString("Please pay by the last day of grace. ").repeated(20).trimmed();
     const auto write = [&] {
         TopWindow()->findChild<QCheckBox*>()->click();    // not opened afterwards
         TopWindow()->findChild<QLineEdit*>("person")->setFocus();
         EnterText("Bela, bela@example.com");    // One name can be that of two people.
         TopWindow()->findChild<QLineEdit*>("subject")->setFocus();
         EnterText("Your dues");
+        TopWindow()->findChild<QPlainTextEdit*>("message")->setFocus();
+        TypeText(message);
         KeepPicture(*TopWindow(), "email");
         PressButton(Qt::Key_E);
     };
@@ -342,6 +346,7 @@ TEST_F(PreviewTest, EmailHandsOverTheFiles)
     ASSERT_EQ(tried.size(), 2u);
     EXPECT_EQ(tried[1].to, "bela@example.com");
     EXPECT_EQ(tried[1].subject, "Your dues");
+    EXPECT_EQ(tried[1].text, message);
     ASSERT_THAT(tried[1].attachments, testing::SizeIs(1));
     EXPECT_EQ(QFileInfo(tried[1].attachments[0]).fileName(), "Lines.pdf");
     EXPECT_GT(QFileInfo(tried[1].attachments[0]).size(), 1'000);
