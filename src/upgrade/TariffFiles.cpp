@@ -235,6 +235,9 @@ void Store(Database& db, std::vector<Rates>& all)
         if (const QString key = file.CountedKey(); !key.isEmpty() && !kind->rates.isEmpty())
             file.Renumber(db.Int("select max(" + key + ") from " + kind->name) + 1);
         kind->rates.isEmpty() ? file.Update(db) : file.Insert(db);
+        if (kind->name == "Bonus")    // Rates of a later valuation would not count.
+            db.Run("update Company set BonusVestedUpto = (select max(ValuationOn) from Bonus) "
+                   "where BonusVestedUpto < (select max(ValuationOn) from Bonus)");
         if (kind->name == "PlanServiceTax")
             for (const QVariantList& row : file.rows) taxedAnew.insert(row[file.IndexOf("PlanInternalNo")].toInt());
         progress.Step();

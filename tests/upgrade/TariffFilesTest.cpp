@@ -116,12 +116,14 @@ TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
     Enter(policy, "1", {2026, 6, 10});
     policy.FormSave();
     const int bonuses = db->Int("select count(*) from Bonus");
+    db->Run("update Company set BonusVestedUpto = :day where CompanyShortName = 'LIC'", {{"day", QDate(2024, 3, 31)}});
     Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tSurrenderTable\n14\t1A");
     Offer("PlanServiceTax.tsv",
           "PlanInternalNo\tStartDate\tFromDuration\tToDuration\tFromPremiumPayingTerm\tToPremiumPayingTerm\tTax\n814\t2000-01-01\t1\t99\t0\t99\t7");
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(db->Int("select count(*) from Bonus"), bonuses + 1);
+    EXPECT_EQ(db->Date("select max(BonusVestedUpto) from Company"), QDate(2031, 3, 31)) << "or the new rate counts for nobody";
     EXPECT_EQ(db->Value("select PlanNo || SurrenderTable from InsurancePlan where PlanInternalNo = 14"), "141A");
     EXPECT_EQ(db->Amount("select min(ServiceTax) from PremiumDue"), Money(7));
 }
