@@ -96,9 +96,30 @@ RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
     return {table, traits.planNo};
 }
 
+// Most riders have their rates under one plan or under none, and few plans have their own. The riders that only stand for what a health plan charges
+// have no rules.
+QStringList SharedRiderRates(const TableFile& file)
+{
+    std::set<std::pair<int, int>> owners;
+    for (const QVariantList& row : file.rows)
+        owners.emplace(row[file.IndexOf("PlanInternalNo")].toInt(), row[file.IndexOf("RiderInternalNo")].toInt());
+    QStringList shared;
+    for (const auto& [number, rider] : owners) {
+        const plans::TDMPlan* plan = plans::FindPlan(number);
+        const std::vector<plans::RiderRow> riders = plan ? plan->traits.riders : plans::CommonRiders();
+        const auto rules = std::ranges::find(riders, rider, &plans::RiderRow::no);
+        if (rules == riders.end() || rules->ratePlan == number) continue;
+        const QString place = rules->ratePlan ? QString("under plan %1").arg(rules->ratePlan) : QString("in rows without a plan");
+        shared << Tr(QString("%1: the rates of rider %2 belong %3").arg(file.name).arg(rider).arg(place));
+    }
+    shared.removeDuplicates();
+    return shared;
+}
+
 // A plan never reads rates that are loaded into another place than its own.
 QStringList SharedRates(const Rates& rates)
 {
+    if (rates.kind->owners.contains("RiderInternalNo")) return SharedRiderRates(rates.file);
     QStringList shared;
     const qsizetype column = rates.file.IndexOf("PlanInternalNo");
     std::set<int> numbers;
@@ -261,19 +282,17 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     }
     std::vector<Rates> all = ReadAll(db, log);
     if (all.empty()) return;
-    QStringList summary;
+    QStringList counts, misplaced;
     int replaced = 0;
     for (const Rates& rates : all) {
         const int stored = OnStoredRows(db, rates, "select count(*)");
         replaced += stored;
-        summary << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
-        log.LogLine(summary.last());
-        for (const QString& shared : SharedRates(rates)) {
-            summary << shared;
-            log.LogLine(shared);
-        }
+        counts << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
+        misplaced << SharedRates(rates);
     }
-    const QString question = FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?");
+    for (const QString& line : counts + misplaced) log.LogLine(line);
+    const QString question =
+        FirstErrors(counts) + "\n\n" + (misplaced.isEmpty() ? "" : FirstErrors(misplaced) + "\n\n") + Tr("Do you want to load these rates?");
     if (!(replaced ? ask->MayLose(question) : ask->Yes(question))) throw Abort{};
     beforeChange();
     db.Transaction([&] { Store(db, all); });

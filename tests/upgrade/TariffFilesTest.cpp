@@ -88,12 +88,16 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tRate\n189\t70\n810\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
+    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
                                HasSubstr("SurrenderGsv.tsv: plan 815 takes its rates from plan 814"),
                                HasSubstr("BasicPremium.tsv: plan 818 takes its rates from the table AnnuityCashOption, plan 812"),
-                               testing::Not(HasSubstr("plan 810 takes"))));
+                               HasSubstr("RiderPremium.tsv: the rates of rider 11 belong under plan 814"),
+                               HasSubstr("RiderPremium.tsv: the rates of rider 3 belong in rows without a plan"),
+                               testing::Not(HasSubstr("plan 810 takes")), testing::Not(HasSubstr("under plan 836")),
+                               testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)
