@@ -306,7 +306,8 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
         QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
     }
     db.Tell(tables);
-    ask->Say("The rates were loaded");
+    const QString stale = "The yields in the list Plan Return still come from the former rates. Please press Update Return there.";
+    ask->Say(Tr("The rates were loaded") + (db.Int("select count(*) from PlanReturn") ? "\n\n" + Tr(stale) : QString()));
 }
 
 }

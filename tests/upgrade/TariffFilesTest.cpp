@@ -130,6 +130,12 @@ TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
     EXPECT_EQ(db->Date("select max(BonusVestedUpto) from Company"), QDate(2031, 3, 31)) << "or the new rate counts for nobody";
     EXPECT_EQ(db->Value("select PlanNo || SurrenderTable from InsurancePlan where PlanInternalNo = 14"), "141A");
     EXPECT_EQ(db->Amount("select min(ServiceTax) from PremiumDue"), Money(7));
+    EXPECT_EQ(answers.said.last(), "The rates were loaded");
+
+    Put(*db, "PlanReturn", {{"PlanReturnInternalNo", 1}, {"PlanInternalNo", 814}, {"Age", 30}, {"Term", 20}, {"IRR", 4}});
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t45");
+    EXPECT_EQ(Load(), "");
+    EXPECT_TRUE(answers.said.last().contains("Update Return")) << "the list tells which plans yield most";
 }
 
 // The page for the user and the program must name the same tables and columns.
