@@ -138,8 +138,19 @@ QStringList SharedRates(const Rates& rates)
     return shared;
 }
 
-// `types` are the bonus types that plans have.
-void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
+// The types of bonus that stored plans have, and those that the files give to plans. `column` holds them in InsurancePlan, too.
+QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all, const QString& table, const QString& column)
+{
+    QSet<QString> types{"845"};    // for illustrations of this plan
+    for (QSqlQuery type = db.Run(QString("select %1 from InsurancePlan union select %1 from %2").arg(column, table)); type.next();)
+        types << type.value(0).toString().toLower();
+    for (const Rates& rates : all)
+        if (const qsizetype at = rates.file.IndexOf(column); at >= 0 && rates.kind->name == "InsurancePlan")
+            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
+    return types;
+}
+
+void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& all)
 {
     for (const QString& name : file.columns) {
         const ColumnInfo& column = *file.table.Find(name);
@@ -150,9 +161,9 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
             for (const QString& letter : letters) known << letter.toLower();
-        } else if (file.table.name == "Bonus" && name == "BonusType") {
+        } else if (name == file.table.name + "Type") {
             where = "InsurancePlan";
-            known += types;
+            known += BonusTypes(db, all, file.table.name, name);
         } else if (where.isEmpty()) {
             continue;
         } else {
@@ -162,18 +173,6 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
-}
-
-// Those of the stored plans, and those that the files give to plans.
-QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
-{
-    QSet<QString> types;
-    for (QSqlQuery type = db.Run("select BonusType from InsurancePlan union select BonusType from Bonus"); type.next();)
-        types << type.value(0).toString().toLower();
-    for (const Rates& rates : all)
-        if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
-            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
-    return types;
 }
 
 // `seen` holds the rows of all files so far.
@@ -212,10 +211,9 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << error.message;
         }
     }
-    const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
         if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, types);
+        CheckReferences(db, rates.file, all);
         CheckDoubles(rates, seen);
         errors << rates.file.errors;
     }

@@ -62,6 +62,8 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
+        {"FinalAdditionalBonus.tsv", "FinalAdditionalBonusType\tRate\nENP\t10\n814\t10",
+         "line 3, FinalAdditionalBonusType: \"814\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
