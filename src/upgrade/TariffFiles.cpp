@@ -55,11 +55,11 @@ struct Rates {
 // A rider's rate without a plan holds for every plan.
 bool MayBeEmpty(const RateTable& kind, const QString& owner) { return owner == "PlanInternalNo" && kind.owners.contains("RiderInternalNo"); }
 
-// Reads a file with the rules of its table. Its owners and its first rate are required, and the key of a table that is updated must exist.
+// Reads a file with the rules of its table. Its owners, its first rate and the mode are required, and the key of a table that is updated must exist.
 Rates Read(const RateTable& kind, const QString& name)
 {
     TableInfo table = *Schema::Get().Find(kind.name);
-    const QStringList needed = kind.owners + kind.rates.mid(0, 1);
+    const QStringList needed = kind.owners + kind.rates.mid(0, 1) + (table.Find("Mode") ? QStringList{"Mode"} : QStringList());
     for (ColumnInfo& column : table.columns) {
         column.required |= needed.contains(column.name) && !MayBeEmpty(kind, column.name);
         if (column.key && kind.rates.isEmpty()) std::tie(column.refTable, column.refColumn) = std::pair(table.name, column.name);

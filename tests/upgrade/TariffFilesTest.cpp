@@ -61,6 +61,7 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
         {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
+        {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
         {"FinalAdditionalBonus.tsv", "FinalAdditionalBonusType\tRate\nENP\t10\n814\t10",
          "line 3, FinalAdditionalBonusType: \"814\" is not in InsurancePlan"},
@@ -87,7 +88,7 @@ TEST_P(TariffLoad, TellsAllErrorsAtOnce)
 TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
 {
     answers.yes = false;
-    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tRate\n189\t70\n810\t70");
+    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
     Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1");
