@@ -55,11 +55,11 @@ struct Rates {
 // A rider's rate without a plan holds for every plan.
 bool MayBeEmpty(const RateTable& kind, const QString& owner) { return owner == "PlanInternalNo" && kind.owners.contains("RiderInternalNo"); }
 
-// Reads a file with the rules of its table. Its owners and its first rate are required, and the key of a table that is updated must exist.
+// Reads a file with the rules of its table. Its owners, its first rate and the mode are required, and the key of a table that is updated must exist.
 Rates Read(const RateTable& kind, const QString& name)
 {
     TableInfo table = *Schema::Get().Find(kind.name);
-    const QStringList needed = kind.owners + kind.rates.mid(0, 1);
+    const QStringList needed = kind.owners + kind.rates.mid(0, 1) + (table.Find("Mode") ? QStringList{"Mode"} : QStringList());
     for (ColumnInfo& column : table.columns) {
         column.required |= needed.contains(column.name) && !MayBeEmpty(kind, column.name);
         if (column.key && kind.rates.isEmpty()) std::tie(column.refTable, column.refColumn) = std::pair(table.name, column.name);
@@ -96,9 +96,30 @@ RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
     return {table, traits.planNo};
 }
 
+// Most riders have their rates under one plan or under none, and few plans have their own. The riders that only stand for what a health plan charges
+// have no rules.
+QStringList SharedRiderRates(const TableFile& file)
+{
+    std::set<std::pair<int, int>> owners;
+    for (const QVariantList& row : file.rows)
+        owners.emplace(row[file.IndexOf("PlanInternalNo")].toInt(), row[file.IndexOf("RiderInternalNo")].toInt());
+    QStringList shared;
+    for (const auto& [number, rider] : owners) {
+        const plans::TDMPlan* plan = plans::FindPlan(number);
+        const std::vector<plans::RiderRow> riders = plan ? plan->traits.riders : plans::CommonRiders();
+        const auto rules = std::ranges::find(riders, rider, &plans::RiderRow::no);
+        if (rules == riders.end() || rules->ratePlan == number) continue;
+        const QString place = rules->ratePlan ? QString("under plan %1").arg(rules->ratePlan) : QString("in rows without a plan");
+        shared << Tr(QString("%1: the rates of rider %2 belong %3").arg(file.name).arg(rider).arg(place));
+    }
+    shared.removeDuplicates();
+    return shared;
+}
+
 // A plan never reads rates that are loaded into another place than its own.
 QStringList SharedRates(const Rates& rates)
 {
+    if (rates.kind->owners.contains("RiderInternalNo")) return SharedRiderRates(rates.file);
     QStringList shared;
     const qsizetype column = rates.file.IndexOf("PlanInternalNo");
     std::set<int> numbers;
@@ -117,8 +138,19 @@ QStringList SharedRates(const Rates& rates)
     return shared;
 }
 
-// `types` are the bonus types that plans have.
-void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
+// The types of bonus that stored plans have, and those that the files give to plans. `column` holds them in InsurancePlan, too.
+QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all, const QString& table, const QString& column)
+{
+    QSet<QString> types{"845"};    // for illustrations of this plan
+    for (QSqlQuery type = db.Run(QString("select %1 from InsurancePlan union select %1 from %2").arg(column, table)); type.next();)
+        types << type.value(0).toString().toLower();
+    for (const Rates& rates : all)
+        if (const qsizetype at = rates.file.IndexOf(column); at >= 0 && rates.kind->name == "InsurancePlan")
+            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
+    return types;
+}
+
+void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& all)
 {
     for (const QString& name : file.columns) {
         const ColumnInfo& column = *file.table.Find(name);
@@ -129,9 +161,9 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
             for (const QString& letter : letters) known << letter.toLower();
-        } else if (file.table.name == "Bonus" && name == "BonusType") {
+        } else if (name == file.table.name + "Type") {
             where = "InsurancePlan";
-            known += types;
+            known += BonusTypes(db, all, file.table.name, name);
         } else if (where.isEmpty()) {
             continue;
         } else {
@@ -141,18 +173,6 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
-}
-
-// Those of the stored plans, and those that the files give to plans.
-QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
-{
-    QSet<QString> types;
-    for (QSqlQuery type = db.Run("select BonusType from InsurancePlan union select BonusType from Bonus"); type.next();)
-        types << type.value(0).toString().toLower();
-    for (const Rates& rates : all)
-        if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
-            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
-    return types;
 }
 
 // `seen` holds the rows of all files so far.
@@ -191,10 +211,9 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << error.message;
         }
     }
-    const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
         if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, types);
+        CheckReferences(db, rates.file, all);
         CheckDoubles(rates, seen);
         errors << rates.file.errors;
     }
@@ -235,6 +254,9 @@ void Store(Database& db, std::vector<Rates>& all)
         if (const QString key = file.CountedKey(); !key.isEmpty() && !kind->rates.isEmpty())
             file.Renumber(db.Int("select max(" + key + ") from " + kind->name) + 1);
         kind->rates.isEmpty() ? file.Update(db) : file.Insert(db);
+        if (kind->name == "Bonus")    // Rates of a later valuation would not count.
+            db.Run("update Company set BonusVestedUpto = (select max(ValuationOn) from Bonus) "
+                   "where BonusVestedUpto < (select max(ValuationOn) from Bonus)");
         if (kind->name == "PlanServiceTax")
             for (const QVariantList& row : file.rows) taxedAnew.insert(row[file.IndexOf("PlanInternalNo")].toInt());
         progress.Step();
@@ -258,19 +280,17 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     }
     std::vector<Rates> all = ReadAll(db, log);
     if (all.empty()) return;
-    QStringList summary;
+    QStringList counts, misplaced;
     int replaced = 0;
     for (const Rates& rates : all) {
         const int stored = OnStoredRows(db, rates, "select count(*)");
         replaced += stored;
-        summary << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
-        log.LogLine(summary.last());
-        for (const QString& shared : SharedRates(rates)) {
-            summary << shared;
-            log.LogLine(shared);
-        }
+        counts << Tr(QString("%1: %2 rows in place of %3").arg(rates.file.name).arg(rates.file.rows.size()).arg(stored));
+        misplaced << SharedRates(rates);
     }
-    const QString question = FirstErrors(summary) + "\n\n" + Tr("Do you want to load these rates?");
+    for (const QString& line : counts + misplaced) log.LogLine(line);
+    const QString question =
+        FirstErrors(counts) + "\n\n" + (misplaced.isEmpty() ? "" : FirstErrors(misplaced) + "\n\n") + Tr("Do you want to load these rates?");
     if (!(replaced ? ask->MayLose(question) : ask->Yes(question))) throw Abort{};
     beforeChange();
     db.Transaction([&] { Store(db, all); });
@@ -284,7 +304,8 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
         QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
     }
     db.Tell(tables);
-    ask->Say("The rates were loaded");
+    const QString stale = "The yields in the list Plan Return still come from the former rates. Please press Update Return there.";
+    ask->Say(Tr("The rates were loaded") + (db.Int("select count(*) from PlanReturn") ? "\n\n" + Tr(stale) : QString()));
 }
 
 }

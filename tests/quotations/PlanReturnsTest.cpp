@@ -219,4 +219,6 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     const QDate start = plan.Date("StartDate");
     bonus(0, 2011, 0, 20, 1, start, start, 30);    // Valued before the plan's time, but for the day on which it began.
     EXPECT_TRUE(texts(glance::BonusHistory(plan)).last().startsWith("2011|"));
+    bonus(0, 2017, 0, 99, 1, {}, {}, 42);
+    EXPECT_EQ(texts(glance::BonusHistory(plan)).first(), "2017|1|12|||42") << "it holds whenever a policy began";
 }

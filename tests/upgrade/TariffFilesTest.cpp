@@ -61,7 +61,10 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
         {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
+        {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
+        {"FinalAdditionalBonus.tsv", "FinalAdditionalBonusType\tRate\nENP\t10\n814\t10",
+         "line 3, FinalAdditionalBonusType: \"814\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
@@ -85,15 +88,19 @@ TEST_P(TariffLoad, TellsAllErrorsAtOnce)
 TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
 {
     answers.yes = false;
-    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tRate\n189\t70\n810\t70");
+    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
+    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
                                HasSubstr("SurrenderGsv.tsv: plan 815 takes its rates from plan 814"),
                                HasSubstr("BasicPremium.tsv: plan 818 takes its rates from the table AnnuityCashOption, plan 812"),
-                               testing::Not(HasSubstr("plan 810 takes"))));
+                               HasSubstr("RiderPremium.tsv: the rates of rider 11 belong under plan 814"),
+                               HasSubstr("RiderPremium.tsv: the rates of rider 3 belong in rows without a plan"),
+                               testing::Not(HasSubstr("plan 810 takes")), testing::Not(HasSubstr("under plan 836")),
+                               testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)
@@ -116,14 +123,22 @@ TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
     Enter(policy, "1", {2026, 6, 10});
     policy.FormSave();
     const int bonuses = db->Int("select count(*) from Bonus");
+    db->Run("update Company set BonusVestedUpto = :day where CompanyShortName = 'LIC'", {{"day", QDate(2024, 3, 31)}});
     Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tSurrenderTable\n14\t1A");
     Offer("PlanServiceTax.tsv",
           "PlanInternalNo\tStartDate\tFromDuration\tToDuration\tFromPremiumPayingTerm\tToPremiumPayingTerm\tTax\n814\t2000-01-01\t1\t99\t0\t99\t7");
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(db->Int("select count(*) from Bonus"), bonuses + 1);
+    EXPECT_EQ(db->Date("select max(BonusVestedUpto) from Company"), QDate(2031, 3, 31)) << "or the new rate counts for nobody";
     EXPECT_EQ(db->Value("select PlanNo || SurrenderTable from InsurancePlan where PlanInternalNo = 14"), "141A");
     EXPECT_EQ(db->Amount("select min(ServiceTax) from PremiumDue"), Money(7));
+    EXPECT_EQ(answers.said.last(), "The rates were loaded");
+
+    Put(*db, "PlanReturn", {{"PlanReturnInternalNo", 1}, {"PlanInternalNo", 814}, {"Age", 30}, {"Term", 20}, {"IRR", 4}});
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t45");
+    EXPECT_EQ(Load(), "");
+    EXPECT_TRUE(answers.said.last().contains("Update Return")) << "the list tells which plans yield most";
 }
 
 // The page for the user and the program must name the same tables and columns.

@@ -169,8 +169,9 @@ void CheckPolicy(Row p)
     }
     if (p.Has("SumAssured") && (p.Changed("AccidentAmount") || p.Changed("SumAssured"))) lines::CheckAccidentForSum(policy);
     Refuse(!policy.DOC.isValid(), "Comm. Date must have a value", "InsuranceTransaction.Date");
-    const bool hasMode = p.Has("Mode");    // else the terms that it follows from may be missing as well
-    Refuse(hasMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
+    // Without a mode, the terms that it follows from may be missing as well. One that the insurer has withdrawn since stays.
+    const bool hasNewMode = p.Has("Mode") && (p.IsNew() || p.Changed("Mode") || p.Changed("PlanInternalNo"));
+    Refuse(hasNewMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
     Refuse(!p.IsNew() && policy.FUP.isValid() && policy.DOC > policy.FUP &&
                Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).contains("Premium Deposit"),

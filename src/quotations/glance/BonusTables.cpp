@@ -20,9 +20,9 @@ std::vector<Declared> BonusRows(Row plan, int revision)
     rows.Open({{"type", plan.Text("BonusType")}, {"revision", revision}});
     std::vector<Declared> all;
     for (const Row& r : rows.Rows())
-        all.push_back({r.Date("ValuationOn").year(), r.Int("FromTerm"), r.Value("ToTerm").isNull() ? longestTerm : r.Int("ToTerm"), r.Date("DocFrom"),
-                       r.Has("DocTo") ? r.Date("DocTo") : QDate(9999, 12, 31), r.Amount("SumAssuredFrom"),
-                       r.Has("SumAssuredTo") ? r.Amount("SumAssuredTo") : largestSum, r.Amount("Rate")});
+        all.push_back({r.Date("ValuationOn").year(), r.Int("FromTerm"), r.Value("ToTerm").isNull() ? longestTerm : r.Int("ToTerm"),
+                       r.Has("DocFrom") ? r.Date("DocFrom") : QDate(1900, 1, 1), r.Has("DocTo") ? r.Date("DocTo") : QDate(9999, 12, 31),
+                       r.Amount("SumAssuredFrom"), r.Has("SumAssuredTo") ? r.Amount("SumAssuredTo") : largestSum, r.Amount("Rate")});
     return all;
 }
 

@@ -35,8 +35,8 @@ struct ChartLine {
 // The longest terms come first.
 std::vector<TermBand> Bands(const QString& bonusType, int from, int to)
 {
-    QSqlQuery terms = Db().Run("select distinct FromTerm from Bonus where BonusType = :type and Revision = 0 and YearOf(ValuationOn) between :from "
-                               "and :to order by FromTerm desc",
+    QSqlQuery terms = Db().Run("select distinct coalesce(FromTerm, 0) from Bonus where BonusType = :type and Revision = 0 and "
+                               "YearOf(ValuationOn) between :from and :to order by 1 desc",
                                {{"type", bonusType}, {"from", from}, {"to", to}});
     std::vector<TermBand> bands;
     while (terms.next()) {

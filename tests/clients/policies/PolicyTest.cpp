@@ -119,6 +119,19 @@ TEST_P(PolicyEntry, ATypedPremiumStaysOnAStoredPolicy)
     EXPECT_EQ(p.Amount("Premium"), Money(9'000));
 }
 
+TEST_P(PolicyEntry, KeepsAModeThatTheInsurerHasWithdrawn)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2026, 6, 1});
+    module.FormSave();
+    db->Run("delete from Mode where PlanInternalNo = 814 and Mode = 'Y'");
+    plans::ForgetTariff();
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["PolicyNo"] = "958999002";
+    module.FormSave();
+    EXPECT_EQ(db->Value("select PolicyNo || Mode from PolicyProposal"), "958999002Y");
+}
+
 TEST_P(PolicyEntry, IsSavedWithItsDues)
 {
     EntityModule module(*db, Policy());

@@ -111,7 +111,7 @@ TEST_P(SalesReports, TheBonusChartAddsUpTheDeclaredRates)
     db->Run("delete from Bonus");
     int key = 0;
     for (const int year : {2020, 2021, 2022})
-        for (const auto& [from, to, rate] : {std::tuple(0, 2, 30), {3, 99, 40}})
+        for (const auto& [from, to, rate] : {std::tuple(QVariant(), 2, 30), {3, 99, 40}})
             Put(*db, "Bonus",
                 {{"BonusInternalNo", ++key},
                  {"BonusType", type},

@@ -52,6 +52,7 @@ PlanTraits Plan159()
     t.sumChoices = "100000,200000";
     t.backdating = Backdating::LessOne;
     t.ForRider(termRider, [](RiderRow& r) {    // on the proposer's life, until the child is 18
+        r.ratePlan = 159;
         r.ifPlanOffers = false;
         r.exact = true;
         r.ofBasic = 20;
