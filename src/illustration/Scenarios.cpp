@@ -113,9 +113,11 @@ void FillDisability(Illustration& result, const Options& options)
     };
     bool pays = false;
     for (const LineRow& line : result.Lines) {
-        const int own = options.DisabilityPeriod + YearsBefore(line, result);
-        std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
-        if (HasEnded(line, own) || !CoversAccidentIn(line, own) || line.StoppedOn.isValid()) schedule.clear();
+        // One accident meets all lines, whenever each has begun.
+        const int own = FirstNewRow(result) + options.DisabilityPeriod - line.FirstRow;
+        std::vector<plans::IllustrationRow> schedule;
+        if (!HasEnded(line, own) && CoversAccidentIn(line, own) && !line.StoppedOn.isValid())
+            schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
         int index = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {

@@ -311,6 +311,15 @@ TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
     EXPECT_EQ(figures.Disability[16].LicReturn, 50'000) << "a tenth of the accident sum";
 }
 
+TEST_F(Analyses, OneAccidentDisablesForLinesOfAllYears)
+{
+    const Line first = Priced(Unpriced(814, 30, 30, 30, 5'00'000)), second = Priced(Unpriced(814, 32, 30, 30, 2'00'000, "Y", start.addYears(2)));
+    for (const auto& [year, paid] : {std::pair(2, 50'000), {3, 70'000}, {5, 70'000}}) {    // A tenth of the accident sums.
+        const Illustration figures = Illustrate({first, second}, {.DisabilityPeriod = year, .Disability = true});
+        EXPECT_EQ(figures.Disability[size_t(year - 1)].LicReturn, paid) << year;
+    }
+}
+
 // The accident cover ends with the premiums.
 TEST_F(Analyses, ADisabilityKnowsWhenPremiumsStop)
 {
