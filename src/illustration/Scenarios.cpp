@@ -73,6 +73,15 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     return payouts;
 }
 
+// A maturity that is taken in instalments isn't paid at once: gives `add` the difference in each row.
+void SpreadMaturity(const LineRow& line, const std::function<void(int row, Money amount)>& add)
+{
+    for (int row = line.FirstRow; const LineYear& year : line.Years) {
+        if (year.LicReturn != year.BenefitDue) add(row, year.LicReturn - year.BenefitDue);
+        ++row;
+    }
+}
+
 // Riders rise to their most under the option, or go if it doesn't allow them.
 void FitRiders(const plans::TDMPlan& plan, BenefitArgs& args)
 {
@@ -97,6 +106,8 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
                 pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
+            if (death > line.FirstRow + line.Term)
+                SpreadMaturity(line, [&](int row, Money amount) { RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount; });
         }
     }
     if (!pays) result.EarlyDeath.clear();
@@ -127,6 +138,7 @@ void FillDisability(Illustration& result, const Options& options)
             if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
             add(index++, then.payout, premium, then.death, then.secondDeath);
         }
+        if (!schedule.empty()) SpreadMaturity(line, [&](int row, Money amount) { add(row, amount, {}, {}, {}); });
         if (schedule.empty())    // Without accident cover, or without premiums for it, all goes on as before.
             for (const LineYear& usual : line.Years)
                 add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);

@@ -237,6 +237,23 @@ TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
     }
 }
 
+// Whoever has died or is disabled: they come on their days.
+TEST_F(Analyses, InstalmentsOfAMaturityStayInstalmentsInMisfortune)
+{
+    Line matures = Priced(Unpriced(814, 30, 12, 12, 3'00'000));
+    matures.InstallmentPeriod = 5;
+    const Illustration figures =
+        Illustrate({matures, Endowment()},
+                   {.MaturityInstallment = true, .EarlyDeathYears = {14}, .DisabilityPeriod = 3, .EarlyDeath = true, .Disability = true});
+    ASSERT_GT(std::min(figures.EarlyDeath.size(), figures.Disability.size()), 16u);
+    for (size_t n = 12; n < 17; ++n) {
+        const Money instalment = figures.Years[n].LicReturn, claim = n == 13 ? figures.Years[n].NormalRiskCover : Money();
+        EXPECT_EQ(instalment, *figures.Lines[0].MaturityInstallment);
+        EXPECT_EQ(figures.EarlyDeath[n].Cases[0].Return, instalment + claim) << n;
+        EXPECT_EQ(figures.Disability[n].LicReturn, instalment) << n;
+    }
+}
+
 // Plan 90 pays nothing on death, but all at its maturity.
 TEST_F(Analyses, AnEarlyDeathPaysWhatAnOldPolicyCovers)
 {
