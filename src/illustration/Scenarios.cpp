@@ -73,15 +73,6 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     return payouts;
 }
 
-// A maturity that is taken in instalments isn't paid at once: gives `add` the difference in each row.
-void SpreadMaturity(const LineRow& line, const std::function<void(int row, Money amount)>& add)
-{
-    for (int row = line.FirstRow; const LineYear& year : line.Years) {
-        if (year.LicReturn != year.BenefitDue) add(row, year.LicReturn - year.BenefitDue);
-        ++row;
-    }
-}
-
 // Riders rise to their most under the option, or go if it doesn't allow them.
 void FitRiders(const plans::TDMPlan& plan, BenefitArgs& args)
 {
@@ -106,8 +97,13 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
                 pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
-            if (death > line.FirstRow + line.Term)
-                SpreadMaturity(line, [&](int row, Money amount) { RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += amount; });
+            // What has matured before is paid on in its instalments.
+            for (int row = line.FirstRow; const LineYear& year : line.Years) {
+                const Money instalments = year.LicReturn - year.BenefitDue;
+                if (instalments != 0 && death > line.FirstRow + line.Term)
+                    RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += instalments;
+                ++row;
+            }
         }
     }
     if (!pays) result.EarlyDeath.clear();
@@ -130,18 +126,22 @@ void FillDisability(Illustration& result, const Options& options)
         if (!HasEnded(line, own) && CoversAccidentIn(line, own) && !line.StoppedOn.isValid())
             schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
-        int index = line.FirstRow;
+        int next = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {
-            const auto year = size_t(index - line.FirstRow);
+            const auto year = size_t(next - line.FirstRow);
             Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
             // Of a policy on record, some premiums were waived, or paid at once.
             if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
-            add(index++, then.payout, premium, then.death, then.secondDeath);
+            add(next++, then.payout, premium, then.death, then.secondDeath);
         }
-        if (!schedule.empty()) SpreadMaturity(line, [&](int row, Money amount) { add(row, amount, {}, {}, {}); });
-        if (schedule.empty())    // Without accident cover, or without premiums for it, all goes on as before.
-            for (const LineYear& usual : line.Years)
-                add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
+        // All else goes on as before: the instalments of a maturity, the cover after it, and a line without accident cover or premiums for it.
+        for (int row = line.FirstRow; const LineYear& usual : line.Years) {
+            if (row < next)
+                add(row, usual.LicReturn - usual.BenefitDue, {}, {}, {});
+            else
+                add(row, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
+            ++row;
+        }
     }
     if (!pays) result.Disability.clear();
     const auto isOver = [](const YearRow& row) { return row.LicReturn + row.AnnualPremium + row.NormalRiskCover + row.AccidentRiskCover == 0; };

@@ -320,6 +320,14 @@ TEST_F(Analyses, ADisabilityChangesNoPension)
     }
 }
 
+TEST_F(Analyses, ADisabilityTakesNoCoverForLife)
+{
+    const Illustration figures = Illustrate({Priced(Unpriced(815, 30, 20, 20, 5'00'000))}, {.DisabilityPeriod = 3, .Disability = true});
+    ASSERT_EQ(figures.Disability.size(), figures.Years.size());
+    EXPECT_EQ(figures.Disability[21].NormalRiskCover, 5'00'000);
+    EXPECT_EQ(figures.Disability.back().LicReturn, 5'00'000);
+}
+
 TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
 {
     const Line matured = Priced(Unpriced(814, 30, 12, 12, 5'00'000)), running = Priced(Unpriced(814, 30, 35, 35, 5'00'000));
