@@ -97,6 +97,13 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
                 pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
+            // What has matured before is paid on in its instalments.
+            for (int row = line.FirstRow; const LineYear& year : line.Years) {
+                const Money instalments = year.LicReturn - year.BenefitDue;
+                if (instalments != 0 && death > line.FirstRow + line.Term)
+                    RowAt(result.EarlyDeath, row, result).Cases[scenario].Return += instalments;
+                ++row;
+            }
         }
     }
     if (!pays) result.EarlyDeath.clear();
@@ -113,21 +120,28 @@ void FillDisability(Illustration& result, const Options& options)
     };
     bool pays = false;
     for (const LineRow& line : result.Lines) {
-        const int own = options.DisabilityPeriod + YearsBefore(line, result);
-        std::vector<plans::IllustrationRow> schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
-        if (HasEnded(line, own) || !CoversAccidentIn(line, own) || line.StoppedOn.isValid()) schedule.clear();
+        // One accident meets all lines, whenever each has begun.
+        const int own = FirstNewRow(result) + options.DisabilityPeriod - line.FirstRow;
+        std::vector<plans::IllustrationRow> schedule;
+        if (!HasEnded(line, own) && CoversAccidentIn(line, own) && !line.StoppedOn.isValid())
+            schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
-        int index = line.FirstRow;
+        int next = line.FirstRow;
         for (const plans::IllustrationRow& then : schedule) {
-            const auto year = size_t(index - line.FirstRow);
+            const auto year = size_t(next - line.FirstRow);
             Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
             // Of a policy on record, some premiums were waived, or paid at once.
             if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
-            add(index++, then.payout, premium, then.death, then.secondDeath);
+            add(next++, then.payout, premium, then.death, then.secondDeath);
         }
-        if (schedule.empty())    // Without accident cover, or without premiums for it, all goes on as before.
-            for (const LineYear& usual : line.Years)
-                add(index++, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
+        // All else goes on as before: the instalments of a maturity, the cover after it, and a line without accident cover or premiums for it.
+        for (int row = line.FirstRow; const LineYear& usual : line.Years) {
+            if (row < next)
+                add(row, usual.LicReturn - usual.BenefitDue, {}, {}, {});
+            else
+                add(row, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
+            ++row;
+        }
     }
     if (!pays) result.Disability.clear();
     const auto isOver = [](const YearRow& row) { return row.LicReturn + row.AnnualPremium + row.NormalRiskCover + row.AccidentRiskCover == 0; };

@@ -237,6 +237,23 @@ TEST_F(Analyses, ADeathTakesNothingFromAPolicyThatHasMatured)
     }
 }
 
+// Whoever has died or is disabled: they come on their days.
+TEST_F(Analyses, InstalmentsOfAMaturityStayInstalmentsInMisfortune)
+{
+    Line matures = Priced(Unpriced(814, 30, 12, 12, 3'00'000));
+    matures.InstallmentPeriod = 5;
+    const Illustration figures =
+        Illustrate({matures, Endowment()},
+                   {.MaturityInstallment = true, .EarlyDeathYears = {14}, .DisabilityPeriod = 3, .EarlyDeath = true, .Disability = true});
+    ASSERT_GT(std::min(figures.EarlyDeath.size(), figures.Disability.size()), 16u);
+    for (size_t n = 12; n < 17; ++n) {
+        const Money instalment = figures.Years[n].LicReturn, claim = n == 13 ? figures.Years[n].NormalRiskCover : Money();
+        EXPECT_EQ(instalment, *figures.Lines[0].MaturityInstallment);
+        EXPECT_EQ(figures.EarlyDeath[n].Cases[0].Return, instalment + claim) << n;
+        EXPECT_EQ(figures.Disability[n].LicReturn, instalment) << n;
+    }
+}
+
 // Plan 90 pays nothing on death, but all at its maturity.
 TEST_F(Analyses, AnEarlyDeathPaysWhatAnOldPolicyCovers)
 {
@@ -303,12 +320,29 @@ TEST_F(Analyses, ADisabilityChangesNoPension)
     }
 }
 
+TEST_F(Analyses, ADisabilityTakesNoCoverForLife)
+{
+    const Illustration figures = Illustrate({Priced(Unpriced(815, 30, 20, 20, 5'00'000))}, {.DisabilityPeriod = 3, .Disability = true});
+    ASSERT_EQ(figures.Disability.size(), figures.Years.size());
+    EXPECT_EQ(figures.Disability[21].NormalRiskCover, 5'00'000);
+    EXPECT_EQ(figures.Disability.back().LicReturn, 5'00'000);
+}
+
 TEST_F(Analyses, ADisabilityAddsNothingToWhatHasMatured)
 {
     const Line matured = Priced(Unpriced(814, 30, 12, 12, 5'00'000)), running = Priced(Unpriced(814, 30, 35, 35, 5'00'000));
     const Illustration figures = Illustrate({matured, running}, {.DisabilityPeriod = 17, .Disability = true});
     for (size_t n = 0; n < 16; ++n) EXPECT_EQ(figures.Disability[n].LicReturn, figures.Years[n].LicReturn) << n;
     EXPECT_EQ(figures.Disability[16].LicReturn, 50'000) << "a tenth of the accident sum";
+}
+
+TEST_F(Analyses, OneAccidentDisablesForLinesOfAllYears)
+{
+    const Line first = Priced(Unpriced(814, 30, 30, 30, 5'00'000)), second = Priced(Unpriced(814, 32, 30, 30, 2'00'000, "Y", start.addYears(2)));
+    for (const auto& [year, paid] : {std::pair(2, 50'000), {3, 70'000}, {5, 70'000}}) {    // A tenth of the accident sums.
+        const Illustration figures = Illustrate({first, second}, {.DisabilityPeriod = year, .Disability = true});
+        EXPECT_EQ(figures.Disability[size_t(year - 1)].LicReturn, paid) << year;
+    }
 }
 
 // The accident cover ends with the premiums.
