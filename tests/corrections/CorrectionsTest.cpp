@@ -83,6 +83,8 @@ protected:
             if (!entry.typed.contains(field)) left.insert(field);
         }
         entry.Type(slip, paper.at(slip));
+        for (const auto& [field, right] : paper)    // Of a line that went he misses all.
+            if (const Input& input = entry.of.inputs[field]; !input.read && !entry.module->SetOf(input.name).Current()) left.insert(field);
         const auto isEmpty = [](const QVariant& v) { return v.isNull() || v == QVariant(QString()); };
         for (int round = 0; round < 2; ++round)
             for (const auto& [field, right] : paper) {

@@ -349,3 +349,22 @@ TEST_P(WhatIsOwed, AnotherInsurersPremiumsHaveADepositButNoReminder)
               }),
               "Premium reminders cover LIC policies only");
 }
+
+// Only LIC has its days for that.
+TEST_P(WhatIsOwed, AnotherInsurerTakesAPremiumFromTheBankOnTheDayItFallsDue)
+{
+    db->Run("update SMS set Message = case SMSInternalNo when 234 then 'taken on {ECSDate}' else 'owed since {FUP}' end, AddSignature = 0");
+    const PolicyInState other = EnterAnotherInsurers();
+    db->Run("update OtherPolicy set ECS = 1");
+    const QDate due = AfterMonths(81);
+    for (const auto& [today, told] : {std::pair(due.addDays(-9), "taken on "), {due, "taken on "}, {due.addDays(1), "owed since "}}) {
+        const ClockAt then(today);
+        const auto list = PremiumDueList().MakeSet(*db);
+        PremiumDueList().read(*list, Chosen());
+        FormFiller screens;
+        answers.said.clear();
+        answers.yes = false;
+        SmsAction("Due").runAll({{list->Find({{"PolicyPropInternalNo", other.key}})}}, screens, sms::premiumDueTemplate);
+        EXPECT_TRUE(answers.said.value(0).contains(told + FormatDate(due))) << answers.said.join('|').toStdString();
+    }
+}

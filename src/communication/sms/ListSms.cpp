@@ -137,6 +137,14 @@ plans::Arrears OwedOn(Row row)
     return plans::GetArrears(ofOtherInsurer, upTo);
 }
 
+// When the bank takes this premium. Other insurers take theirs on its due date; what is overdue there, the client pays himself.
+QVariant DebitDayOf(Row row, QDate due)
+{
+    if (row.Text("ShortMode") != "E" && !row.Bit("ECS")) return {};
+    if (row.Has("PlanInternalNo")) return GetDebitDay(row.Text("PolicyNo"), due);
+    return due < Today() ? QVariant() : due;
+}
+
 // A row of the home page's premiums, with what there is to collect today.
 NamedValues DueOf(Row row)
 {
@@ -155,8 +163,7 @@ NamedValues DueOf(Row row)
     due.SetAmount("ServiceTax", owed.ServiceTax);
     due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
     due.SetAmount("NetPremium", owed.Total());
-    const bool byEcs = row.Text("ShortMode") == "E" || row.Bit("ECS");
-    due.Set("ECSDate", byEcs ? QVariant(GetDebitDay(row.Text("PolicyNo"), last)) : QVariant());
+    due.Set("ECSDate", DebitDayOf(row, last));
     return due;
 }
 }

@@ -168,6 +168,8 @@ std::optional<lines::PlanLine> Converted(Row c)
     if (c.Has("Mode")) line.Mode = c.Text("Mode");
     if (c.Has("SumAssured")) line.SumAssured = c.Amount("SumAssured");
     if (!line.Plan()) return {};
+    for (plans::THolderDetail& member : line.Members)    // of a family's health policy
+        if (member.Relationship == "P") member.SumAssured += line.SumAssured - stored[0].SumAssured;
     std::erase_if(line.Riders, [&](const plans::TRider& rider) {    // Nobody pays for a rider beyond its own paying term.
         return rider.RiderPremiumPayingTerm > 0 && line.DOC.addYears(rider.RiderPremiumPayingTerm) <= DateOf(c);
     });
@@ -187,7 +189,8 @@ std::optional<lines::PlanLine> Converted(Row c)
 Money PriceOf(lines::PlanLine line, Row c)
 {
     const plans::PlanTraits& traits = line.Plan()->traits;
-    if (line.Mode == "P" || traits.unitLinked || traits.switches.FUsesRatePeriods || lines::IsPension(*line.Plan())) return {};
+    const bool changesLater = traits.switches.FUsesRatePeriods && !traits.switches.FMemberDailyBenefit;    // Health plans cost the same each year.
+    if (line.Mode == "P" || traits.unitLinked || changesLater || lines::IsPension(*line.Plan())) return {};
     if (!c.Value("AccidentAmount").isNull()) line.AccidentAmount = c.Amount("AccidentAmount");
     const auto priced = lines::Price(line);
     return priced ? priced->Premium : Money();

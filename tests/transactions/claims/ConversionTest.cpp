@@ -1,4 +1,5 @@
 #include "clients/policies/TdmPolicy.h"
+#include "fixtures/EveryPlan.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 
@@ -255,4 +256,27 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     db->Run("update PolicyProposal set Annuity = 63044");
     EXPECT_EQ(Delete(Conversion(), older), "");
     EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
+}
+
+TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    EntityModule policy(*db, Policy());
+    PolicyBook::Enter(policy, "H1", {2020, 3, 15});
+    Fill(policy, {{"PlanInternalNo", 904}, {"LastUnPaidPremium", QDate(2027, 3, 15)}});
+    policy.FormSave();
+    const QVariant key = policy.Key();
+    Put(*db, "PolicyProposalHolder",
+        {{policyKey, key}, {"PolicyProposalHolderInternalNo", 9'000}, {"HolderInternalNo", wife}, {"Relationship", "S"}, {"SumAssured", 1'00'000}});
+    for (const auto& [column, value] : {std::pair<QString, QVariant>{"Mode", "H"}, {"SumAssured", 3'00'000}}) {
+        policy.FormShowRecord(key);
+        const Money price = Fill(policy, {{column, value}}).Amount("SuggestedPremium");
+        EXPECT_GT(price, 1'000);
+        EntityModule conversion(*db, Conversion());
+        EXPECT_EQ(Begin(conversion, {{policyKey, key}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
+        EXPECT_EQ(Save(conversion), "");
+        conversion.FormShowRecord(conversion.Key());
+        EXPECT_EQ(Fill(conversion, {{column, QVariant()}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
+        EXPECT_EQ(Delete(Conversion(), conversion.Key().toInt()), "");
+    }
 }
