@@ -44,7 +44,7 @@ void ShowPolicy(Row d, const TdmPolicy& policy)
     show("PolicyPPT", policy.PremiumPayingTerm);
     show("PolicyMode", GetModeName(policy.Mode, policy.ECS));
     show("PolicySum", FormatAmount("#,0", policy.SumAssured));
-    show("PolicyPremium", FormatAmount({}, policy.Dues.empty() ? policy.Premium : policy.Dues[0].Amount));
+    show("PolicyPremium", FormatAmount({}, policy.Instalment));
 }
 
 Field Holder(const QString& caption, const QString& column) { return {caption, column, Pick{"Member"}, ReadOnly, Link}; }

@@ -4,6 +4,7 @@
 #include "fixtures/Products.h"
 #include "fixtures/SampleTest.h"
 #include "fixtures/Tariff.h"
+#include "ledger/Ledger.h"
 #include "lines/Offers.h"
 #include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
@@ -512,6 +513,25 @@ TEST_P(CalculatorOnPolicies, NothingIsLeftOfASurrenderedPolicyAndNobodyPaysForIt
     EXPECT_EQ(page("tsLateFee").Amount("TotalDue"), 0);
     EXPECT_EQ(RefusalOf([&] { PageOf(pages, "tsSurrenderValue").FormSave(); }), "This policy was surrendered, or its claim was paid");
     db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyPropInternalNo = :key", {{"key", key}});    // Other tests read the book, too.
+}
+
+TEST_P(CalculatorOnPolicies, TheLateFeeStandsBesideThePremiumThatIsDue)
+{
+    Calculator pages(db);
+    const int key =
+        db.Int("select min(p.PolicyPropInternalNo) from PolicyProposal p where PlanInternalNo = 814 and Mode = 'Y' and PolicyStatus = 'L'");
+    const QDate unpaid = TdmPolicy(key).FUP;
+    const auto agreeSecondPremium = [&](const QVariant& premium) {
+        db.Run("update PolicyProposal set Premium2 = :premium, Premium2DOC = :since where PolicyPropInternalNo = :key",
+               {{"premium", premium}, {"since", premium.isNull() ? QVariant() : unpaid}, {"key", key}});
+        ledger::spPostPremiumDue(db, {key});
+    };
+    agreeSecondPremium(5'000);
+    pages.ShowPolicy(key);
+    const Row page = PageOf(pages, "tsLateFee").Set().Current();
+    EXPECT_EQ(page.Amount("Premium"), 5'000);
+    EXPECT_EQ(page.Amount("TotalDue"), 5'000 * page.Int("InstallmentsDue") + page.Amount("LateFee"));
+    agreeSecondPremium({});
 }
 
 TEST_P(CalculatorOnPolicies, TheValueFollowsTheAgeOfEitherLife)

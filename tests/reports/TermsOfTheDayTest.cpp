@@ -134,3 +134,9 @@ TEST_P(TermsOfTheDay, ACertificateNamesThoseOfThePremiumThatWasPaid)
     const print::Report report = Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(late)}});
     EXPECT_EQ(Line(report.body.at(0), "Premium") + ' ' + Line(report.body.at(0), "Mode"), "9,000.00 Yly");
 }
+
+TEST_P(TermsOfTheDay, AStatusNamesTheSumOnWhichItsValuesRest)
+{
+    Deposit(policy, D("9.6.2024"), 1, {{"PremiumAmount", 3'100}});    // The next premium is the first for a lower one.
+    EXPECT_EQ(Column(Print(PolicyStatus()), "Sum Assured"), "50,000 50,000") << "and the total";
+}

@@ -1,5 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
+#include "core/NextPremium.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
 #include "plans/units/FundPrice.h"
@@ -9,9 +10,10 @@
 TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
-    RecordSet policies(Db(), "select p.*, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
-                             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                             "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
+    RecordSet policies(Db(), "select p.*, " + nextPremium +
+                                 " as NextPremium, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
+                                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                                 "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
         riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
         members(Db(), "select * from PolicyProposalHolder where PolicyPropInternalNo = :policy");
     policies.Open(of);
@@ -32,6 +34,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
                               "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo >= :deposit) order by DueDate",
                               {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+    Instalment = Dues.empty() ? p.Amount("NextPremium") : Dues[0].Amount;
     FUP = Dues.empty() ? DOC.addYears(PremiumPayingTerm) : Dues[0].Date;
     // The mode may have changed with the premiums that the deposit has paid.
     if (exceptDeposit) Mode = ledger::ReadTerms(Db(), {key}).value(key).On(FUP).mode;

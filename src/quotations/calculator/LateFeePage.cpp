@@ -16,11 +16,12 @@ constexpr int mostInstalments = 1'200;
 // A stored policy has its own premiums until something else is typed over what they follow from.
 plans::UnpaidPolicy PolicyOf(Row page, const lines::PlanLine& line)
 {
-    const auto terms = [](const plans::TPolicyDetail& p) {
-        return std::tuple(p.PlanInternalNo, p.DOC, p.PremiumPayingTerm, p.Mode, p.Premium, p.FUP);
+    const auto terms = [](const plans::TPolicyDetail& p, Money premium) {
+        return std::tuple(p.PlanInternalNo, p.DOC, p.PremiumPayingTerm, p.Mode, premium, p.FUP);
     };
-    plans::UnpaidPolicy policy = TdmPolicy(page.Int("PolicyPropInternalNo"));
-    if (terms(policy) != terms(line)) {
+    const TdmPolicy stored(page.Int("PolicyPropInternalNo"));
+    plans::UnpaidPolicy policy = stored;
+    if (terms(stored, stored.Instalment) != terms(line, line.Premium)) {
         policy = {line};
         policy.IsTaxed = true;
         policy.Dues = plans::EqualDues(line, GetInstalmentsInYears(line.Mode, line.PremiumPayingTerm));
@@ -51,6 +52,12 @@ void ShowLateFee(Row page)
     page["ServiceTax"] = owed.ServiceTax;
     page["LateFeeServiceTax"] = owed.LateFeeServiceTax;
     page["TotalDue"] = owed.Total();
+}
+
+void Load(Row page, const TdmPolicy& policy)
+{
+    LoadPolicy(page, policy);
+    page["Premium"] = policy.Instalment;
 }
 
 void Calculate(Row page)
@@ -87,7 +94,7 @@ Page LateFeePage()
                          {"GST (Premium) :", "ServiceTax", ReadOnly, NoAmount(), rupees},
                          {"GST (Late Fee) :", "LateFeeServiceTax", ReadOnly, NoAmount(), rupees},
                          Result("Total Due :", "TotalDue")}}}},
-            LoadPolicy};
+            Load};
 }
 
 }

@@ -6,6 +6,7 @@
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
 #include "plans/RiderNo.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"
@@ -44,8 +45,7 @@ QString PoliciesSql()
            " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}, riderRuns) + " as CriticalIllnessSA, coalesce(" +
            RiderSum({plans::accidentRider}, riderRuns) + R"(, p.AccidentAmount) as DabSA,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
-           FromPolicy() + R"(
-        where p.HolderInternalNo in (:members) and (p.Term = 0 or AddMonths(t.Date, 12 * p.Term) >= :today)
+           FromPolicy() + "where p.HolderInternalNo in (:members) and coalesce(" + plans::MaturityDate() + R"( >= :today, true)
         and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in )" +
            closingClaims + ')' + OrderOf({}, "t.Date");
 }

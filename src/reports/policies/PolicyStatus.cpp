@@ -18,6 +18,8 @@ StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, const MembersByPo
     Worth worth(policy, Today(), terms, members);
     ledger::SetRiders(worth.args, riders, terms);
     if (policy.Has("Conversions")) ledger::FitRiders(worth.args);
+    // The sum on which these values rest. The next premium may be for another one.
+    policy["SumAssured"] = terms.InForce(Today(), policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};
