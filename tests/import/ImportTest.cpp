@@ -151,6 +151,11 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     Layout withoutFup = Layout::BuiltIn();
     std::ranges::find(withoutFup.columns, "FUP", &LayoutColumn::FieldName)->FieldName = "SkipField1";
     EXPECT_EQ(Analyse({line.Text()}, withoutFup).unchanged, 1);
+
+    answers.yes = false;
+    line.modeMonths = 3;
+    line.paise = 100'000;
+    EXPECT_THROW(import({2025, 7, 1}), Abort) << "an old file has old terms";
 }
 
 // The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.
