@@ -284,8 +284,12 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
         {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", begins}, {"Mode", "Y"}, {"Premium", 20'000}});
     ledger::spPostPremiumDue(*db, {policy});
     import({2026, 10, 1});
-    EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3"),
-                ElementsAre("2026-10-10|5123.5", "2027-01-10|5123.5", "2027-04-10|20000"));
+    const auto dues = [&] {
+        return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
+    };
+    EXPECT_EQ(dues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
+    for (int i = 0; i < 2; ++i) import({2027, 4, 1});
+    EXPECT_EQ(dues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
 }
 
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
