@@ -114,7 +114,7 @@ int PolicyChange::InstalmentsPaidAfter() const
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
-// The user may have corrected the commencement, so that the dues fall in other months than the file's.
+// Where the user keeps another mode, the file's date may lie between two dues.
 QDate PolicyChange::NewFirstUnpaid() const
 {
     const int months = GetModeMonths(stored.mode);

@@ -230,6 +230,21 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
+// As for a policy that was dated back after the agent had entered it.
+TEST_P(Imports, PremiumsArePaidAlsoWhereTheyFallDueSomeMonthsLater)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .fup = {2026, 5, 1}, .plan = 814};
+    SaveImport(Read({line}));
+    EntityModule policy(*db, Policy());
+    policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal"));
+    policy.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 7, 20);
+    policy.FormSave();
+    line.fup = {2027, 5, 1};
+    SaveImport(Read({line}));
+    EXPECT_EQ(State(), "2027-07-20|Y|5123.5 1|5123.5|");
+}
+
 TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
 {
     RaiseKeyCounters(*db);
