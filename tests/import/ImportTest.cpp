@@ -431,6 +431,19 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
 }
 
+// Its premiums stand in the file of the office that has it now.
+TEST_P(Imports, TheOldLineOfATransferredPolicyTakesNothingBack)
+{
+    RaiseKeyCounters(*db);
+    DataLine before{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2015, 3, 15}, .fup = {2026, 3, 1}}, now = before;
+    std::tie(now.modeMonths, now.paise, now.fup) = std::tuple(1, 45'000, QDate(2026, 5, 1));
+    for (const DataLine& line : {before, now}) SaveImport(Read({line}));
+    for (const int status : {85, 87}) {
+        before.status = status;
+        EXPECT_EQ(Read({before}).unchanged, 1);
+    }
+}
+
 TEST_P(Imports, AnAddressKeepsAllItsWords)
 {
     RaiseKeyCounters(*db);

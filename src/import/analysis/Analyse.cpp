@@ -79,7 +79,11 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     matcher.LearnOrderOf(names);
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
-    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) { return !change.ChangesAnything(); }));
+    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
+        // The line of a transferred policy stays as it was then.
+        const bool isOld = change.record.isTransferred && change.record.FUP <= change.stored.firstUnpaid;
+        return isOld || !change.ChangesAnything();
+    }));
 }
 }
 
