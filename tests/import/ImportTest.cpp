@@ -243,6 +243,9 @@ TEST_P(Imports, PremiumsArePaidAlsoWhereTheyFallDueSomeMonthsLater)
     line.fup = {2027, 5, 1};
     SaveImport(Read({line}));
     EXPECT_EQ(State(), "2027-07-20|Y|5123.5 1|5123.5|");
+    db->Run("update PolicyProposal set PolicyNo = ' 9-58 7'");
+    line.policyNo = "9587";
+    EXPECT_EQ(Read({line}).unchanged, 1) << "the agent has typed the number, too";
 }
 
 TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
