@@ -308,6 +308,11 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
     EXPECT_EQ(dues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
     for (int i = 0; i < 2; ++i) import({2027, 4, 1});
     EXPECT_EQ(dues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
+
+    db->Run("delete from PremiumDeposit");
+    ledger::spPostPremiumDue(*db, {policy});
+    import({2026, 7, 1});
+    EXPECT_EQ(dues(), "2026-07-10|5123.5 2026-10-10|5123.5 2027-01-10|5123.5") << "it was paid before the first file";
 }
 
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)

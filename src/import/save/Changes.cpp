@@ -177,7 +177,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
                                            {"AgeOfNominee", QVariant()},
                                            {"RelationWithNominee", QVariant()},
                                            {"Appointee", QVariant()}});
-    if (!hasHistory && (movesBack || (change.Converts() && convertsFrom != change.stored.firstUnpaid)))
+    if (movesBack || (!hasHistory && change.Converts() && convertsFrom != change.stored.firstUnpaid))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else if (paid)
         WriteFupDeposit(change, paid, fromPortal, batch);
