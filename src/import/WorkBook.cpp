@@ -42,30 +42,32 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {
+        const QString typed = row.value(0).toString(), policyNo = StripToAlphanumeric(typed);    // 958 990-001 is 958990001.
+        if (typed != policyNo && policies.contains(policyNo)) continue;
         // No premium is due on a policy that a claim has closed.
         const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
-        policies[row.value(0).toString()] = {.key = number(1),
-                                             .plan = number(2),
-                                             .term = number(3),
-                                             .payingTerm = number(4),
-                                             .mode = row.value(5).toString(),
-                                             .nominee = row.value(6).toString(),
-                                             .sumAssured = amount(7),
-                                             .accidentAmount = amount(10),
-                                             .premium = amount(8),
-                                             .premium2 = amount(9),
-                                             .nextPremium = amount(22),
-                                             .commencement = date(11),
-                                             .firstUnpaid = number(14) ? QDate() : date(12),
-                                             .hasHistory = number(13) == 1,
-                                             .hasEnded = number(14) > 0,
-                                             .lastDeposited = date(19),
-                                             .family = number(15),
-                                             .holder = number(16),
-                                             .proposer = number(17),
-                                             .jointHolder = number(18),
-                                             .holderName = row.value(20).toString(),
-                                             .holderBirth = date(21)};
+        policies[policyNo] = {.key = number(1),
+                              .plan = number(2),
+                              .term = number(3),
+                              .payingTerm = number(4),
+                              .mode = row.value(5).toString(),
+                              .nominee = row.value(6).toString(),
+                              .sumAssured = amount(7),
+                              .accidentAmount = amount(10),
+                              .premium = amount(8),
+                              .premium2 = amount(9),
+                              .nextPremium = amount(22),
+                              .commencement = date(11),
+                              .firstUnpaid = number(14) ? QDate() : date(12),
+                              .hasHistory = number(13) == 1,
+                              .hasEnded = number(14) > 0,
+                              .lastDeposited = date(19),
+                              .family = number(15),
+                              .holder = number(16),
+                              .proposer = number(17),
+                              .jointHolder = number(18),
+                              .holderName = row.value(20).toString(),
+                              .holderBirth = date(21)};
     }
     return policies;
 }
@@ -114,7 +116,7 @@ int PolicyChange::InstalmentsPaidAfter() const
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
-// The user may have corrected the commencement, so that the dues fall in other months than the file's.
+// Where the user keeps another mode, the file's date may lie between two dues.
 QDate PolicyChange::NewFirstUnpaid() const
 {
     const int months = GetModeMonths(stored.mode);

@@ -151,6 +151,11 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     Layout withoutFup = Layout::BuiltIn();
     std::ranges::find(withoutFup.columns, "FUP", &LayoutColumn::FieldName)->FieldName = "SkipField1";
     EXPECT_EQ(Analyse({line.Text()}, withoutFup).unchanged, 1);
+
+    answers.yes = false;
+    line.modeMonths = 3;
+    line.paise = 100'000;
+    EXPECT_THROW(import({2025, 7, 1}), Abort) << "an old file has old terms";
 }
 
 // The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.
@@ -225,6 +230,24 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
+// As for a policy that was dated back after the agent had entered it.
+TEST_P(Imports, PremiumsArePaidAlsoWhereTheyFallDueSomeMonthsLater)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .fup = {2026, 5, 1}, .plan = 814};
+    SaveImport(Read({line}));
+    EntityModule policy(*db, Policy());
+    policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal"));
+    policy.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 7, 20);
+    policy.FormSave();
+    line.fup = {2027, 5, 1};
+    SaveImport(Read({line}));
+    EXPECT_EQ(State(), "2027-07-20|Y|5123.5 1|5123.5|");
+    db->Run("update PolicyProposal set PolicyNo = ' 9-58 7'");
+    line.policyNo = "9587";
+    EXPECT_EQ(Read({line}).unchanged, 1) << "the agent has typed the number, too";
+}
+
 TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
 {
     RaiseKeyCounters(*db);
@@ -279,8 +302,17 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
         {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", begins}, {"Mode", "Y"}, {"Premium", 20'000}});
     ledger::spPostPremiumDue(*db, {policy});
     import({2026, 10, 1});
-    EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3"),
-                ElementsAre("2026-10-10|5123.5", "2027-01-10|5123.5", "2027-04-10|20000"));
+    const auto dues = [&] {
+        return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
+    };
+    EXPECT_EQ(dues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
+    for (int i = 0; i < 2; ++i) import({2027, 4, 1});
+    EXPECT_EQ(dues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
+
+    db->Run("delete from PremiumDeposit");
+    ledger::spPostPremiumDue(*db, {policy});
+    import({2026, 7, 1});
+    EXPECT_EQ(dues(), "2026-07-10|5123.5 2026-10-10|5123.5 2027-01-10|5123.5") << "it was paid before the first file";
 }
 
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
@@ -405,6 +437,19 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_EQ(ended(), "71|C|DT|2020-03-15 81|S|SU|2020-03-15");
     lines[0].status = 81;
     EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
+}
+
+// Its premiums stand in the file of the office that has it now.
+TEST_P(Imports, TheOldLineOfATransferredPolicyTakesNothingBack)
+{
+    RaiseKeyCounters(*db);
+    DataLine before{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2015, 3, 15}, .fup = {2026, 3, 1}}, now = before;
+    std::tie(now.modeMonths, now.paise, now.fup) = std::tuple(1, 45'000, QDate(2026, 5, 1));
+    for (const DataLine& line : {before, now}) SaveImport(Read({line}));
+    for (const int status : {85, 87}) {
+        before.status = status;
+        EXPECT_EQ(Read({before}).unchanged, 1);
+    }
 }
 
 TEST_P(Imports, AnAddressKeepsAllItsWords)

@@ -79,7 +79,11 @@ protected:
         const QDate end = line.commencement.addYears(policy.payingYears);
         const int what = UpTo(6);
         if (what == 1 || what == 3) line.paise += line.paise < 50'000 || UpTo(2) ? 10'000 : -10'000;    // so that former premiums come back
-        if (what == 3) line.sumAssured = 50'000 * (1 + UpTo(20));
+        if (what == 3) {                                                                                // A new sum comes with a new premium.
+            line.sumAssured = 50'000 * (1 + UpTo(20));
+            line.paise += 10'000 * db->Int("select count(*) from PolicyProposal where PolicyNo = :no and Premium = :premium",
+                                           {{"no", line.policyNo}, {"premium", line.paise / 100.0}});
+        }
         if (what == 2) {    // Another mode begins with a year of the policy.
             const std::pair<QString, int> modes[] = {{"Y", 12}, {"H", 6}, {"Q", 3}, {"S", 1}};
             const auto& [mode, months] = modes[UpTo(4)];

@@ -1,5 +1,7 @@
+#include "core/Modes.h"
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
+#include "platform/data/Schema.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -16,10 +18,24 @@ bool IsStatusExcluded(const QString& status, const FileOptions& options)
     return options.excludedStatuses.contains(isNumber ? code : inForce);
 }
 
+// Premium and sum assured of today, by policy, where a conversion changes them later.
+QHash<int, std::pair<Money, Money>> TermsUntilConversions()
+{
+    const auto amount = [](const QVariant& value) { return Normal(Type::Money, value).value<Money>(); };
+    QHash<int, std::pair<Money, Money>> terms;
+    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, Premium, SumAssured from ConversionHistory where ApplicableTo >= :today "
+                                  "order by ApplicableTo desc, ConversionInternalNo desc",
+                                  {{"today", Today()}});
+         row.next();)
+        terms[row.value(0).toInt()] = {amount(row.value(1)), amount(row.value(2))};
+    return terms;
+}
+
 void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    const QHash<int, std::pair<Money, Money>> untilConversions = TermsUntilConversions();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
     QStringList names;
@@ -31,9 +47,13 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            book.changes.push_back({*known, record});
-            // Files write 0 where nothing is paid any more, which says nothing of the terms.
-            if (record.premium == 0) book.changes.back().record.premium = known->nextPremium;
+            PolicyChange& change = book.changes.emplace_back(PolicyChange{*known, record});
+            // Where the commencement was typed otherwise, the premiums fall due in other months than the file's.
+            if (record.FUP.isValid() && record.DOC != known->commencement)
+                change.record.FUP = GetNearestDueDate(record.mode, known->commencement, record.FUP);
+            // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
+            const bool isAsBefore = untilConversions.value(known->key) == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid();
+            if (record.premium == 0 || isAsBefore) change.record.premium = known->nextPremium;
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {
@@ -59,7 +79,11 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     matcher.LearnOrderOf(names);
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
-    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) { return !change.ChangesAnything(); }));
+    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
+        // The line of a transferred policy stays as it was then.
+        const bool isOld = change.record.isTransferred && change.record.FUP <= change.stored.firstUnpaid;
+        return isOld || !change.ChangesAnything();
+    }));
 }
 }
 

@@ -106,7 +106,10 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
     if (is("Add3")) r.address.Add3 = text;
     if (is("PinCode")) r.address.Zip = KnownPin(text);
     if (is("Nominee")) r.nominee = text;
-    if (is("Status")) r.closingClaim = text == "71" ? "DT" : text == "81" ? "SU" : "";
+    if (is("Status")) {
+        r.closingClaim = text == "71" ? "DT" : text == "81" ? "SU" : "";
+        r.isTransferred = text == "85" || text == "87";
+    }
     if (is("AccidentBenefit")) r.accidentBenefit = text.toUpper() == "Y";
     if (is("Term")) r.termRead = WholeNumber(whole());
     if (is("PPT")) r.payingTermRead = WholeNumber(whole());

@@ -148,7 +148,7 @@ int OpenDuesBefore(int policy, QDate unpaid)
 bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
 {
     const bool hasHistory = change.stored.hasHistory, movesBack = mayMoveBack && change.MovesBack();
-    const QDate convertsFrom = change.MovesBack() && !movesBack ? change.stored.firstUnpaid : change.ConvertsFrom();
+    const QDate convertsFrom = change.ConvertsFrom();
     int paid = std::max(0, change.InstalmentsPaid());
     if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
     Values corrected;
@@ -177,7 +177,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
                                            {"AgeOfNominee", QVariant()},
                                            {"RelationWithNominee", QVariant()},
                                            {"Appointee", QVariant()}});
-    if (!hasHistory && (movesBack || (change.Converts() && convertsFrom != change.stored.firstUnpaid)))
+    if (movesBack || (!hasHistory && change.Converts() && convertsFrom != change.stored.firstUnpaid))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else if (paid)
         WriteFupDeposit(change, paid, fromPortal, batch);

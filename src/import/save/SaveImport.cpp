@@ -65,9 +65,12 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
 }
 }
 
-bool SaveImport(const WorkBook& book)
+bool SaveImport(const WorkBook& analysed)
 {
+    WorkBook book = analysed;
     const bool mayMoveBack = MayMoveBack(book);
+    if (!mayMoveBack)    // An old file has old terms, too.
+        for (PolicyChange& change : book.changes) change.Convert &= !change.MovesBack();
     if (!SavesAnything(book, mayMoveBack)) {
         if (!mayMoveBack) throw Abort{};    // The user has just said so.
         return false;
