@@ -115,6 +115,7 @@ bool Editor::TakeOver()
         if (!TakeOverLeft()) return false;
         if (!here || !typed) return true;
     }
+    if (row.IsStale()) return true;    // The line of this cell is gone, since another field has brought others.
     taking = true;
     const QVariant before = field.then ? Value() : QVariant();
     const bool taken = Try([this] {

@@ -308,6 +308,34 @@ TEST_F(GridCellsKeys, WhatWasTypedElsewhereCountsBeforeAClickAddsALine)
     }
 }
 
+// While the program is busy, clicks and keys queue up: the cell is typed into before the field that was left has brought other lines.
+TEST_F(GridCellsKeys, WhatWasTypedIntoALineGoesWithIt)
+{
+    const auto list = [](Row form) {
+        RecordSet& people = form.Lines("People");
+        if (!form.Woke("Client")) return;
+        people.Quietly([&] {
+            people.Open();
+            people.Append({"Name"}, {{form.Text("Client")}});
+        });
+    };
+    EntityDialog form(screens, {.name = "People",
+                                .caption = "People",
+                                .rules = {{{"Client"}, list}},
+                                .save = [](Row) {},
+                                .pages = {{"Main", {{"Client :", "Client"}, {"", "People", Fields{{"Name", "Name", Start{QString()}}}}}}}});
+    form.FormRefresh();
+    ShowOnTop(form);
+    EnterText("Anil");    // goes on in the cell of his line
+    QWidget* cell = QApplication::focusWidget();
+    auto* client = form.findChild<QLineEdit*>("Client");
+    client->setFocus(Qt::TabFocusReason);
+    TypeText("Bela");
+    QTest::mouseClick(cell, Qt::LeftButton);
+    for (const Qt::Key key : {Qt::Key_X, Qt::Key_Return}) QTest::keyClick(cell, key);
+    EXPECT_EQ(form.Module().Set("People").At(0).Text("Name"), "Bela");
+}
+
 TEST_F(GridCellsKeys, ADoubleClickOnAddSavesOnce)
 {
     EntityDialog caption(screens, Caption());
