@@ -296,12 +296,15 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     db.Transaction([&] { Store(db, all); });
 
     QSet<QString> tables;
-    const QString loaded = DataFolder("Tariff/Loaded") + Now().toString("/yyyy-MM-dd HHmmss ");
+    const QString loaded = DataFolder("Tariff/Loaded") + '/', moment = Now().toString(" yyyy-MM-dd HHmmss.");
     for (const Rates& rates : all) {
         tables << rates.kind->name;
         log.LogLine("Copied records to " + rates.kind->name);
-        QFile::remove(loaded + rates.file.name);
-        QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
+        // One that stays would only be offered again. Under this name it can be moved back.
+        const QFileInfo file(rates.file.name);
+        const QString kept = loaded + file.completeBaseName() + moment + file.suffix();
+        QFile::remove(kept);
+        QFile::rename(TariffFolder() + '/' + rates.file.name, kept);
     }
     db.Tell(tables);
     const QString stale = "The yields in the list Plan Return still come from the former rates. Please press Update Return there.";

@@ -29,13 +29,18 @@ TEST_P(TariffLoad, GivesAPolicyItsPremiumAndDoublesNothing)
     db->Run("delete from BasicPremium where PlanInternalNo = 814");
     const int others = db->Int("select count(*) from BasicPremium");
     for (const int before : {0, 2}) {
-        Offer("BasicPremium 814.tsv", rates);
+        if (before)    // As after a restore.
+            for (const QFileInfo& file : QDir(TariffFolder() + "/Loaded").entryInfoList(QDir::Files))
+                QFile::rename(file.filePath(), TariffFolder() + '/' + file.fileName());
+        else
+            Offer("BasicPremium 814.tsv", rates);
         TfrmSchemawright window(*db, Money::FromText(Database::Version), {});
         window.show();
         window.activateWindow();
         QApplication::processEvents();
         PressButton(Qt::Key_S);
-        EXPECT_TRUE(answers.said.contains(QString("BasicPremium 814.tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before)));
+        EXPECT_THAT(answers.said.join('\n').toStdString(),
+                    HasSubstr(QString(".tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before).toStdString()));
         EXPECT_EQ(answers.said.last(), QString("Successfully upgraded to version - ") + Database::Version);
         EXPECT_FALSE(window.isVisible());
         EXPECT_EQ(db->Int("select count(*) from BasicPremium"), others + 2);
