@@ -96,8 +96,8 @@ RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
     return {table, traits.planNo};
 }
 
-// Most riders have their rates under one plan or under none, and few plans have their own. The riders that only stand for what a health plan charges
-// have no rules.
+// Most riders have their rates under one plan or under none, and few plans have their own. The riders without rules only stand for what a health plan
+// charges, and are rated as it is.
 QStringList SharedRiderRates(const TableFile& file)
 {
     std::set<std::pair<int, int>> owners;
@@ -108,8 +108,9 @@ QStringList SharedRiderRates(const TableFile& file)
         const plans::TDMPlan* plan = plans::FindPlan(number);
         const std::vector<plans::RiderRow> riders = plan ? plan->traits.riders : plans::CommonRiders();
         const auto rules = std::ranges::find(riders, rider, &plans::RiderRow::no);
-        if (rules == riders.end() || rules->ratePlan == number) continue;
-        const QString place = rules->ratePlan ? QString("under plan %1").arg(rules->ratePlan) : QString("in rows without a plan");
+        const int owner = rules != riders.end() ? rules->ratePlan : plan ? plan->traits.tariffPlan : number;
+        if (owner == number) continue;
+        const QString place = owner ? QString("under plan %1").arg(owner) : QString("in rows without a plan");
         shared << Tr(QString("%1: the rates of rider %2 belong %3").arg(file.name).arg(rider).arg(place));
     }
     shared.removeDuplicates();

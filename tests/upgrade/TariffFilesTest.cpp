@@ -96,7 +96,7 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
-    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1");
+    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1\n904\t10\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
@@ -104,8 +104,8 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
                                HasSubstr("BasicPremium.tsv: plan 818 takes its rates from the table AnnuityCashOption, plan 812"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 11 belong under plan 814"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 3 belong in rows without a plan"),
-                               testing::Not(HasSubstr("plan 810 takes")), testing::Not(HasSubstr("under plan 836")),
-                               testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
+                               HasSubstr("RiderPremium.tsv: the rates of rider 10 belong under plan 903"), testing::Not(HasSubstr("plan 810 takes")),
+                               testing::Not(HasSubstr("under plan 836")), testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)
