@@ -139,19 +139,8 @@ QStringList SharedRates(const Rates& rates)
     return shared;
 }
 
-// The types of bonus that stored plans have, and those that the files give to plans. `column` holds them in InsurancePlan, too.
-QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all, const QString& table, const QString& column)
-{
-    QSet<QString> types{"845"};    // for illustrations of this plan
-    for (QSqlQuery type = db.Run(QString("select %1 from InsurancePlan union select %1 from %2").arg(column, table)); type.next();)
-        types << type.value(0).toString().toLower();
-    for (const Rates& rates : all)
-        if (const qsizetype at = rates.file.IndexOf(column); at >= 0 && rates.kind->name == "InsurancePlan")
-            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
-    return types;
-}
-
-void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& all)
+// `types` are the bonus types that plans have.
+void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
 {
     for (const QString& name : file.columns) {
         const ColumnInfo& column = *file.table.Find(name);
@@ -162,9 +151,9 @@ void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& al
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
             for (const QString& letter : letters) known << letter.toLower();
-        } else if (name == file.table.name + "Type") {
+        } else if (file.table.name == "Bonus" && name == "BonusType") {
             where = "InsurancePlan";
-            known += BonusTypes(db, all, file.table.name, name);
+            known += types;
         } else if (where.isEmpty()) {
             continue;
         } else {
@@ -174,6 +163,18 @@ void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& al
             if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
+}
+
+// Those of the stored plans, and those that the files give to plans.
+QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
+{
+    QSet<QString> types;
+    for (QSqlQuery type = db.Run("select BonusType from InsurancePlan union select BonusType from Bonus"); type.next();)
+        types << type.value(0).toString().toLower();
+    for (const Rates& rates : all)
+        if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
+            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
+    return types;
 }
 
 // `seen` holds the rows of all files so far.
@@ -212,9 +213,10 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << error.message;
         }
     }
+    const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
         if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, all);
+        CheckReferences(db, rates.file, types);
         CheckDoubles(rates, seen);
         errors << rates.file.errors;
     }

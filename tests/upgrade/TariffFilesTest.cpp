@@ -68,8 +68,6 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
-        {"FinalAdditionalBonus.tsv", "FinalAdditionalBonusType\tRate\nENP\t10\n814\t10",
-         "line 3, FinalAdditionalBonusType: \"814\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
