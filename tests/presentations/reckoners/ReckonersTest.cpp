@@ -82,6 +82,20 @@ TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
               PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
 }
 
+TEST_P(Reckoners, ReadyReckonerHasTheRatesInForce)
+{
+    OpenReport open(ReadyReckoner(), {{"kind", "P"}, {"plan", 814}, {"sum1", 10'00'000}});
+    const QStringList today = PrintedColumn(open.Make().body, "YLY|10,00,000");
+    // Those that the insurer has announced are loaded beside them.
+    db->Run("update BasicPremium set EndDate = :today where PlanInternalNo = 814", {{"today", Today()}});
+    db->Run("insert into BasicPremium (BasicPremiumInternalNo, PlanInternalNo, Term, Age, PremiumPayingTerm, StartDate, Amount) "
+            "select 9000000 + BasicPremiumInternalNo, PlanInternalNo, Term, Age, PremiumPayingTerm, :tomorrow, Amount + 5 from BasicPremium "
+            "where PlanInternalNo = 814",
+            {{"tomorrow", Today().addDays(1)}});
+    plans::ForgetTariff();
+    EXPECT_EQ(PrintedColumn(open.Make().body, "YLY|10,00,000"), today);
+}
+
 TEST_P(Reckoners, KeepWhatWasTypedWhileAnotherPlanOrSumIsTried)
 {
     OpenReport sums(ReadyReckoner(), {{"plan", 814}, {"sum1", 3'00'000}, {"plan", 153}});
