@@ -429,6 +429,13 @@ TEST_F(Analyses, ACancerIsFoundDuringThePresentationAndPaysDuringTheTerm)
             EXPECT_EQ(premiums < line.Premium * 10, pays) << stage;
         }
     }
+
+    QStringList paidIn;    // A quarter of each sum, on one day.
+    for (const int foundIn : {1, 4})
+        for (const ScenarioRow& row :
+             Illustrate({cover(start), cover(start.addYears(2))}, {.EarlyDeathYears = {foundIn}, .PlanTables = true}).IllnessStages)
+            if (row.Cases[0].Return > 0) paidIn << QString("%1 %2").arg(row.Date.year() - start.year()).arg(row.Cases[0].Return.ToText());
+    EXPECT_EQ(paidIn.join(", "), "1 250000, 4 500000");
 }
 
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
