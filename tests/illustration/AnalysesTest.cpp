@@ -61,13 +61,26 @@ TEST_F(Analyses, ReturnsPayPremiumsAndEarnInterestUntilTheyAreUsedUp)
         ASSERT_EQ(figures.BreakEven.size(), 21u);
         EXPECT_EQ(figures.BreakEven[4].PaymentSelf, 14'011);
         EXPECT_EQ(figures.BreakEven[5].NetLicReturnSaving, 25'989);
-        EXPECT_EQ(figures.BreakEven[6].NetLicReturnSaving, c.usesInterest ? -14'011 : -16'610);
+        EXPECT_EQ(figures.BreakEven[6].NetLicReturnSaving, -14'011);
         for (size_t n = 0; n < 4; ++n) {
             const BreakEvenRow& row = figures.BreakEven[5 + n];
             EXPECT_EQ(row.InterestEarned, c.earned[n]) << n;
             EXPECT_EQ(row.PaymentSelf, c.paidBySelf[n]) << n;
             EXPECT_EQ(row.Surplus, c.surplus[n]) << n;
         }
+    }
+}
+
+// From them comes the yield that is named below the analysis. It is that of the policies, whatever pays their premiums.
+TEST_F(Analyses, WhatIsSavedAndPaidIsWhatThePolicyReturnsAndCosts)
+{
+    for (const auto& [returns, interest] : {std::pair{true, false}, {false, true}, {true, true}}) {
+        const Illustration figures =
+            Illustrate({MoneyBack(), Endowment()}, {.ReturnReinvestmentRate = 7, .Survival = returns, .SurvivalInterest = interest});
+        for (size_t n = 0; n < figures.Years.size(); ++n)
+            EXPECT_EQ(figures.BreakEven[n].NetLicReturnSaving - figures.BreakEven[n].PaymentSelf,
+                      figures.Years[n].LicReturn - figures.Years[n].AnnualPremium)
+                << returns << interest << n;
     }
 }
 
