@@ -1,5 +1,6 @@
 #include "core/Yields.h"
 #include "illustration/Steps.h"
+#include <span>
 
 namespace illustration {
 namespace {
@@ -46,9 +47,11 @@ void FillYieldsOnDeath(Illustration& result, const Options& options)
 
 void FillTotals(Illustration& result, const Options& options)
 {
-    for (const YearRow& year : result.Years) {
+    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstNewRow(result)))) {    // An earlier cover is to be had no more.
         result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
         result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
+    }
+    for (const YearRow& year : result.Years) {
         result.TotalPremiumPaid += year.AnnualPremium;
         result.TotalTaxSaved += year.TaxSaved;
         result.TotalReturn += year.LicReturn;

@@ -460,6 +460,16 @@ TEST_F(Analyses, NobodyDiesBeforeThePresentation)
     EXPECT_EQ(figures.EarlyDeath.back().Cases[0].Return, figures.Years[7].NormalRiskCover);
 }
 
+// The cover of plan 833 shrinks each year.
+TEST_F(Analyses, TheMostCoverIsThatOfYearsToCome)
+{
+    Line earlier = Priced(Unpriced(833, 30, 20, 17, 10'00'000, "Y", start.addYears(-8)));
+    earlier.IsPrevious = true;
+    const Illustration figures = Illustrate({earlier, Endowment(1'00'000)}, {});
+    EXPECT_LT(figures.Years[8].NormalRiskCover, figures.Years[0].NormalRiskCover);
+    EXPECT_EQ(figures.MaxNormalRiskCover, figures.Years[8].NormalRiskCover);
+}
+
 TEST_F(Analyses, NothingIsBorrowedOrInvestedBeforeThePresentation)
 {
     Line earlier = Priced(Unpriced(820, 25, 20, 15, 10'00'000, "Y", start.addYears(-8)));
