@@ -1,6 +1,5 @@
 #include "core/Yields.h"
 #include "illustration/Steps.h"
-#include <span>
 
 namespace illustration {
 namespace {
@@ -47,15 +46,15 @@ void FillYieldsOnDeath(Illustration& result, const Options& options)
 
 void FillTotals(Illustration& result, const Options& options)
 {
-    for (const YearRow& year : std::span(result.Years).subspan(size_t(FirstNewRow(result)))) {    // An earlier cover is to be had no more.
-        result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
-        result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
-    }
+    const int past = FirstNewRow(result);
     for (const YearRow& year : result.Years) {
+        const bool isOver = year.Year <= past;    // Its cover can't be had any more, and its returns are spent.
+        if (!isOver) result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
+        if (!isOver) result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
         result.TotalPremiumPaid += year.AnnualPremium;
         result.TotalTaxSaved += year.TaxSaved;
         result.TotalReturn += year.LicReturn;
-        result.ReturnsSpent += year.BoughtWithReturns;
+        result.ReturnsSpent += isOver ? year.LicReturn : year.BoughtWithReturns;
     }
     for (const LineRow& line : result.Lines) result.TotalVestingAmount += line.VestingAmount;
     result.YieldWithoutTaxBenefit = Yield(result, false, options);

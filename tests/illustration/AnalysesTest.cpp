@@ -484,6 +484,9 @@ TEST_F(Analyses, NothingIsBorrowedOrInvestedBeforeThePresentation)
     EXPECT_EQ(figures.BreakEven.front().Date, start);
     EXPECT_EQ(figures.LoanReinvestment.front().Date, start);
     EXPECT_EQ(figures.ReturnReinvestment.front().Date, start.addYears(2)) << "an earlier benefit has been paid out";
+    Money inHand;
+    for (const ReturnReinvestmentRow& row : figures.ReturnReinvestment) inHand += row.NetValue;
+    EXPECT_EQ(figures.GetTotalReturn(), inHand) << "so it isn't in hand in the end";
 }
 
 TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)
