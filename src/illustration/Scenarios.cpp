@@ -31,9 +31,6 @@ BenefitArgs InYear(const LineRow& line, int year)
 // The client has surrendered the line by then.
 bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
 
-// What happens in a year of the presentation happens so much later in a policy that is held already.
-int YearsBefore(const LineRow& line, const Illustration& result) { return line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0; }
-
 // Its accident cover ends at an age, and with premiums that stop early.
 bool CoversAccidentIn(const LineRow& line, int year)
 {
@@ -150,7 +147,9 @@ void FillDisability(Illustration& result, const Options& options)
 
 void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result)
 {
-    const QDate found = line.DOC.addYears(options.EarlyDeathYears.front() + YearsBefore(line, result));
+    const int own = FirstNewRow(result) + options.EarlyDeathYears.front() - line.FirstRow;
+    if (own <= 0) return;    // Whoever has cancer is insured against it no more.
+    const QDate found = line.DOC.addYears(own);
     for (const int stage : {1, 2})
         for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, found)) {
             ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];
@@ -163,10 +162,11 @@ void FillCancerCoverStages(const LineRow& line, const Options& options, Illustra
 void FillDiseaseYears(const LineRow& line, Illustration& result)
 {
     const Money half = line.SumAssured / 2, premium = RoundAmount(GetAnnualisedAmount(line.Mode, line.Premium));
+    const int before = line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0;    // The years are those of the presentation.
     for (int year = 0; year <= line.Term && year < int(line.Years.size()); ++year) {
         const LineYear& healthy = line.Years[size_t(year)];
         ScenarioRow& row = RowAt(result.DiseaseYears, line.FirstRow + year, result);
-        for (int disease = 4 + YearsBefore(line, result); ScenarioRow::Case & figures : row.Cases) {
+        for (int disease = 4 + before; ScenarioRow::Case & figures : row.Cases) {
             const bool matures = year == line.Term, hasPaid = disease < year;
             if (year <= disease && !matures) figures.Premium += premium;
             if (!matures) figures.RiskCover += healthy.NormalRiskCover - (year >= disease ? half : 0);

@@ -46,13 +46,15 @@ void FillYieldsOnDeath(Illustration& result, const Options& options)
 
 void FillTotals(Illustration& result, const Options& options)
 {
+    const int past = FirstNewRow(result);
     for (const YearRow& year : result.Years) {
-        result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
-        result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
+        const bool isOver = year.Year <= past;    // Its cover can't be had any more, and its returns are spent.
+        if (!isOver) result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
+        if (!isOver) result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
         result.TotalPremiumPaid += year.AnnualPremium;
         result.TotalTaxSaved += year.TaxSaved;
         result.TotalReturn += year.LicReturn;
-        result.ReturnsSpent += year.BoughtWithReturns;
+        result.ReturnsSpent += isOver ? year.LicReturn : year.BoughtWithReturns;
     }
     for (const LineRow& line : result.Lines) result.TotalVestingAmount += line.VestingAmount;
     result.YieldWithoutTaxBenefit = Yield(result, false, options);
