@@ -18,6 +18,14 @@ struct SortKey {
     }
 };
 
+// Whether a word of it begins with this: "male" is no word of "Female".
+bool HasWord(const QString& shown, const QStringMatcher& text)
+{
+    qsizetype at = text.indexIn(shown);
+    while (at > 0 && !shown[at - 1].isSpace() && !shown[at - 1].isPunct()) at = text.indexIn(shown, at + 1);
+    return at >= 0;
+}
+
 SortKey KeyOf(const QVariant& value)
 {
     if (value.isNull()) return {};
@@ -157,7 +165,8 @@ void Lines::Filter()
         const auto holds = [&](int c) { return Holds(row, c, search); };
         const auto passes = [&](const auto& filter) {
             const auto& [c, text] = filter;
-            return ColumnType(c) == Type::Bit ? GroupText(row, c).startsWith(text.pattern(), Qt::CaseInsensitive) : Holds(row, c, text);
+            const bool isChoice = ColumnType(c) == Type::Bit || !columns[size_t(c)].codes.empty();
+            return isChoice ? HasWord(GroupText(row, c), text) : Holds(row, c, text);
         };
         if (std::all_of(filtered.begin(), filtered.end(), passes) && (choice.search.isEmpty() || std::any_of(visible.begin(), visible.end(), holds)))
             rows.push_back(row);

@@ -98,6 +98,18 @@ TEST_F(LinesOf, SearchAndFilters)
         Choose([&, text = text](Lines::Choice& c) { c.search = text; });
         EXPECT_EQ(lines.Count(), count) << why;
     }
+    // Of a choice, a word must begin with what was typed.
+    const std::pair<const char*, int> choices[] = {{"male", 1}, {"FEM", 1}, {"ecs", 1}, {"l", 0}};
+    Lines kinds({{"Kind", "Kind", Codes{{"Male", "M"}, {"Female", "F"}, {"Mly (ECS)", "E"}}}});
+    RecordSet three(*db, "select 'M' as Kind union all select 'F' union all select 'E'");
+    three.Open();
+    kinds.Show(&three);
+    for (const auto& [text, count] : choices) {
+        Lines::Choice choice = kinds.Chosen();
+        choice.filters[0] = text;
+        kinds.Choose(choice);
+        EXPECT_EQ(kinds.Count(), count) << text;
+    }
     Lines claims({{"Claim Amount", "Premium", Format{"#,0.00;n/a"}}});
     RecordSet amounts(*db, "select 500.0 as Premium union all select null");
     amounts.Open();
