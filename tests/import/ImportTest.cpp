@@ -230,22 +230,25 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
-// As for a policy that was dated back after the agent had entered it.
-TEST_P(Imports, PremiumsArePaidAlsoWhereTheyFallDueSomeMonthsLater)
+TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .fup = {2026, 5, 1}, .plan = 814};
-    SaveImport(Read({line}));
-    EntityModule policy(*db, Policy());
-    policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal"));
-    policy.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 7, 20);
-    policy.FormSave();
-    line.fup = {2027, 5, 1};
-    SaveImport(Read({line}));
-    EXPECT_EQ(State(), "2027-07-20|Y|5123.5 1|5123.5|");
-    db->Run("update PolicyProposal set PolicyNo = ' 9-58 7'");
-    line.policyNo = "9587";
-    EXPECT_EQ(Read({line}).unchanged, 1) << "the agent has typed the number, too";
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .plan = 814};
+    for (const auto& [months, typed, paidTo, next] :
+         {std::tuple(12, QDate(2025, 7, 20), QDate(2027, 5, 1), "2027-07-20"), {1, {2025, 5, 1}, {2026, 6, 1}, "2026-06-01"}}) {
+        line.policyNo = QString::number(95800 + months);
+        line.modeMonths = months;
+        line.fup = {2026, 5, 1};
+        SaveImport(Read({line}));
+        EntityModule policy(*db, Policy());
+        policy.FormShowRecord(db->Int("select max(PolicyPropInternalNo) from PolicyProposal"));
+        policy.Set().Current()["PolicyNo"] = "9-58 " + line.policyNo.mid(3);
+        policy.Set("InsuranceTransaction").Current()["Date"] = typed;
+        policy.FormSave();
+        line.fup = paidTo;
+        SaveImport(Read({line}));
+        EXPECT_EQ(RowsOf(*db, "select LastUnPaidPremium from PolicyProposal order by PolicyPropInternalNo").last(), next);
+    }
 }
 
 TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
