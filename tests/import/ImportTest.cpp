@@ -266,6 +266,20 @@ TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
                 ElementsAre("2026-04-05|4005", "2027-04-05|4005"));
 }
 
+TEST_P(Imports, AfterAReturnedYearlyChequeTheClientPaysByTheMonth)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
+    for (const auto& [months, rupees, fup] :
+         {std::tuple(12, 4000, QDate(2026, 4, 1)), {12, 4000, QDate(2027, 4, 1)}, {1, 350, QDate(2026, 6, 1)}, {1, 350, QDate(2026, 7, 1)}}) {
+        line.modeMonths = months;
+        line.paise = rupees * 100;
+        line.fup = fup;
+        SaveImport(Read({line}));
+    }
+    EXPECT_EQ(State(), "2026-07-05|S|350 1|4000|2026-12-26 2|700| 1|350| 2026-04-05|S");
+}
+
 // The conversion to 2,00,000 begins in 2026. The policy goes back before it, and is paid up to it again on other terms or on those of then.
 TEST_P(Imports, AReturnedChequeLeavesNothingOfALaterConversion)
 {
