@@ -206,7 +206,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     Claim(running, "SB", "1.1.2023");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
     Add("3", "Y", "9.6.2004", 10, 1'000, "");
-    Add("4", "Y", "1.6.2014", 20, 30'000, "1.6.2020", {{"PlanInternalNo", 802}});    // Its fund was paid out.
+    Add("4", "Y", "1.6.2014", 20, 30'000, "1.6.2020", {{"PlanInternalNo", 802}});      // Its fund was paid out.
     for (const auto& [rider, years] : {std::pair(1, 10), {6, 0}, {11, 10}, {3, 4}})    // The last one has ended.
         Put(*db, "PolicyProposalRider",
             {{"PolicyPropInternalNo", running},
