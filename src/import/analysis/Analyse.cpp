@@ -2,6 +2,7 @@
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
 #include "platform/data/Schema.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -48,9 +49,9 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
             PolicyChange& change = book.changes.emplace_back(PolicyChange{*known, record});
-            // Where the commencement was typed otherwise, the premiums fall due in other months than the file's.
-            if (record.FUP.isValid() && record.DOC != known->commencement)
-                change.record.FUP = GetNearestDueDate(record.mode, known->commencement, record.FUP);
+            // Where another month was typed for the commencement, the premiums fall due in other months than the file's.
+            if (const int later = MonthsBetween(record.DOC, known->commencement); record.FUP.isValid() && later)
+                change.record.FUP = GetNearestDueDate(record.mode, record.DOC.addMonths(later), record.FUP);
             // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
             const bool isAsBefore = untilConversions.value(known->key) == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid();
             if (record.premium == 0 || isAsBefore) change.record.premium = known->nextPremium;
