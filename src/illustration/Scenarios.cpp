@@ -116,24 +116,26 @@ void FillDisability(Illustration& result, const Options& options)
         row.AccidentRiskCover += accident;
     };
     bool pays = false;
+    const int begin = FirstNewRow(result) + options.DisabilityPeriod - 1;    // One accident meets all lines, whenever each has begun.
     for (const LineRow& line : result.Lines) {
-        // One accident meets all lines, whenever each has begun.
-        const int own = FirstNewRow(result) + options.DisabilityPeriod - line.FirstRow;
+        const int own = begin + 1 - line.FirstRow;
         std::vector<plans::IllustrationRow> schedule;
         if (!HasEnded(line, own) && CoversAccidentIn(line, own) && !line.StoppedOn.isValid())
             schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
-        int next = line.FirstRow;
-        for (const plans::IllustrationRow& then : schedule) {
-            const auto year = size_t(next - line.FirstRow);
+        const int end = schedule.empty() ? begin : line.FirstRow + int(schedule.size());
+        for (int row = begin; row < end; ++row) {
+            const auto year = size_t(row - line.FirstRow);
+            const plans::IllustrationRow& then = schedule[year];
             Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
             // Of a policy on record, some premiums were waived, or paid at once.
             if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
-            add(next++, then.payout, premium, then.death, then.secondDeath);
+            add(row, then.payout, premium, then.death, then.secondDeath);
         }
-        // All else goes on as before: the instalments of a maturity, the cover after it, and a line without accident cover or premiums for it.
+        // All else goes on as before: the years until then, the instalments of a maturity, the cover after it, and a line without accident cover or
+        // premiums for it.
         for (int row = line.FirstRow; const LineYear& usual : line.Years) {
-            if (row < next)
+            if (begin <= row && row < end)
                 add(row, usual.LicReturn - usual.BenefitDue, {}, {}, {});
             else
                 add(row, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
