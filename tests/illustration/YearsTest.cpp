@@ -107,6 +107,8 @@ TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
         EXPECT_EQ(figures.TotalPremiumPaid, Money(6'00'000));
         returns.front() -= 6'00'000;
         EXPECT_NEAR(Discounted(returns, *figures.YieldWithoutTaxBenefit), 0, 5);
+        EXPECT_EQ(Illustrate({line}, {.ExcludeServiceTax = true}).YieldWithoutTaxBenefit, figures.YieldWithoutTaxBenefit)
+            << "no amount at vesting takes the place of the instalments";
     }
 }
 
