@@ -28,8 +28,12 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
-// The client has surrendered the line by then.
-bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
+// The client has surrendered the line before that year, or a fund as it begins.
+bool HasEnded(const LineRow& line, int year)
+{
+    const int last = line.SurrenderAtAge - line.EntryAge + !line.plan->traits.unitLinked;
+    return IsSurrendered(line) && year > last;
+}
 
 // Its accident cover ends at an age, and with premiums that stop early.
 bool CoversAccidentIn(const LineRow& line, int year)
@@ -60,6 +64,8 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     if (hasEnded) return payouts;
+    const bool isYearOfSurrender = line.EntryAge + year - 1 == line.SurrenderAtAge && size_t(year) <= line.Years.size();
+    if (isYearOfSurrender) payouts.back() -= line.Years[size_t(year - 1)].SurrenderValue;    // He dies before that.
     payouts.back() += line.plan->CalcDeathClaimValue(args);
     for (const plans::Flow& later : PaidAfterClaim(*line.plan, args)) {
         if (later.Amount <= 0) continue;

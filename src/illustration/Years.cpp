@@ -46,7 +46,8 @@ public:
         row.Date = now.AsOnDate;
         row.Year = year + 1;
         row.Age = plan.GetAge(line.HolderBirthDate, row.Date);
-        FillCover();
+        const bool isPaidOut = plan.traits.unitLinked && IsSurrenderedNow();    // A fund is surrendered as the year begins, other lines as it ends.
+        if (!isPaidOut) FillCover();
         FillPremium();
         FillValues();
         FillReturn();

@@ -245,13 +245,17 @@ TEST_F(Years, SurrenderEndsTheLine)
         SCOPED_TRACE(line.PlanInternalNo);
         line.SurrenderAtAge = 40;
         const Illustration figures =
-            Illustrate({line}, {.ReportUpto = start.addYears(20), .EarlyDeathYears = {15}, .EarlyDeath = true, .PlanTables = true});
+            Illustrate({line}, {.ReportUpto = start.addYears(20), .EarlyDeathYears = {15, 11}, .EarlyDeath = true, .PlanTables = true});
         const LineRow& row = figures.Lines[0];
         ASSERT_EQ(row.Years.size(), 11u);
         EXPECT_EQ(row.FullMaturityAmount, row.Years.back().LicReturn) << "nothing else is promised";
         EXPECT_TRUE(row.AnnuityOptions.empty());
         for (const ScenarioRow& then : figures.EarlyDeath)
             EXPECT_EQ(then.Cases[0].Return, then.Year == 11 ? row.Years.back().LicReturn : 0) << then.Year;
+        // A fund is paid out as the year begins, and covers nobody in it. Other policies are paid for until its end.
+        const bool isFund = line.Plan()->traits.unitLinked;
+        EXPECT_EQ(row.Years.back().NormalRiskCover == 0, isFund);
+        EXPECT_EQ(figures.EarlyDeath.at(10).Cases[1].Return, isFund ? row.Years.back().LicReturn : row.Years.back().NormalRiskCover);
         EXPECT_GT(row.Years.back().LicReturn, line.Premium * 5);
         EXPECT_EQ(row.Years.back().LicReturn, row.Years.back().SurrenderValue);
         EXPECT_EQ(figures.TotalVestingAmount, Money()) << "it never vests";
