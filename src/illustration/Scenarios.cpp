@@ -100,6 +100,8 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
                 pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
+            if (const auto own = size_t(death - line.FirstRow); own <= line.Years.size() && line.Years[own - 1].PaidAhead != 0)
+                RowAt(result.EarlyDeath, death - 1, result).Cases[scenario].Return += line.Years[own - 1].PaidAhead;
             // What has matured before is paid on in its instalments.
             for (int row = line.FirstRow; const LineYear& year : line.Years) {
                 const Money instalments = year.LicReturn - year.BenefitDue;
@@ -133,10 +135,10 @@ void FillDisability(Illustration& result, const Options& options)
         for (int row = begin; row < end; ++row) {
             const auto year = size_t(row - line.FirstRow);
             const plans::IllustrationRow& then = schedule[year];
-            Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
-            // Of a policy on record, some premiums were waived, or paid at once.
-            if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
-            add(row, then.payout, premium, then.death, then.secondDeath);
+            const Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
+            // Some premiums were paid in advance or at once, or are waived.
+            const Money usual = year < line.Years.size() ? line.Years[year].AnnualPremium : Money();
+            add(row, then.payout, std::min(premium, usual), then.death, then.secondDeath);
         }
         // All else goes on as before: the years until then, the instalments of a maturity, the cover after it, and a line without accident cover or
         // premiums for it.

@@ -159,9 +159,9 @@ private:
         row.ServiceTax = premium.tax;
         row.AnnualPremium = premium.paid + premium.tax + topUp;
         row.ActualAnnualPremium = premium.due + topUp;
-        // Instalments paid in advance come back with a claim.
         inAdvance = std::max(Money(), inAdvance + premium.paid - premium.due);
         if (row.NormalRiskCover == 0) return;
+        row.PaidAhead = inAdvance;
         row.NormalRiskCover += inAdvance;
         row.AccidentRiskCover += inAdvance;
     }

@@ -178,9 +178,18 @@ TEST_F(Years, InstalmentsInAdvanceAreDueOnlyOnce)
     Line line = Endowment();
     const Illustration usual = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
     line.AdvanceInstallment = "3,0,0,1";
-    const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
+    const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true,
+                                                   .ExcludeServiceTax = true,
+                                                   .EarlyDeathYears = {1, 2, 3},
+                                                   .DisabilityPeriod = 2,
+                                                   .EarlyDeath = true,
+                                                   .Disability = true});
     for (const auto& [n, paid, ahead] : {std::tuple{0u, 3, 2}, {1u, 0, 1}, {2u, 0, 0}, {3u, 1, 0}}) {
         SCOPED_TRACE(n);
+        if (n < 3) {
+            EXPECT_EQ(early.EarlyDeath[n].Cases[n].Return, early.Years[n].NormalRiskCover);
+            EXPECT_EQ(early.Disability[n].AnnualPremium, early.Years[n].AnnualPremium);
+        }
         EXPECT_EQ(early.Years[n].AnnualPremium, line.Premium * paid);
         EXPECT_EQ(early.Years[n].NormalRiskCover, usual.Years[n].NormalRiskCover + line.Premium * ahead);
         EXPECT_EQ(early.Years[n].TaxSaved, usual.Years[n].TaxSaved);
