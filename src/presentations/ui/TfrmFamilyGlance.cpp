@@ -166,7 +166,7 @@ void TfrmFamilyGlance::ShowFamily(int key)
 // Adds the nodes below one, when it is opened for the first time; without one, the families.
 void TfrmFamilyGlance::AddNodes(QTreeWidgetItem* above)
 {
-    if (above && above->childCount()) return;
+    if (above && (above->childCount() || KindOf(*above) == Selection::Policy)) return;    // The key + opens a policy, too.
     const int level = above ? KindOf(*above) + 1 : Selection::Family;
     const QStringList sql{"select f.FamilyInternalNo, " + familyInTree + " from Family as f" +
                               QString(onlyFamily ? " where f.FamilyInternalNo = :key" : "") + " order by f.Name, f.FamilyInternalNo",

@@ -116,6 +116,8 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     for (const int key : {Qt::Key_Right, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return}) PressKey(key);
     EXPECT_EQ(heading(), "Policy Details of Policy 501");
     EXPECT_FALSE(tabs->isTabVisible(SummaryPage));
+    PressKey(Qt::Key_Plus);
+    EXPECT_EQ(tree->currentItem()->childCount(), 0) << "nothing lies below a policy";
     const Lines& details = qobject_cast<Grid*>(tabs->currentWidget())->Shown();
     const auto instalment = std::ranges::find(details.Columns(), "ActPremium", &Field::column) - details.Columns().begin();
     EXPECT_EQ(details.Total(int(instalment)), "") << "instalments of different modes have no sum";

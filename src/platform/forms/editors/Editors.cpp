@@ -360,6 +360,8 @@ bool TextEditor::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::FocusIn)
         comesByMouse = (type != Type::Text || field.pick) && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() == QEvent::MouseButtonRelease && std::exchange(comesByMouse, false) && !box->hasSelectedText()) box->selectAll();
+    // By itself, a double click would select what stands between the "," and "." of an amount.
+    if (event->type() == QEvent::MouseButtonDblClick && type == Type::Money) return box->selectAll(), true;
     if (type == Type::Date && event->type() == QEvent::KeyPress && Choices().empty())
         if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
     return Editor::eventFilter(watched, event);
