@@ -175,6 +175,8 @@ TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)
     Add("4", "H", "1.1.2020", 10, 10'000, "");
     Add("5", "Y", "1.1.2020", 10, 1'00'000, "");
     EXPECT_EQ(Column(Make(ProspectiveClientList()), "Premium p.a."), "1,24,132.00");
+    Add("6", "Y", "1.1.2020", 10, 500, "1.1.2025", {{"Premium2", 10'00'000}, {"Premium2DOC", D("1.1.2024")}});
+    EXPECT_EQ(Column(Make(ProspectiveClientList()), "Premium p.a."), "11,24,132.00") << "the second premium has replaced the first one";
 }
 
 TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
