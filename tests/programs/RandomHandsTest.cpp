@@ -63,7 +63,7 @@ protected:
         QWidget* target = targets[size_t(Below(qsizetype(targets.size())))];
         const QPoint at = target->mapTo(target->window(), QPoint(Below(target->width()), Below(std::min(target->height(), 150))));
         if (Below(6))
-            QTest::mouseClick(target->window()->windowHandle(), Qt::LeftButton, {}, at);
+            QTest::mouseClick(target->window()->windowHandle(), Below(8) ? Qt::LeftButton : Qt::RightButton, {}, at);
         else
             QTest::mouseDClick(target->window()->windowHandle(), Qt::LeftButton, {}, at);
     }
@@ -72,8 +72,8 @@ protected:
     {
         static const QStringList texts{"0",      "1",       "5",          "20", "814", "-3", "100000", "99999999999",
                                        "1/1/20", "29/2/24", "31/12/9999", "a",  "S",   "9",  "'%_",    "x y"};
-        static const Qt::Key keys[]{Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Down, Qt::Key_Down,
-                                    Qt::Key_Up,     Qt::Key_Space,  Qt::Key_Right, Qt::Key_Delete,  Qt::Key_F4};
+        static const Qt::Key keys[]{Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab,    Qt::Key_Backtab, Qt::Key_Down, Qt::Key_Down,    Qt::Key_Up,
+                                    Qt::Key_Space,  Qt::Key_Right,  Qt::Key_Delete, Qt::Key_F4,      Qt::Key_Plus, Qt::Key_Asterisk};
         QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : TopWindow() ? TopWindow() : &main;
         if (window->inherits("QFileDialog") || window->inherits("QPrintDialog") || window->inherits("QMenu")) return void(window->close());
         window->activateWindow();
