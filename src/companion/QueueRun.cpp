@@ -17,6 +17,10 @@ const QString withdrawn = "It was withdrawn before its day", refused = "It shoul
 const QString goesOn = "case when s.IsActive = 1 or (s.EndMode = 'O' and s.EndOn < s.NextExecOn) then 1 else 0 end";
 // A row q of the queue that nobody has got yet: it waits here, or at the gateway.
 const QString isOpen = "((q.SentOn is null and q.SentID is null) or (q.SentOn is not null and q.ScheduleOn > :now))";
+// How many days after it was listed the SMS about a day goes. Until then a client may pay, or his cheque may come back.
+const QString daysToSms = "(select max(case when p.ParamDataType = 'A' then cast(v.ParamValue as integer) end) - coalesce(s.DeliveryBefore, 0) "
+                          "from SMSScheduleSQLParam v join SQLStatementParam p on p.SQLStatementID = v.SQLStatementID and "
+                          "p.SQLStatementParamID = v.SQLStatementParamID where v.SMSScheduleID = s.SMSScheduleID and p.ParamName = 'FromDay')";
 // The reminder of an appointment that was deleted with its client, and that the gateway still keeps.
 const QString withoutAppointment = "SMSScheduleID is null and AppointmentInternalNo is null and SentOn is not null and ScheduleOn > :now";
 
@@ -141,8 +145,8 @@ void CheckPosted(Database& db, Upload upload, int schedule)
                                {values[0], values[1]});
     while (stopped.next()) outdated << stopped.value(0);
     RecordSet posted(db, runs + "d.IsActive = 0 and d.FollowedOn is not null and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " +
-                             goesOn +
-                             " = 1 and (d.FollowedOn > :today or exists (select 1 from SMSQueue q where q.SMSScheduleDetailID = "
+                             goesOn + " = 1 and (d.FollowedOn > :today or AddDays(d.FollowedOn, " + daysToSms +
+                             ") > :today or exists (select 1 from SMSQueue q where q.SMSScheduleDetailID = "
                              "d.SMSScheduleDetailID and " +
                              isOpen + ")) order by d.ExecOn");
     posted.Open(values);

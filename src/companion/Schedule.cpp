@@ -56,6 +56,7 @@ void NameParameter(Row line)
 // Until the user enters other values, the list reaches to the next run, and is made early enough for the SMS to go as many days before as he wants.
 void SuggestDays(Row row)
 {
+    Row first;
     for (const Row& line : row.Lines(parameters).Rows()) {
         const bool isFirst = line.Text("ParamName") == "FromDay";
         if (!isFirst && line.Text("ParamName") != "UptoDay") continue;
@@ -64,9 +65,13 @@ void SuggestDays(Row row)
         const bool isLeft = value == line.Text("Suggested");
         QString suggested = isFirst ? QString::number(DaysListed(row, daily, 1)) : SuggestedUptoDay(row, daily);
         // If the SMS are to go earlier from now on, a schedule that runs still has to tell of the nearer days.
-        if (isFirst && isLeft && !row.IsNew() && suggested.toInt() > value.toInt()) suggested = value;
+        const int before = row.Before("DeliveryBefore").toInt(), nearest = row.Int("DeliveryBefore") > before ? before : suggested.toInt();
+        if (isFirst && isLeft && !row.IsNew()) suggested = QString::number(std::min({suggested.toInt(), value.toInt(), nearest}));
         if (isLeft) line["ParamValue"] = suggested;
         line["Suggested"] = !isLeft && !isFirst && IsSuggestedUptoDay(row, daily, value) ? value : suggested;
+        // The SMS went earlier once, and the first day was kept.
+        if (!isFirst && isLeft && first && first.Int("ParamValue") > suggested.toInt()) first["ParamValue"] = first.Value("Suggested");
+        if (isFirst) first = line;
     }
 }
 

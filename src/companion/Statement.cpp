@@ -26,6 +26,20 @@ QVariant ParameterValue(const QString& type, const QString& text, QDate execOn)
     return items;
 }
 
+// The first run of a schedule, and one after a pause, also lists the nearer days that no run has listed, if their SMS can still go in time.
+static int FirstDayListed(Database& db, Row schedule, int usual, QDate execOn)
+{
+    if (schedule.Text("Type") == "W") return usual;    // Wishes count their year from the usual day.
+    RecordSet runs(db, "select ExecOn, FollowedOn from SMSScheduleDetail where SMSScheduleID = :schedule and ExecOn < :execOn "
+                       "order by ExecOn desc limit 1");
+    runs.Open({{"schedule", schedule.Value("SMSScheduleID")}, {"execOn", execOn}});
+    const Row last = runs.Current();
+    const int inTime = schedule.Int("DeliveryBefore");
+    if (!last) return std::min(usual, inTime);
+    const QDate day = last.Date("ExecOn"), next = last.Has("FollowedOn") ? last.Date("FollowedOn") : day.addDays(DaysToNextRun(schedule, day));
+    return std::min(usual, std::max(inTime, usual + int(execOn.daysTo(next))));
+}
+
 CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn, QDate next)
 {
     RecordSet schedules(db, "select * from SMSSchedule where SMSScheduleID = :schedule");
@@ -41,6 +55,8 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
     for (const Row& row : parameters.Rows()) {
         QString value = row.Text("ParamValue");
         const int daily = row.Int("Daily");
+        if (next.isValid() && row.Text("ParamName") == "FromDay" && row.Text("ParamDataType") == "A")
+            value = QString::number(FirstDayListed(db, schedule, value.toInt(), execOn));
         if (schedule && row.Text("ParamName") == "UptoDay" && IsSuggestedUptoDay(schedule, daily, value))
             value = QString::number(DaysListed(schedule, daily, next.isValid() ? int(execOn.daysTo(next)) : DaysToNextRun(schedule, execOn)));
         values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});

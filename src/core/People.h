@@ -33,24 +33,27 @@ inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.Holde
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
-// to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too.
+// to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too. A
+// head of whom no date is known may have been followed by his son: the wife who shares hers with somebody else isn't his.
 inline QString SpousesOf(const QString& people, const QString& which = {})
 {
     // Who is left may be a prospective client.
     const QString records = "left join Client as b on b.MemberInternalNo = spouse.MemberInternalNo "
                             "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = spouse.MemberInternalNo ",
-                  sameWedding = "a.WeddingAnniversary = coalesce(b.WeddingAnniversary, q.WeddingAnniversary) ";
+                  sameWedding = "a.WeddingAnniversary = coalesce(b.WeddingAnniversary, q.WeddingAnniversary) ",
+                  noThird = "not exists (select 1 from Member as third join Client as c on c.MemberInternalNo = third.MemberInternalNo ",
+                  marriedOn = "where third.FamilyInternalNo = one.FamilyInternalNo "
+                              "and third.MemberInternalNo not in (one.MemberInternalNo, spouse.MemberInternalNo) and c.WeddingAnniversary = ";
     return "(select spouse.MemberInternalNo from Member as one join Member as spouse on spouse.FamilyInternalNo = one.FamilyInternalNo "
            "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo " +
-           records + "where ((" + sameWedding +
-           "and not exists (select 1 from Member as third join Client as c on c.MemberInternalNo = third.MemberInternalNo "
+           records + "where ((" + sameWedding + "and " + noThird +
            "join PolicyProposal as p on p.HolderInternalNo in (third.MemberInternalNo, spouse.MemberInternalNo) "
-           "and p.Nominee = case p.HolderInternalNo when spouse.MemberInternalNo then third.Name else spouse.Name end "
-           "where third.FamilyInternalNo = one.FamilyInternalNo and c.WeddingAnniversary = a.WeddingAnniversary "
-           "and third.MemberInternalNo not in (one.MemberInternalNo, spouse.MemberInternalNo))) "
-           "or (a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
-           "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) and one.MemberInternalNo in " +
-           people + which +
+           "and p.Nominee = case p.HolderInternalNo when spouse.MemberInternalNo then third.Name else spouse.Name end " +
+           marriedOn + "a.WeddingAnniversary)) " +
+           "or (((a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
+           "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) "
+           "and (a.WeddingAnniversary is not null or " +
+           noThird + marriedOn + "b.WeddingAnniversary)))) and one.MemberInternalNo in " + people + which +
            " union select spouse.MemberInternalNo from PolicyProposal as own join Client as a on a.MemberInternalNo = own.HolderInternalNo "
            "join Member as spouse on spouse.Name = own.Nominee and spouse.MemberInternalNo <> own.HolderInternalNo " +
            records + "where " + sameWedding + "and own.HolderInternalNo in " + people + ')';

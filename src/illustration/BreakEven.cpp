@@ -101,17 +101,17 @@ private:
     {
         const Money before = investment;
         row.InterestEarned = RoundAmount(Percent(investment, options.ReturnReinvestmentRate));
-        const Money interestUsed = std::min(row.InterestEarned, row.TotalLiability);
+        const Money interestUsed = options.SurvivalInterest ? std::min(row.InterestEarned, row.TotalLiability) : Money();
         investment += row.NetLicReturn;
-        row.LoanRequired = row.TotalLiability - (options.SurvivalInterest ? interestUsed : Money());
+        row.LoanRequired = row.TotalLiability - interestUsed;
         if (options.Survival) {
             const Money used = std::min(investment, row.LoanRequired);
             investment -= used;
             row.LoanRequired -= used;
         }
-        row.Surplus = row.InterestEarned - (options.SurvivalInterest ? interestUsed : Money());
+        row.Surplus = row.InterestEarned - interestUsed;
         row.CompoundValue = Compounded(row.Surplus, options.ReturnReinvestmentRate, row.Date, result.ReportUpto);
-        row.NetLicReturnSaving = options.Survival ? investment - before - interestUsed : row.NetLicReturn;
+        row.NetLicReturnSaving = investment - before - interestUsed;
     }
 
     void TakeLoans(BreakEvenRow& row)

@@ -128,7 +128,7 @@ struct Illustration {
     std::vector<LoanReinvestmentRow> LoanReinvestment;
     std::vector<BreakEvenRow> BreakEven;
     Money ReinvestmentInterest, LoanRecyclingGain, BreakEvenInvestment;
-    Money ReturnsSpent;    // They have bought an annuity.
+    Money ReturnsSpent;    // They have bought an annuity, or were paid before the presentation.
     Money GetTotalReturn() const { return TotalReturn - ReturnsSpent + ReinvestmentInterest; }
 
     // The cases are: the years of death; the plan's options; an early and a late stage; a disease in the years 5, 10, 15 and 20; bonus at

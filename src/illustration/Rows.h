@@ -39,6 +39,7 @@ struct YearRow {
 // A year of one plan line, on its own anniversary.
 struct LineYear : YearRow {
     Money BenefitDue{};    // The return before a maturity is spread over instalments.
+    Money PaidAhead{};     // The premiums in the cover that were paid in advance: they come back with a claim.
     Money LoanInterestRate{};
 };
 

@@ -28,11 +28,12 @@ BenefitArgs InYear(const LineRow& line, int year)
     return args;
 }
 
-// The client has surrendered the line by then.
-bool HasEnded(const LineRow& line, int year) { return IsSurrendered(line) && line.EntryAge + year > line.SurrenderAtAge; }
-
-// What happens in a year of the presentation happens so much later in a policy that is held already.
-int YearsBefore(const LineRow& line, const Illustration& result) { return line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0; }
+// The client has surrendered the line before that year, or a fund as it begins.
+bool HasEnded(const LineRow& line, int year)
+{
+    const int last = line.SurrenderAtAge - line.EntryAge + !line.plan->traits.unitLinked;
+    return IsSurrendered(line) && year > last;
+}
 
 // Its accident cover ends at an age, and with premiums that stop early.
 bool CoversAccidentIn(const LineRow& line, int year)
@@ -63,6 +64,8 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     if (hasEnded) return payouts;
+    const bool isYearOfSurrender = line.EntryAge + year - 1 == line.SurrenderAtAge && size_t(year) <= line.Years.size();
+    if (isYearOfSurrender) payouts.back() -= line.Years[size_t(year - 1)].SurrenderValue;    // He dies before that.
     payouts.back() += line.plan->CalcDeathClaimValue(args);
     for (const plans::Flow& later : PaidAfterClaim(*line.plan, args)) {
         if (later.Amount <= 0) continue;
@@ -97,6 +100,8 @@ void FillEarlyDeathScenarios(Illustration& result, const Options& options)
                 pays |= amount != 0 && line.plan->traits.payoutList != plans::ListTraits::NoPayouts;
                 ++row;
             }
+            if (const auto own = size_t(death - line.FirstRow); own <= line.Years.size() && line.Years[own - 1].PaidAhead != 0)
+                RowAt(result.EarlyDeath, death - 1, result).Cases[scenario].Return += line.Years[own - 1].PaidAhead;
             // What has matured before is paid on in its instalments.
             for (int row = line.FirstRow; const LineYear& year : line.Years) {
                 const Money instalments = year.LicReturn - year.BenefitDue;
@@ -119,24 +124,26 @@ void FillDisability(Illustration& result, const Options& options)
         row.AccidentRiskCover += accident;
     };
     bool pays = false;
+    const int begin = FirstNewRow(result) + options.DisabilityPeriod - 1;    // One accident meets all lines, whenever each has begun.
     for (const LineRow& line : result.Lines) {
-        // One accident meets all lines, whenever each has begun.
-        const int own = FirstNewRow(result) + options.DisabilityPeriod - line.FirstRow;
+        const int own = begin + 1 - line.FirstRow;
         std::vector<plans::IllustrationRow> schedule;
         if (!HasEnded(line, own) && CoversAccidentIn(line, own) && !line.StoppedOn.isValid())
             schedule = line.plan->FillIllustrationSchedule(InYear(line, own));
         pays |= !schedule.empty();
-        int next = line.FirstRow;
-        for (const plans::IllustrationRow& then : schedule) {
-            const auto year = size_t(next - line.FirstRow);
-            Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
-            // Of a policy on record, some premiums were waived, or paid at once.
-            if (line.IsPrevious) premium = std::min(premium, year < line.Years.size() ? line.Years[year].AnnualPremium : Money());
-            add(next++, then.payout, premium, then.death, then.secondDeath);
+        const int end = schedule.empty() ? begin : line.FirstRow + int(schedule.size());
+        for (int row = begin; row < end; ++row) {
+            const auto year = size_t(row - line.FirstRow);
+            const plans::IllustrationRow& then = schedule[year];
+            const Money premium = then.premium + RoundAmount(TaxOn(line, then.premium, 12 * int(year), options));
+            // Some premiums were paid in advance or at once, or are waived.
+            const Money usual = year < line.Years.size() ? line.Years[year].AnnualPremium : Money();
+            add(row, then.payout, std::min(premium, usual), then.death, then.secondDeath);
         }
-        // All else goes on as before: the instalments of a maturity, the cover after it, and a line without accident cover or premiums for it.
+        // All else goes on as before: the years until then, the instalments of a maturity, the cover after it, and a line without accident cover or
+        // premiums for it.
         for (int row = line.FirstRow; const LineYear& usual : line.Years) {
-            if (row < next)
+            if (begin <= row && row < end)
                 add(row, usual.LicReturn - usual.BenefitDue, {}, {}, {});
             else
                 add(row, usual.LicReturn, usual.AnnualPremium, usual.NormalRiskCover, usual.AccidentRiskCover);
@@ -150,7 +157,9 @@ void FillDisability(Illustration& result, const Options& options)
 
 void FillCancerCoverStages(const LineRow& line, const Options& options, Illustration& result)
 {
-    const QDate found = line.DOC.addYears(options.EarlyDeathYears.front() + YearsBefore(line, result));
+    const int own = FirstNewRow(result) + options.EarlyDeathYears.front() - line.FirstRow;
+    if (own <= 0) return;    // Whoever has cancer is insured against it no more.
+    const QDate found = line.DOC.addYears(own);
     for (const int stage : {1, 2})
         for (const plans::TCashFlow& flow : line.plan->FillBenefitTable(line, stage, found)) {
             ScenarioRow::Case& figures = RowAt(result.IllnessStages, line.FirstRow + flow.Year, result).Cases[size_t(stage - 1)];
@@ -163,10 +172,11 @@ void FillCancerCoverStages(const LineRow& line, const Options& options, Illustra
 void FillDiseaseYears(const LineRow& line, Illustration& result)
 {
     const Money half = line.SumAssured / 2, premium = RoundAmount(GetAnnualisedAmount(line.Mode, line.Premium));
+    const int before = line.IsPrevious ? FirstNewRow(result) - line.FirstRow : 0;    // The years are those of the presentation.
     for (int year = 0; year <= line.Term && year < int(line.Years.size()); ++year) {
         const LineYear& healthy = line.Years[size_t(year)];
         ScenarioRow& row = RowAt(result.DiseaseYears, line.FirstRow + year, result);
-        for (int disease = 4 + YearsBefore(line, result); ScenarioRow::Case & figures : row.Cases) {
+        for (int disease = 4 + before; ScenarioRow::Case & figures : row.Cases) {
             const bool matures = year == line.Term, hasPaid = disease < year;
             if (year <= disease && !matures) figures.Premium += premium;
             if (!matures) figures.RiskCover += healthy.NormalRiskCover - (year >= disease ? half : 0);

@@ -15,14 +15,18 @@ Money NetFlow(const YearRow& year, bool withTaxSaved, const Options& options)
     return AfterTax(year.LicReturn, options) - (withTaxSaved || options.KeyManMode ? year.NetPremium : year.AnnualPremium);
 }
 
+// Its amount at vesting can stand for its annuities, unless the client surrenders it or gets the price back besides.
+bool YieldsAtVesting(const LineRow& line, const Options& options) { return options.NCOForYield && line.VestingAmount > 0 && line.SAForBreakup == 0; }
+
 Figure Yield(const Illustration& result, bool withTaxSaved, const Options& options)
 {
     std::vector<Money> flows;
-    for (const YearRow& year : result.Years) flows.push_back(NetFlow(year, withTaxSaved, options) - (options.NCOForYield ? year.YlyAnnuity : 0));
+    for (const YearRow& year : result.Years) flows.push_back(NetFlow(year, withTaxSaved, options));
     for (const LineRow& line : result.Lines) {
-        const bool paysPriceBack = line.SAForBreakup > 0;    // That is among its returns already.
         const auto vesting = size_t(line.FirstRow + line.Term);
-        if (options.NCOForYield && !paysPriceBack && vesting < flows.size()) flows[vesting] += line.VestingAmount;
+        if (!YieldsAtVesting(line, options) || vesting >= flows.size()) continue;
+        flows[vesting] += line.VestingAmount;
+        for (auto row = size_t(line.FirstRow); const LineYear& year : line.Years) flows[row++] -= year.YlyAnnuity;
     }
     return InternalRateOfReturn(flows, 2);
 }
@@ -46,13 +50,15 @@ void FillYieldsOnDeath(Illustration& result, const Options& options)
 
 void FillTotals(Illustration& result, const Options& options)
 {
+    const int past = FirstNewRow(result);
     for (const YearRow& year : result.Years) {
-        result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
-        result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
+        const bool isOver = year.Year <= past;    // Its cover can't be had any more, and its returns are spent.
+        if (!isOver) result.MaxNormalRiskCover = std::max(result.MaxNormalRiskCover, year.NormalRiskCover);
+        if (!isOver) result.MaxAccidentRiskCover = std::max(result.MaxAccidentRiskCover, year.AccidentRiskCover);
         result.TotalPremiumPaid += year.AnnualPremium;
         result.TotalTaxSaved += year.TaxSaved;
         result.TotalReturn += year.LicReturn;
-        result.ReturnsSpent += year.BoughtWithReturns;
+        result.ReturnsSpent += isOver ? year.LicReturn : year.BoughtWithReturns;
     }
     for (const LineRow& line : result.Lines) result.TotalVestingAmount += line.VestingAmount;
     result.YieldWithoutTaxBenefit = Yield(result, false, options);

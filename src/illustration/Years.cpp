@@ -46,7 +46,8 @@ public:
         row.Date = now.AsOnDate;
         row.Year = year + 1;
         row.Age = plan.GetAge(line.HolderBirthDate, row.Date);
-        FillCover();
+        const bool isPaidOut = plan.traits.unitLinked && IsSurrenderedNow();    // A fund is surrendered as the year begins, other lines as it ends.
+        if (!isPaidOut) FillCover();
         FillPremium();
         FillValues();
         FillReturn();
@@ -158,9 +159,9 @@ private:
         row.ServiceTax = premium.tax;
         row.AnnualPremium = premium.paid + premium.tax + topUp;
         row.ActualAnnualPremium = premium.due + topUp;
-        // Instalments paid in advance come back with a claim.
         inAdvance = std::max(Money(), inAdvance + premium.paid - premium.due);
         if (row.NormalRiskCover == 0) return;
+        row.PaidAhead = inAdvance;
         row.NormalRiskCover += inAdvance;
         row.AccidentRiskCover += inAdvance;
     }

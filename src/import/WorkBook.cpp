@@ -89,7 +89,7 @@ QString PolicyChange::NewMode() const
 bool PolicyChange::MovesBack() const
 {
     if (!stored.firstUnpaid.isValid() || !record.FUP.isValid()) return false;
-    if (stored.lastDeposited.isValid()) return MonthsBetween(stored.lastDeposited, record.FUP) <= 0;
+    if (stored.lastDeposited.isValid() && MonthsBetween(stored.lastDeposited, record.FUP) <= 0) return true;
     const int months = GetModeMonths(stored.mode), newMonths = Converts() ? GetModeMonths(NewMode()) : months;
     return months && newMonths && MonthsBetween(stored.firstUnpaid, record.FUP) <= -std::min(months, newMonths);
 }
@@ -116,9 +116,11 @@ int PolicyChange::InstalmentsPaidAfter() const
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
-// Where the user keeps another mode, the file's date may lie between two dues.
+// Where the user keeps another mode, the file's date may lie between two dues. It also lies inside the last deposit when a yearly cheque has come
+// back and the client pays by the month since: then nothing stays of that deposit.
 QDate PolicyChange::NewFirstUnpaid() const
 {
+    if (MovesBack() && stored.lastDeposited.isValid() && MonthsBetween(stored.lastDeposited, record.FUP) > 0) return stored.lastDeposited;
     const int months = GetModeMonths(stored.mode);
     const bool isOtherMode = Converts() && GetModeMonths(NewMode()) != months;
     const QDate date =

@@ -21,7 +21,9 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid);    // keeps
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }
 
-// Refuses rows that name a record which another desk has deleted meanwhile.
+// Refuses if another desk has deleted one of these records meanwhile.
+void RefuseDeleted(Database& db, const QString& table, const QString& column, const Keys& keys);
+// The same for all records that these rows name.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 
 // Who has the tax benefit of a policy is chosen by name among the family of its holder, or proposes it, and has another name now.

@@ -134,6 +134,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
 {
     if (oldFamily == newFamily) return;
     db.Transaction([&] {
+        RefuseDeleted(db, "Family", "FamilyInternalNo", {oldFamily, newFamily});
         Rename(db, "Family", oldFamily, newFamily);
         if (!deleteOld) return;
         TakeOver(db, "Family", oldFamily, newFamily);
@@ -145,6 +146,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
 {
     if (oldMember == newMember) return;
     db.Transaction([&] {
+        RefuseDeleted(db, "Member", "MemberInternalNo", {oldMember, newMember});
         RefuseTwoLives(db, oldMember, newMember);
         const Keys policies = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}}));
         // Of two prospects a prospect remains: a client without a family would stand in no register.

@@ -128,13 +128,14 @@ void SetStatus(Database& db) { Renew(db); }
 void SetStatusSince(Database& db, QDate lastRun)
 {
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
-    // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
+    // Time ends a term, a grace or an extended cover; it begins only the risk of a child. Older books have pure cover that counts as paid up.
     // Asked as one case, the policies are read once and not for each index in turn.
-    const std::vector<int> ofLaterRisk = plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk; });
+    const std::vector<int> alwaysAsked = plans::PlansWhere(
+        [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
           "case when p.PolicyStatus in ('E', 'F') then true "
-          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:children) else false end",
-          {{"today", Today()}, {"children", QVariantList(ofLaterRisk.begin(), ofLaterRisk.end())}});
+          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
+          {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});
 }
 
 }

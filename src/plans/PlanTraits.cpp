@@ -132,6 +132,7 @@ PlanTraits Treatment(int planNo)
     t.death.sumPercent = 0;
     t.death.parts = 0;
     t.paidUp.form = PaidUp::None;
+    t.standing.yearsToPaidUp = Standing::Never;
     t.gsv.form = GuaranteedValue::None;
     t.gsv.lines = GuaranteedValue::NoLines;
     t.ssv.form = SpecialValue::None;

@@ -10,8 +10,8 @@ namespace {
 const QString quotations = R"(
     select q.QuotationInternalNo, d.QuotationDetailInternalNo, q.QuotationNo, m.MemberInternalNo, m.Name as HolderName,
         j.Name as JointHolderName, r.Name as ProposerName, q.HolderIncomeTaxSlab, q.IncomeTaxRebate, d.CommencementDate, d.PlanInternalNo,
-        i.PlanNo, d.Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate, d.Bonus, d.Premium2,
-        d.MaturityAmount, d.HandicapChildAge, )" +
+        i.PlanNo, nullif(d.Term, 0) as Term, d.PremiumPayiTerm, d.SumAssured, d.Premium, d.AccidentAmount, d.CashOption, d.BonusIncreaseRate,
+        d.Bonus, d.Premium2, d.MaturityAmount, d.HandicapChildAge, )" +
                            ModeAndPhones() + R"(
     from Quotation q
     join QuotationDetail d on d.QuotationInternalNo = q.QuotationInternalNo

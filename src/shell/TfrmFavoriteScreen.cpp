@@ -3,11 +3,11 @@
 #include "platform/entity/Screens.h"
 #include "platform/forms/TfrmBase.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/TickTree.h"
 #include "platform/system/Tr.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QListWidget>
-#include <QTreeWidget>
 #include <QTreeWidgetItemIterator>
 
 namespace {
@@ -49,7 +49,7 @@ std::vector<QTreeWidgetItem*> Leaves(QTreeWidgetItem* item)
 }
 
 TfrmFavoriteScreen::TfrmFavoriteScreen(const Screens& screens, TfrmBase& page, QWidget* parent)
-    : Dialog("Favorite Screen", parent), page(page), tree(new QTreeWidget), list(new QListWidget)
+    : Dialog("Favorite Screen", parent), page(page), tree(new TickTree), list(new QListWidget)
 {
     setObjectName("frmFavoriteScreen");
     tree->setHeaderHidden(true);

@@ -96,8 +96,8 @@ RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
     return {table, traits.planNo};
 }
 
-// Most riders have their rates under one plan or under none, and few plans have their own. The riders that only stand for what a health plan charges
-// have no rules.
+// Most riders have their rates under one plan or under none, and few plans have their own. The riders without rules only stand for what a health plan
+// charges, and are rated as it is.
 QStringList SharedRiderRates(const TableFile& file)
 {
     std::set<std::pair<int, int>> owners;
@@ -108,8 +108,9 @@ QStringList SharedRiderRates(const TableFile& file)
         const plans::TDMPlan* plan = plans::FindPlan(number);
         const std::vector<plans::RiderRow> riders = plan ? plan->traits.riders : plans::CommonRiders();
         const auto rules = std::ranges::find(riders, rider, &plans::RiderRow::no);
-        if (rules == riders.end() || rules->ratePlan == number) continue;
-        const QString place = rules->ratePlan ? QString("under plan %1").arg(rules->ratePlan) : QString("in rows without a plan");
+        const int owner = rules != riders.end() ? rules->ratePlan : plan ? plan->traits.tariffPlan : number;
+        if (owner == number) continue;
+        const QString place = owner ? QString("under plan %1").arg(owner) : QString("in rows without a plan");
         shared << Tr(QString("%1: the rates of rider %2 belong %3").arg(file.name).arg(rider).arg(place));
     }
     shared.removeDuplicates();
@@ -138,19 +139,8 @@ QStringList SharedRates(const Rates& rates)
     return shared;
 }
 
-// The types of bonus that stored plans have, and those that the files give to plans. `column` holds them in InsurancePlan, too.
-QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all, const QString& table, const QString& column)
-{
-    QSet<QString> types{"845"};    // for illustrations of this plan
-    for (QSqlQuery type = db.Run(QString("select %1 from InsurancePlan union select %1 from %2").arg(column, table)); type.next();)
-        types << type.value(0).toString().toLower();
-    for (const Rates& rates : all)
-        if (const qsizetype at = rates.file.IndexOf(column); at >= 0 && rates.kind->name == "InsurancePlan")
-            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
-    return types;
-}
-
-void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& all)
+// `types` are the bonus types that plans have.
+void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
 {
     for (const QString& name : file.columns) {
         const ColumnInfo& column = *file.table.Find(name);
@@ -161,9 +151,9 @@ void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& al
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
             for (const QString& letter : letters) known << letter.toLower();
-        } else if (name == file.table.name + "Type") {
+        } else if (file.table.name == "Bonus" && name == "BonusType") {
             where = "InsurancePlan";
-            known += BonusTypes(db, all, file.table.name, name);
+            known += types;
         } else if (where.isEmpty()) {
             continue;
         } else {
@@ -173,6 +163,18 @@ void CheckReferences(Database& db, TableFile& file, const std::vector<Rates>& al
             if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
+}
+
+// Those of the stored plans, and those that the files give to plans.
+QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
+{
+    QSet<QString> types;
+    for (QSqlQuery type = db.Run("select BonusType from InsurancePlan union select BonusType from Bonus"); type.next();)
+        types << type.value(0).toString().toLower();
+    for (const Rates& rates : all)
+        if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
+            for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
+    return types;
 }
 
 // `seen` holds the rows of all files so far.
@@ -211,9 +213,10 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             errors << error.message;
         }
     }
+    const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
         if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, all);
+        CheckReferences(db, rates.file, types);
         CheckDoubles(rates, seen);
         errors << rates.file.errors;
     }
@@ -296,12 +299,15 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     db.Transaction([&] { Store(db, all); });
 
     QSet<QString> tables;
-    const QString loaded = DataFolder("Tariff/Loaded") + Now().toString("/yyyy-MM-dd HHmmss ");
+    const QString loaded = DataFolder("Tariff/Loaded") + '/', moment = Now().toString(" yyyy-MM-dd HHmmss.");
     for (const Rates& rates : all) {
         tables << rates.kind->name;
         log.LogLine("Copied records to " + rates.kind->name);
-        QFile::remove(loaded + rates.file.name);
-        QFile::rename(TariffFolder() + '/' + rates.file.name, loaded + rates.file.name);    // One that stays would only be offered again.
+        // One that stays would only be offered again. Under this name it can be moved back.
+        const QFileInfo file(rates.file.name);
+        const QString kept = loaded + file.completeBaseName() + moment + file.suffix();
+        QFile::remove(kept);
+        QFile::rename(TariffFolder() + '/' + rates.file.name, kept);
     }
     db.Tell(tables);
     const QString stale = "The yields in the list Plan Return still come from the former rates. Please press Update Return there.";

@@ -950,6 +950,31 @@ TEST_P(ShippedSchedules, ReachAsFarAheadAsTheSmsAreToGo)
     EXPECT_EQ(days("DeliveryBefore", 3), "21 27") << "what the user has entered stays";
 }
 
+TEST_P(ShippedSchedules, MayGoEarlierAndThenLaterThanAtFirst)
+{
+    module = std::make_unique<EntityModule>(db, SMSSchedule());
+    module->FormRefresh();
+    for (const auto& [column, value] :
+         Values{{"Title", "T"}, {"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "Hi"}, {"DeliveryField", "DueDate"}})
+        module->Set().Current().Set(column, value);
+    for (const int daysBefore : {15, 20, 12}) {
+        module->Set().Current()["DeliveryBefore"] = daysBefore;
+        EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "");
+        module->FormShowRecord(module->Key());
+    }
+}
+
+// The list of premiums begins a week ahead, that of maturities a month.
+TEST_P(ShippedSchedules, TellAlsoOfTheFirstDays)
+{
+    for (const auto& [type, list, date, days] : {std::tuple{"P", 1, "DueDate", 7}, {"C", 4, "MaturityDate", 900}}) {
+        const Values schedule{{"Type", type}, {"SQLStatementID", list}, {"SMSMessage", "{PolicyNo}"}, {"DeliveryField", date}, {"DeliveryBefore", 3}};
+        const QStringList told = Queue(schedule, days, 3);
+        EXPECT_THAT(told, Not(IsEmpty()));
+        EXPECT_EQ(Queue(schedule, days, days), told);
+    }
+}
+
 TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
 {
     const auto listed = [&](int statement, QDate run) {

@@ -12,10 +12,11 @@
 #include <random>
 
 // An office of twelve couples. Each morning, and on some evenings, something happens in the book. The companion posts the schedules at half past
-// nine, and at ten the gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded fifteen
-// days before, a loan with interest every half-year, of which he is reminded a week before, and another policy that matures, of which he hears a
-// month before. SEED=17 is another year. In odd ones the companion sometimes stands still for days; its schedules make up for that. Where SEED % 3 is
-// 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time every day.
+// nine, and at ten the gateway delivers what is for that day. Each client has a policy with a premium every quarter, of which he is reminded three
+// days before, a loan with interest every half-year, of which he is reminded two days before, and another policy that matures, of which he hears
+// 25 days before. The lists of all these begin later. SEED=17 is another year. In odd ones the companion sometimes stands still for days; its
+// schedules make up for that. Where SEED % 3 is 2, the reminders of premiums wait until the user confirms them, for which he doesn't have the time
+// every day.
 class YearOfSchedules : public DatabaseTest {
 protected:
     static constexpr int clients = 24;
@@ -26,11 +27,11 @@ protected:
         const char* date;
         int daysBefore;
     };
-    static inline const std::map<QChar, Kind> all{{'W', {"W", 2, "Date", 0}},        // wishes for birthdays
-                                                  {'A', {"W", 3, "Date", 0}},        // and for wedding anniversaries
-                                                  {'P', {"P", 1, "DueDate", 15}},    // premiums
-                                                  {'L', {"L", 5, "DueDate", 7}},     // interest on loans
-                                                  {'C', {"C", 4, "MaturityDate", 30}}};
+    static inline const std::map<QChar, Kind> all{{'W', {"W", 2, "Date", 0}},       // wishes for birthdays
+                                                  {'A', {"W", 3, "Date", 0}},       // and for wedding anniversaries
+                                                  {'P', {"P", 1, "DueDate", 3}},    // premiums
+                                                  {'L', {"L", 5, "DueDate", 2}},    // interest on loans
+                                                  {'C', {"C", 4, "MaturityDate", 25}}};
     static inline const QString kinds = "WAPLC";
     static bool IsWish(QChar kind) { return kind == 'W' || kind == 'A'; }
     bool IsConfirmed(QChar kind) const { return confirms && kind == 'P'; }

@@ -61,13 +61,26 @@ TEST_F(Analyses, ReturnsPayPremiumsAndEarnInterestUntilTheyAreUsedUp)
         ASSERT_EQ(figures.BreakEven.size(), 21u);
         EXPECT_EQ(figures.BreakEven[4].PaymentSelf, 14'011);
         EXPECT_EQ(figures.BreakEven[5].NetLicReturnSaving, 25'989);
-        EXPECT_EQ(figures.BreakEven[6].NetLicReturnSaving, c.usesInterest ? -14'011 : -16'610);
+        EXPECT_EQ(figures.BreakEven[6].NetLicReturnSaving, -14'011);
         for (size_t n = 0; n < 4; ++n) {
             const BreakEvenRow& row = figures.BreakEven[5 + n];
             EXPECT_EQ(row.InterestEarned, c.earned[n]) << n;
             EXPECT_EQ(row.PaymentSelf, c.paidBySelf[n]) << n;
             EXPECT_EQ(row.Surplus, c.surplus[n]) << n;
         }
+    }
+}
+
+// From them comes the yield that is named below the analysis. It is that of the policies, whatever pays their premiums.
+TEST_F(Analyses, WhatIsSavedAndPaidIsWhatThePolicyReturnsAndCosts)
+{
+    for (const auto& [returns, interest] : {std::pair{true, false}, {false, true}, {true, true}}) {
+        const Illustration figures =
+            Illustrate({MoneyBack(), Endowment()}, {.ReturnReinvestmentRate = 7, .Survival = returns, .SurvivalInterest = interest});
+        for (size_t n = 0; n < figures.Years.size(); ++n)
+            EXPECT_EQ(figures.BreakEven[n].NetLicReturnSaving - figures.BreakEven[n].PaymentSelf,
+                      figures.Years[n].LicReturn - figures.Years[n].AnnualPremium)
+                << returns << interest << n;
     }
 }
 
@@ -429,6 +442,13 @@ TEST_F(Analyses, ACancerIsFoundDuringThePresentationAndPaysDuringTheTerm)
             EXPECT_EQ(premiums < line.Premium * 10, pays) << stage;
         }
     }
+
+    QStringList paidIn;    // A quarter of each sum, on one day.
+    for (const int foundIn : {1, 4})
+        for (const ScenarioRow& row :
+             Illustrate({cover(start), cover(start.addYears(2))}, {.EarlyDeathYears = {foundIn}, .PlanTables = true}).IllnessStages)
+            if (row.Cases[0].Return > 0) paidIn << QString("%1 %2").arg(row.Date.year() - start.year()).arg(row.Cases[0].Return.ToText());
+    EXPECT_EQ(paidIn.join(", "), "1 250000, 4 500000");
 }
 
 TEST_F(Analyses, NobodyDiesBeforeThePresentation)
@@ -438,6 +458,16 @@ TEST_F(Analyses, NobodyDiesBeforeThePresentation)
     const Illustration figures = Illustrate({earlier, Endowment()}, {.EarlyDeathYears = {3}, .EarlyDeath = true});
     EXPECT_EQ(figures.EarlyDeath.back().Date, start.addYears(2));
     EXPECT_EQ(figures.EarlyDeath.back().Cases[0].Return, figures.Years[7].NormalRiskCover);
+}
+
+// The cover of plan 833 shrinks each year.
+TEST_F(Analyses, TheMostCoverIsThatOfYearsToCome)
+{
+    Line earlier = Priced(Unpriced(833, 30, 20, 17, 10'00'000, "Y", start.addYears(-8)));
+    earlier.IsPrevious = true;
+    const Illustration figures = Illustrate({earlier, Endowment(1'00'000)}, {});
+    EXPECT_LT(figures.Years[8].NormalRiskCover, figures.Years[0].NormalRiskCover);
+    EXPECT_EQ(figures.MaxNormalRiskCover, figures.Years[8].NormalRiskCover);
 }
 
 TEST_F(Analyses, NothingIsBorrowedOrInvestedBeforeThePresentation)
@@ -454,6 +484,9 @@ TEST_F(Analyses, NothingIsBorrowedOrInvestedBeforeThePresentation)
     EXPECT_EQ(figures.BreakEven.front().Date, start);
     EXPECT_EQ(figures.LoanReinvestment.front().Date, start);
     EXPECT_EQ(figures.ReturnReinvestment.front().Date, start.addYears(2)) << "an earlier benefit has been paid out";
+    Money inHand;
+    for (const ReturnReinvestmentRow& row : figures.ReturnReinvestment) inHand += row.NetValue;
+    EXPECT_EQ(figures.GetTotalReturn(), inHand) << "so it isn't in hand in the end";
 }
 
 TEST_F(Analyses, ChosenOptionOfAChildsPlanIsItsOwnTable)

@@ -107,6 +107,8 @@ TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
         EXPECT_EQ(figures.TotalPremiumPaid, Money(6'00'000));
         returns.front() -= 6'00'000;
         EXPECT_NEAR(Discounted(returns, *figures.YieldWithoutTaxBenefit), 0, 5);
+        EXPECT_EQ(Illustrate({line}, {.ExcludeServiceTax = true}).YieldWithoutTaxBenefit, figures.YieldWithoutTaxBenefit)
+            << "no amount at vesting takes the place of the instalments";
     }
 }
 
@@ -176,9 +178,18 @@ TEST_F(Years, InstalmentsInAdvanceAreDueOnlyOnce)
     Line line = Endowment();
     const Illustration usual = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
     line.AdvanceInstallment = "3,0,0,1";
-    const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true, .ExcludeServiceTax = true});
+    const Illustration early = Illustrate({line}, {.IncludeTaxBenefit = true,
+                                                   .ExcludeServiceTax = true,
+                                                   .EarlyDeathYears = {1, 2, 3},
+                                                   .DisabilityPeriod = 2,
+                                                   .EarlyDeath = true,
+                                                   .Disability = true});
     for (const auto& [n, paid, ahead] : {std::tuple{0u, 3, 2}, {1u, 0, 1}, {2u, 0, 0}, {3u, 1, 0}}) {
         SCOPED_TRACE(n);
+        if (n < 3) {
+            EXPECT_EQ(early.EarlyDeath[n].Cases[n].Return, early.Years[n].NormalRiskCover);
+            EXPECT_EQ(early.Disability[n].AnnualPremium, early.Years[n].AnnualPremium);
+        }
         EXPECT_EQ(early.Years[n].AnnualPremium, line.Premium * paid);
         EXPECT_EQ(early.Years[n].NormalRiskCover, usual.Years[n].NormalRiskCover + line.Premium * ahead);
         EXPECT_EQ(early.Years[n].TaxSaved, usual.Years[n].TaxSaved);
@@ -243,13 +254,17 @@ TEST_F(Years, SurrenderEndsTheLine)
         SCOPED_TRACE(line.PlanInternalNo);
         line.SurrenderAtAge = 40;
         const Illustration figures =
-            Illustrate({line}, {.ReportUpto = start.addYears(20), .EarlyDeathYears = {15}, .EarlyDeath = true, .PlanTables = true});
+            Illustrate({line}, {.ReportUpto = start.addYears(20), .EarlyDeathYears = {15, 11}, .EarlyDeath = true, .PlanTables = true});
         const LineRow& row = figures.Lines[0];
         ASSERT_EQ(row.Years.size(), 11u);
         EXPECT_EQ(row.FullMaturityAmount, row.Years.back().LicReturn) << "nothing else is promised";
         EXPECT_TRUE(row.AnnuityOptions.empty());
         for (const ScenarioRow& then : figures.EarlyDeath)
             EXPECT_EQ(then.Cases[0].Return, then.Year == 11 ? row.Years.back().LicReturn : 0) << then.Year;
+        // A fund is paid out as the year begins, and covers nobody in it. Other policies are paid for until its end.
+        const bool isFund = line.Plan()->traits.unitLinked;
+        EXPECT_EQ(row.Years.back().NormalRiskCover == 0, isFund);
+        EXPECT_EQ(figures.EarlyDeath.at(10).Cases[1].Return, isFund ? row.Years.back().LicReturn : row.Years.back().NormalRiskCover);
         EXPECT_GT(row.Years.back().LicReturn, line.Premium * 5);
         EXPECT_EQ(row.Years.back().LicReturn, row.Years.back().SurrenderValue);
         EXPECT_EQ(figures.TotalVestingAmount, Money()) << "it never vests";

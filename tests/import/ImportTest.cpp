@@ -230,22 +230,25 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
-// As for a policy that was dated back after the agent had entered it.
-TEST_P(Imports, PremiumsArePaidAlsoWhereTheyFallDueSomeMonthsLater)
+TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .fup = {2026, 5, 1}, .plan = 814};
-    SaveImport(Read({line}));
-    EntityModule policy(*db, Policy());
-    policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal"));
-    policy.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 7, 20);
-    policy.FormSave();
-    line.fup = {2027, 5, 1};
-    SaveImport(Read({line}));
-    EXPECT_EQ(State(), "2027-07-20|Y|5123.5 1|5123.5|");
-    db->Run("update PolicyProposal set PolicyNo = ' 9-58 7'");
-    line.policyNo = "9587";
-    EXPECT_EQ(Read({line}).unchanged, 1) << "the agent has typed the number, too";
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .plan = 814};
+    for (const auto& [months, typed, paidTo, next] :
+         {std::tuple(12, QDate(2025, 7, 20), QDate(2027, 5, 1), "2027-07-20"), {1, {2025, 5, 1}, {2026, 6, 1}, "2026-06-01"}}) {
+        line.policyNo = QString::number(95800 + months);
+        line.modeMonths = months;
+        line.fup = {2026, 5, 1};
+        SaveImport(Read({line}));
+        EntityModule policy(*db, Policy());
+        policy.FormShowRecord(db->Int("select max(PolicyPropInternalNo) from PolicyProposal"));
+        policy.Set().Current()["PolicyNo"] = "9-58 " + line.policyNo.mid(3);
+        policy.Set("InsuranceTransaction").Current()["Date"] = typed;
+        policy.FormSave();
+        line.fup = paidTo;
+        SaveImport(Read({line}));
+        EXPECT_EQ(RowsOf(*db, "select LastUnPaidPremium from PolicyProposal order by PolicyPropInternalNo").last(), next);
+    }
 }
 
 TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
@@ -261,6 +264,20 @@ TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
     }
     EXPECT_THAT(RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 2"),
                 ElementsAre("2026-04-05|4005", "2027-04-05|4005"));
+}
+
+TEST_P(Imports, AfterAReturnedYearlyChequeTheClientPaysByTheMonth)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
+    for (const auto& [months, rupees, fup] :
+         {std::tuple(12, 4000, QDate(2026, 4, 1)), {12, 4000, QDate(2027, 4, 1)}, {1, 350, QDate(2026, 6, 1)}, {1, 350, QDate(2026, 7, 1)}}) {
+        line.modeMonths = months;
+        line.paise = rupees * 100;
+        line.fup = fup;
+        SaveImport(Read({line}));
+    }
+    EXPECT_EQ(State(), "2026-07-05|S|350 1|4000|2026-12-26 2|700| 1|350| 2026-04-05|S");
 }
 
 // The conversion to 2,00,000 begins in 2026. The policy goes back before it, and is paid up to it again on other terms or on those of then.

@@ -186,6 +186,17 @@ TEST_P(Members, AProspectWhoTakesOverStaysInSight)
     EXPECT_EQ(RowsOf(*db, "select Cellular, Pager from Client join Address on AddressInternalNo = OfficeAddressInternalNo"), QStringList("5767|311"));
 }
 
+// Nobody would find the members of a family that isn't there, nor the policies of such a member.
+TEST_P(Members, NothingGoesToARecordThatAnotherDeskHasDeleted)
+{
+    Put(*db, "Family", {{"FamilyInternalNo", 1}});
+    db->Run("update Member set FamilyInternalNo = 1");
+    EXPECT_EQ(Refused([&] { ledger::spTransferFamily(*db, 1, 2, true); }), "Another user has deleted this family");
+    EXPECT_EQ(Count("Family"), 1);
+    EXPECT_EQ(Refused([&] { ledger::spuPolicyProposalHolder(*db, 1, 2, true); }), "Another user has deleted this member");
+    EXPECT_EQ(Count("Member"), 1);
+}
+
 TEST_P(Members, AFamilyGoesToAnother)
 {
     for (const int family : {1, 2}) {

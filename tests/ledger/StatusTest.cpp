@@ -46,6 +46,14 @@ TEST_P(Status, TheDailyRunMissesNoChange)
     EXPECT_EQ(letters, "IIFI ILFI ELFI RLMI RLMR RLMI IIFI ");
 }
 
+TEST_P(Status, TheDailyRunPutsOlderBooksRight)
+{
+    const int cover = Policy("Y", D("10.6.2015"), 20, 5'000, D("10.6.2020"), {{"PlanInternalNo", 822}});
+    db->Run("update PolicyProposal set PolicyStatus = 'R'");    // Nothing is left of it to be paid up.
+    ledger::SetStatusSince(*db, D("9.6.2024"));
+    EXPECT_EQ(Letter(cover), "L");
+}
+
 TEST_P(Status, TheEarliestClosingClaimDecides)
 {
     const int policy = Policy("Y", D("10.6.2019"), 20, 5'000, D("10.6.2024"));

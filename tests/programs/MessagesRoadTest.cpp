@@ -117,6 +117,7 @@ TEST_P(SmsButtons, NoColumnReachesAClientAsACode)
             for (int column = 0; column < row.In().columnCount(); ++column) {
                 const QString name = row.In().ColumnName(column), text = sms::FillTemplate('{' + name + '}', values);
                 if (IsInternal(text) || (name == "ChequeNo" && text.toInt())) internal[name] = text;    // how it was paid
+                if (name == "Term" && text == "0") internal[name] = text;                               // that of an annuity for life
             }
         }
         EXPECT_THAT(internal, IsEmpty()) << qPrintable(list);

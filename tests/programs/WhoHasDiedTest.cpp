@@ -117,6 +117,21 @@ TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellOnlyOnAnotherWedding)
     Dies({});
     EXPECT_EQ(weddingsWith("Member", "FamilyInternalNo", db.Int("select max(FamilyInternalNo) from Family")), "weddings    ");
     EXPECT_EQ(weddingsWith("Client", "WeddingAnniversary", day.addYears(-1)), "weddings W W W W");
+
+    // Nobody knows when he married. The son did on the same day as she.
+    const auto marry = [&](int member, const QVariant& on) {
+        db.Run("update Client set WeddingAnniversary = :on where MemberInternalNo = :member", {{"on", on}, {"member", member}});
+    };
+    const int son = db.Int("select max(m.MemberInternalNo) from Member as m join Member as h on h.FamilyInternalNo = m.FamilyInternalNo "
+                           "where h.MemberInternalNo = :husband and m.MemberInternalNo not in (:husband, :wife)",
+                           {{"husband", husband}, {"wife", wife}});
+    const QVariant wedding = db.Value("select WeddingAnniversary from Client where MemberInternalNo = :wife", {{"wife", wife}});
+    marry(husband, {});
+    EXPECT_EQ(Everywhere()[1], "weddings    ");
+    marry(son, wedding);
+    EXPECT_EQ(Everywhere()[1], "weddings W W W W");
+    marry(son, {});
+    marry(husband, wedding);
 }
 
 TEST_P(WhoHasDied, IsTheOneWhomTheClaimNames)

@@ -408,6 +408,16 @@ TEST_P(Quotations, WithoutARateBenefitsRestOnWhatWasTyped)
     EXPECT_EQ(line.Plan()->CalcMaturityValue(line), 2'900);
 }
 
+TEST_P(Quotations, AnAnnuityForLifeIsNotSoldForZeroYears)
+{
+    LoadRates();
+    Post(189, 0, 5'00'000);
+    module.FormSave();
+    RecordSet list(*db, module.entity.list.sql);
+    list.Open({{"sprmName", "%"}});
+    EXPECT_TRUE(list.At(0).Value("Term").isNull()) << "a message would say so";
+}
+
 TEST_P(Quotations, RefusesWhatThePlanDoesNotAllow)
 {
     LoadRates();

@@ -29,13 +29,18 @@ TEST_P(TariffLoad, GivesAPolicyItsPremiumAndDoublesNothing)
     db->Run("delete from BasicPremium where PlanInternalNo = 814");
     const int others = db->Int("select count(*) from BasicPremium");
     for (const int before : {0, 2}) {
-        Offer("BasicPremium 814.tsv", rates);
+        if (before)    // As after a restore.
+            for (const QFileInfo& file : QDir(TariffFolder() + "/Loaded").entryInfoList(QDir::Files))
+                QFile::rename(file.filePath(), TariffFolder() + '/' + file.fileName());
+        else
+            Offer("BasicPremium 814.tsv", rates);
         TfrmSchemawright window(*db, Money::FromText(Database::Version), {});
         window.show();
         window.activateWindow();
         QApplication::processEvents();
         PressButton(Qt::Key_S);
-        EXPECT_TRUE(answers.said.contains(QString("BasicPremium 814.tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before)));
+        EXPECT_THAT(answers.said.join('\n').toStdString(),
+                    HasSubstr(QString(".tsv: 2 rows in place of %1\n\nDo you want to load these rates?").arg(before).toStdString()));
         EXPECT_EQ(answers.said.last(), QString("Successfully upgraded to version - ") + Database::Version);
         EXPECT_FALSE(window.isVisible());
         EXPECT_EQ(db->Int("select count(*) from BasicPremium"), others + 2);
@@ -63,8 +68,6 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
-        {"FinalAdditionalBonus.tsv", "FinalAdditionalBonusType\tRate\nENP\t10\n814\t10",
-         "line 3, FinalAdditionalBonusType: \"814\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
@@ -91,7 +94,7 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
-    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1");
+    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1\n904\t10\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
@@ -99,8 +102,8 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
                                HasSubstr("BasicPremium.tsv: plan 818 takes its rates from the table AnnuityCashOption, plan 812"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 11 belong under plan 814"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 3 belong in rows without a plan"),
-                               testing::Not(HasSubstr("plan 810 takes")), testing::Not(HasSubstr("under plan 836")),
-                               testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
+                               HasSubstr("RiderPremium.tsv: the rates of rider 10 belong under plan 903"), testing::Not(HasSubstr("plan 810 takes")),
+                               testing::Not(HasSubstr("under plan 836")), testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)

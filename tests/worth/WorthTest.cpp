@@ -413,6 +413,20 @@ TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)
     }
 }
 
+// Nobody has paid since 2020. The insurer's own rate takes the place of the market's growth, which isn't paid on top of it.
+TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsWhatItWillPay)
+{
+    const QDate payday = D("15.6.2023");
+    for (const int plan : {802, 803, 804, 811, 835}) {
+        const int policy = Fund(plan, "15.6.2018", "15.6.2020");
+        EXPECT_GT(FundOn(policy, D("15.6.2021")), FundOn(policy, D("15.6.2020"))) << "plan " << plan;
+        EXPECT_EQ(FundOn(policy, payday), FundOn(policy, D("15.6.2021"))) << "plan " << plan;
+        if (plan != 803) {    // It buys a pension.
+            EXPECT_EQ(RoundAmount(*Worth::Of(policy, payday).SurrenderValue()), *Worth::OnPayday(policy, payday).Payout()) << "plan " << plan;
+        }
+    }
+}
+
 // Under these options it comes back on death. Riders were paid for with the premium, and a new book has no rates for it.
 TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
 {

@@ -40,10 +40,10 @@ void AddDoctor(EntityModule& doctor, const QStringList& fields, const QStringLis
     doctor.FormRefresh();
     doctor.Set().Quietly([&] {    // A city must not bring another district than the file's.
         for (qsizetype i = 0; i < values.size(); ++i) {
-            if (fields[i].isEmpty() || values[i].trimmed().isEmpty()) continue;
+            if (fields[i].isEmpty() || values[i].isEmpty()) continue;
             RecordSet& set = doctor.SetOf(fields[i]);
             const QString column = EntityModule::ColumnOf(fields[i]);
-            set.Current()[column] = ValueOf(set.ColumnType(set.ColumnIndex(column)), values[i].trimmed());
+            set.Current()[column] = ValueOf(set.ColumnType(set.ColumnIndex(column)), values[i]);
         }
     });
     const Row row = doctor.Set().Current();
@@ -65,7 +65,7 @@ ImportedDoctors ImportDoctors(const QString& file)
 {
     const QStringList lines = ReadTextLines(file);
     QStringList fields;
-    for (const QString& column : lines.value(0).split('\t')) fields << FieldOf(column.trimmed());
+    for (const QString& column : CellsOf(lines.value(0))) fields << FieldOf(column);
     Refuse(!fields.contains("Name", Qt::CaseInsensitive), "This is no list of doctors. Its first line must name the columns, with Name among them.");
     ImportedDoctors result;
     Progress progress("Importing doctors", lines.size(), Progress::ToTheEnd);
@@ -73,7 +73,7 @@ ImportedDoctors ImportDoctors(const QString& file)
     for (qsizetype i = 1; i < lines.size(); ++i, progress.Step()) {
         if (lines[i].trimmed().isEmpty()) continue;
         try {
-            AddDoctor(doctor, fields, lines[i].split('\t'));
+            AddDoctor(doctor, fields, CellsOf(lines[i]));
             ++result.count;
         } catch (const DatabaseError& refusal) {
             result.refused << Tr("Line %1: %2").arg(QString::number(i + 1), Tr(refusal.message));

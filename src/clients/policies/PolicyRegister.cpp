@@ -16,7 +16,7 @@ const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"}
 // The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
 const QString policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
-        t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.SumAssured, p.LastUnPaidPremium as FUP,
+        t.Date as DOC, i.PlanNo, nullif(p.Term, 0) as Term, p.PremiumPayiTerm, p.SumAssured, p.LastUnPaidPremium as FUP,
         )" + nextPremium +
                          R"( as Premium,
         nullif(p.Unit, 0) as Unit, p.Nominee,

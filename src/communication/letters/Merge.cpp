@@ -25,7 +25,8 @@ const QString names = "m.MemberInternalNo, m.Name as HolderName, coalesce(nullif
 QString Policies()
 {
     return "select p.PolicyPropInternalNo as LetterKey, " + names + addressColumns + R"(,
-        a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, p.Term, p.Mode, t.Date as DOC, p.SumAssured,
+        a.AgencyCode, a.DOCode, b.BranchNo, c.IncomeTaxNo, c.AadharNo, p.PolicyNo, i.PlanNo, i.PlanName, nullif(p.Term, 0) as Term, p.Mode,
+        t.Date as DOC, p.SumAssured,
         p.Nominee, p.AgeOfNominee, p.PolicyPropInternalNo, p.RelationWithNominee, p.Appointee, r.Name as ProposerName,
         )" +
            nextPremium + " as Premium, case when" + plans::OwesPremiums(FirstUnpaid()) + "then " + FirstUnpaid() +

@@ -93,7 +93,8 @@ void ImportRecipients(Row form, Screens&)
     for (const Row& line : form.Lines(grid).Rows()) known << line.Text("Name").toLower();
     std::vector<QVariantList> added;
     for (const QString& line : lines) {
-        const QString name = line.section('\t', 0, 0).trimmed(), mobile = line.section('\t', 1, 1).trimmed(),
+        const QStringList cells = CellsOf(line);
+        const QString name = cells[0], mobile = cells.value(1),
                       person = name.toLower() + '\t' + NormaliseMobileNo(mobile);    // A file may name two people alike.
         if (known.contains(name.toLower()) || read.contains(person)) continue;
         read << person;

@@ -2,6 +2,7 @@
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
 #include "platform/data/Schema.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -31,6 +32,18 @@ QHash<int, std::pair<Money, Money>> TermsUntilConversions()
     return terms;
 }
 
+PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion)
+{
+    PolicyChange change{stored, record};
+    // Where another month was typed for the commencement, the premiums fall due in other months than the file's.
+    if (const int later = MonthsBetween(record.DOC, stored.commencement); record.FUP.isValid() && later)
+        change.record.FUP = GetNearestDueDate(record.mode, record.DOC.addMonths(later), record.FUP);
+    // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
+    const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid();
+    if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
+    return change;
+}
+
 void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
@@ -47,13 +60,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            PolicyChange& change = book.changes.emplace_back(PolicyChange{*known, record});
-            // Where the commencement was typed otherwise, the premiums fall due in other months than the file's.
-            if (record.FUP.isValid() && record.DOC != known->commencement)
-                change.record.FUP = GetNearestDueDate(record.mode, known->commencement, record.FUP);
-            // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
-            const bool isAsBefore = untilConversions.value(known->key) == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid();
-            if (record.premium == 0 || isAsBefore) change.record.premium = known->nextPremium;
+            book.changes.push_back(ChangeOf(*known, record, untilConversions.value(known->key)));
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {

@@ -106,6 +106,13 @@ bool HasSameEnds(const QString& name, const QString& other)
     return ends(BareName(name)) == ends(BareName(other));
 }
 
+// SUNITA DEVI is SUNITA in other lines.
+bool IsShortened(const QString& name, const QString& other)
+{
+    const QString its = BareName(name) + ' ', others = BareName(other) + ' ';
+    return its.startsWith(others) || others.startsWith(its);
+}
+
 // R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL. Where surnames come first, PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife.
 bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
 {
@@ -580,7 +587,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         const QString its = surnameFirst ? GivenFirst(member.Name) : member.Name, other = surnameFirst ? GivenFirst(name) : name;
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
         if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
-        if (hasBirthDate && (hasSameEnds || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
+        if (hasBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
         const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
         const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);
         return mayBeHe && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;

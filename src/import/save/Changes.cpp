@@ -210,22 +210,25 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
 
-    // Back before a conversion a policy has the terms of then, and takes those of the file once more.
-    std::vector<PolicyChange> movedBack;
-    if (mayMoveBack) std::ranges::copy_if(book.changes, back_inserter(movedBack), [](const PolicyChange& c) { return c.MovesBack() && c.Convert; });
-    if (movedBack.empty()) return;
-    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    const QHash<int, QDate> nextConversions = NextConversions();
-    for (PolicyChange& change : movedBack) {
-        const QDate unpaidBefore = change.stored.firstUnpaid;
-        change = {stored.value(change.record.policyNo), change.record};
-        const QDate next = nextConversions.value(change.stored.key);
-        change.wouldChangeLater = next.isValid() && next <= unpaidBefore;
+    // Back before a conversion a policy has the terms of then, and takes those of the file once more. By these the file's date may lie inside a
+    // deposit for a longer time, which bounces as well.
+    std::vector<PolicyChange> changes = book.changes;
+    for (int round = 0; round < 2; ++round) {
+        std::erase_if(changes, [&](const PolicyChange& c) { return !mayMoveBack || !c.MovesBack() || !c.Convert; });
+        if (changes.empty()) return;
+        const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+        const QHash<int, QDate> nextConversions = NextConversions();
+        for (PolicyChange& change : changes) {
+            const QDate unpaidBefore = change.stored.firstUnpaid;
+            change = {stored.value(change.record.policyNo), change.record};
+            const QDate next = nextConversions.value(change.stored.key);
+            change.wouldChangeLater = next.isValid() && next <= unpaidBefore;
+        }
+        std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms(); });
+        changed.clear();
+        save(changes);
+        post();
     }
-    std::erase_if(movedBack, [](const PolicyChange& change) { return !change.HasNewTerms(); });
-    changed.clear();
-    save(movedBack);
-    post();
 }
 
 }

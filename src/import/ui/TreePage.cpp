@@ -1,11 +1,11 @@
 #include "import/ui/TreePage.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/TickTree.h"
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QLabel>
 #include <QTimer>
-#include <QTreeWidget>
 
 namespace importing {
 namespace {
@@ -19,7 +19,7 @@ template<class Rows> qsizetype CountNew(const Rows& rows)
 }
 
 TreePage::TreePage(Screens& screens, WorkBook& book)
-    : book(book), tree(new QTreeWidget),
+    : book(book), tree(new TickTree),
       // The tree is built anew only when the field that has changed it is done.
       details(new Details(screens, book,
                           [this](bool goesOnThere) {

@@ -172,14 +172,32 @@ std::vector<Flow> TopUpsByMonth(const TDMPlan& plan, const BenefitArgs& args, co
     }
     return topUps;
 }
+
+// The first anniversary, up to a day, on which the insurer holds the fund of a policy whose premiums have stopped.
+QDate HeldFrom(const TDMPlan& plan, const BenefitArgs& args, QDate upTo)
+{
+    if (plan.traits.unit.frozenGrowth == 0) return {};
+    for (int year = WholeYears(args.DOC, PaidTo(args)) + 1; year <= args.Term && args.DOC.addYears(year) <= upTo; ++year)
+        if (const QDate day = args.DOC.addYears(year); plan.IsPastLockIn(args, day)) return day;
+    return {};
+}
+
+// Until then, or until the as-on date, a fund follows its price. What is paid later rests on that value: a pension has been bought with it, or the
+// insurer holds it, and the plan's rules add the growth.
+QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
+{
+    QDate last = args.AsOnDate;
+    for (const QDate end : {HeldFrom(plan, args, args.AsOnDate), plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate()})
+        if (end.isValid()) last = std::min(last, end);
+    return last;
+}
 }
 
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)
 {
     if (!plan.traits.unitLinked) return true;
-    // The fund of a pension buys it on the day on which it vests. What is paid later rests on that fund.
-    if (const QDate vesting = plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate(); vesting.isValid() && vesting < args.AsOnDate) {
-        const QDate day = std::exchange(args.AsOnDate, vesting);
+    if (const QDate last = LastPricedDay(plan, args); last < args.AsOnDate) {
+        const QDate day = std::exchange(args.AsOnDate, last);
         const bool isKnown = CompleteFund(plan, args, ownReturn, missing);
         args.AsOnDate = day;
         return isKnown;
@@ -251,9 +269,8 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
     const BenefitArgs args{policy, {}};
     const QDate paidOn = plan.GetLockInEndDate(args, policy.DOC.addYears(policy.Term));
     if (!paidOn.isValid()) return {};
-    int year = WholeYears(policy.DOC, PaidTo(policy)) + 1;
-    while (policy.DOC.addYears(year) < paidOn && !plan.IsPastLockIn(args, policy.DOC.addYears(year))) ++year;
-    return LockedFund{std::min(policy.DOC.addYears(year), paidOn), paidOn};
+    const QDate held = HeldFrom(plan, args, paidOn);
+    return LockedFund{held.isValid() ? held : paidOn, paidOn};
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
@@ -311,6 +328,12 @@ std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDet
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
 {
     if (!plan.traits.unitLinked || today.NAV <= 0) return;
+    if (const QDate last = LastPricedDay(plan, then); last < then.AsOnDate) {
+        const QDate day = std::exchange(then.AsOnDate, last);
+        GrowFund(plan, today, annualReturn, then);
+        then.AsOnDate = day;
+        return;
+    }
     // A premium that is still in its grace counts as paid.
     const bool paysOn = today.FUP < std::min(then.FUP, today.DOC.addYears(today.PremiumPayingTerm));
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;

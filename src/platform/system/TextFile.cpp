@@ -37,3 +37,13 @@ QStringList ReadWholeTextLines(const QString& name)
     if (!lines.takeLast().isEmpty() || lines.isEmpty()) throw DatabaseError{name + " is not complete. Please copy it again."};
     return lines;
 }
+
+QStringList CellsOf(const QString& line)
+{
+    QStringList cells = line.split('\t');
+    for (QString& cell : cells) {
+        cell = cell.trimmed();
+        if (cell.size() > 1 && cell.startsWith('"') && cell.endsWith('"')) cell = cell.sliced(1, cell.size() - 2).replace("\"\"", "\"").trimmed();
+    }
+    return cells;
+}

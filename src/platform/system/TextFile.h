@@ -7,3 +7,5 @@
 QStringList ReadTextLines(const QString& file);
 // The same for a file whose last line must end too, as that of a whole one does. One that was cut, or is empty, is refused.
 QStringList ReadWholeTextLines(const QString& file);
+// The cells of a line between tabs. Spreadsheets put those that hold a comma or a quotation mark in quotation marks.
+QStringList CellsOf(const QString& line);

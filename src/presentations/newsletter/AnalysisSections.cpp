@@ -81,6 +81,9 @@ Block BreakEvenSummary(const Content& content)
     const Illustration& figures = content.figures;
     BreakEvenRow sum;
     std::vector<Money> flows;
+    // What earlier policies return has been paid for in the years before the analysis.
+    for (const YearRow& year : figures.Years)
+        if (year.Date < figures.BreakEven.front().Date) flows.push_back(year.LicReturn - year.AnnualPremium);
     for (const BreakEvenRow& row : figures.BreakEven) {
         for (const auto figure : {&BreakEvenRow::NetPremium, &BreakEvenRow::PaymentSelf, &BreakEvenRow::NetLicReturn, &BreakEvenRow::CompoundValue})
             sum.*figure += row.*figure;

@@ -121,7 +121,7 @@ std::vector<RateRow> RatesOf(const TDMPlan& plan, plans::TPolicyDetail like)
     std::vector<RateRow> rows;
     if (plan.traits.options.empty()) {
         for (const auto& row : plans::Rows<plans::tariff::BasicPremium>(plan.traits.tariffPlan))
-            if (row.Start_End.to > Today() && row.ApplicableFromYear <= 1 && row.Amount > 0)
+            if (row.Start_End.Has(Today()) && row.ApplicableFromYear <= 1 && row.Amount > 0)
                 rows.push_back({row.Age, row.Term, row.PremiumPayingTerm, plan.traits.fixedRate.value_or(row.Amount), row.SumAssured});
         std::ranges::stable_sort(rows, {}, [](const RateRow& row) { return std::tuple(row.age, row.term, row.ppt); });
         return rows;

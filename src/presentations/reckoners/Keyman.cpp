@@ -136,11 +136,15 @@ Blocks LoanTable(const Case& keyman)
 
     const Money earning = figures.TotalReturn - keyman.Tax() + figures.LoanRecyclingGain;
     std::vector<Payment> own;
-    for (const BreakEvenRow& year : figures.BreakEven) own.push_back({year.PaymentSelf, WholeYears(year.Date, figures.ReportUpto)});
+    Money left = earning + figures.BreakEvenInvestment;    // Returns that have paid premiums aren't earned again.
+    for (const BreakEvenRow& year : figures.BreakEven) {
+        own.push_back({year.PaymentSelf, WholeYears(year.Date, figures.ReportUpto)});
+        left -= year.NetLicReturn;
+    }
     auto summary = keyman.Maturity();
     summary.push_back({"Add : Additional Gain by Loan Recycling", figures.LoanRecyclingGain == 0 ? Cell() : Cell(figures.LoanRecyclingGain)});
     summary.push_back({"Net Earning", Earning(earning)});
-    if (const Figure yield = SolveReturnRate(own, earning); yield && *yield != 0) summary.push_back({"Yield", Percentage(yield)});
+    if (const Figure yield = SolveReturnRate(own, left); yield && *yield != 0) summary.push_back({"Yield", Percentage(yield)});
     Block loans = Section("Loan Re-investment Table*", {Intro(intro.join(' ')), table, Notes({liableToChange})});
     loans.keep = false;
     return {loans, Section("Summary", {Beside(Figures(summary), {})})};

@@ -1,4 +1,5 @@
 #include "core/MemberAddresses.h"
+#include "core/NextPremium.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
@@ -55,9 +56,10 @@ Report Make(Row settings)
     const auto holders = query.Rows(
         R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, held.SumAssured, held.Premium, held.DOC, )" + BirthDateForAges("m") +
         " as HolderBorn, " + MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(
-        from (select HolderInternalNo, sum(SumAssured) as SumAssured, max(Date) as DOC,
-                sum(Premium * case when Mode in ('M', 'E', 'S') then 12 when Mode = 'Q' then 4 when Mode = 'H' then 2 else 1 end) as Premium
-            from PolicyProposal join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo group by HolderInternalNo) as held
+        from (select p.HolderInternalNo, sum(p.SumAssured) as SumAssured, max(t.Date) as DOC, sum(()" +
+        nextPremium + R"() * case when p.Mode in ('M', 'E', 'S') then 12 when p.Mode = 'Q' then 4 when p.Mode = 'H' then 2 else 1 end) as Premium
+            from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+            group by p.HolderInternalNo) as held
         join Member as m on m.MemberInternalNo = held.HolderInternalNo)" +
         JoinAddresses() + "{where} order by " + (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
 

@@ -18,7 +18,7 @@ TEST_P(DoctorList, BringsDoctorsWithBothAddresses)
 {
     db->Run("update Address set City = 'Nashik', District = 'Elsewhere', Zip = '422001'");
     EXPECT_EQ(Import("\xEF\xBB\xBFname\tSex\tLimit\tDOA\tODistrict\tOCity\tRCity\tNotes\r\n"
-                     "Dr. Rao\tfemale\t5,00,000\t2019-04-01\tNashik\tNashik\tOzar\tany\r\n\r\n"
+                     "Dr. Rao\tfemale\t\"5,00,000\"\t2019-04-01\tNashik\t\"Nashik\"\tOzar\tany\r\n\r\n"
                      "Dr. Shah\r\n")
                   .count,
               2);

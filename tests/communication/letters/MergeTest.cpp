@@ -67,6 +67,8 @@ TEST_P(Merging, NoFieldTellsACode)
             told.insert(text);
         }
     for (const char* words : {"Hly", "Surrendered", "Yearly"}) EXPECT_TRUE(told.contains(words)) << words;
+    const QVariant annuity = db.Value("select min(PolicyPropInternalNo) from PolicyProposal where Term = 0");
+    EXPECT_EQ(TextOf(MergedLetters({"Term", Item("Term").toUtf8(), "N", true}, {annuity}).body[0]).toPlainText(), "") << "it is paid for life";
 }
 
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)

@@ -251,7 +251,10 @@ TEST_F(Matching, GroupsPeople)
           {.holder = "ANIL SHAH PR", .add1 = "ANSHI SHAH", .birth = child}},
          "Anil Shah/Jay Shah, Anil Shah/Jaya Shah, Anil Shah/Ansh Shah, Anil Shah/Anshi Shah"},
         {{{.holder = "K.RAMESH"}, {.holder = "K RAMESH", .add1 = "45 RAJ HEIGHTS"}}, "K.Ramesh/K.Ramesh, K.Ramesh/K.Ramesh"},
+        {{{.holder = "MOHAMMED ASLAM"}, {.holder = "MOHD.ASLAM", .birth = {}}, {.holder = "MD ASLAM"}},
+         "Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam"},
         {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
+        {{{.holder = "SUNITA DEVI"}, {.holder = "SUNITA"}}, "Sunita Devi/Sunita Devi, Sunita Devi/Sunita Devi"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");

@@ -296,6 +296,20 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
     EXPECT_THAT(SectionsOf(open.Make()), testing::Not(testing::Contains("srpFund"))) << "no account from its beginning would come to these units";
 }
 
+TEST_P(Newsletter, TheBreakEvenYieldCountsWhatEarlierPoliciesHaveCost)
+{
+    Store(9'000, {.holder = client, .sum = 10'00'000, .premium = 50'000, .begun = {2014, 12, 26}, .unpaid = {2027, 12, 26}});
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}});
+    open.Set({{"IncludePreviousPolicy", true}, {"srpBreakevenInterest", true}, {"Loan", false}, {"LoanSatisfyPremium", false}});
+    const print::Report report = open.Make();
+    QStringList yields;
+    for (const print::Sheet* table : TablesIn(report.body))
+        for (const auto& row : table->rows)
+            if (row[0].value.toString().startsWith("Yield")) yields << row[1].value.toString();
+    ASSERT_EQ(yields.size(), 3) << "that of the analysis, and those of the summary";
+    EXPECT_EQ(yields[0], yields[1]);
+}
+
 TEST_P(Newsletter, WhatIsBorrowedAlreadyCantBeBorrowedAgain)
 {
     Store(9'000, {.holder = client, .sum = 10'00'000, .premium = 50'000, .begun = {2014, 12, 26}, .unpaid = {2027, 12, 26}});

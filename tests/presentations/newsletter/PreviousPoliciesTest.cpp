@@ -261,6 +261,20 @@ TEST_P(PreviousFund, WhosePremiumsHaveStoppedGainsNothingByADisability)
     }
 }
 
+// What it cost and covered before a conversion is over, whatever comes later.
+TEST_P(PreviousFund, ADisabilityToComeChangesNoEarlierYear)
+{
+    const Values accident{{"PlanInternalNo", 833}, {"AccidentAmount", 1'00'000}, {"SumAssured", 1'00'000}};
+    const int policy = Policy("Y", D("15.6.2014"), 20, 5'000, D("15.6.2024"), accident);
+    Convert(policy, D("15.6.2021"), {{"SumAssured", 50'000}, {"AccidentAmount", 50'000}, {"Premium", 2'500}});
+    const illustration::Illustration figures = PresentedTo(1, {.DisabilityPeriod = 2, .Disability = true});
+    ASSERT_EQ(figures.Disability.size(), figures.Years.size());
+    for (size_t year = 0; year < 11; ++year) {
+        EXPECT_EQ(figures.Disability[year].AnnualPremium, figures.Years[year].AnnualPremium) << year;
+        EXPECT_EQ(figures.Disability[year].NormalRiskCover, figures.Years[year].NormalRiskCover) << year;
+    }
+}
+
 // Its years are those of the terms that held: before and after a second premium, a conversion, and a single premium for the rest.
 TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
 {

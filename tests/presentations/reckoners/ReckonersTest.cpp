@@ -82,6 +82,20 @@ TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)
               PrintedColumn(OpenReport(ReadyReckoner(), {{"plan", 905}, {"sum1", 10'00'000}, {"sex", "M"}}).Make().body, "TP"));
 }
 
+TEST_P(Reckoners, ReadyReckonerHasTheRatesInForce)
+{
+    OpenReport open(ReadyReckoner(), {{"kind", "P"}, {"plan", 814}, {"sum1", 10'00'000}});
+    const QStringList today = PrintedColumn(open.Make().body, "YLY|10,00,000");
+    // Those that the insurer has announced are loaded beside them.
+    db->Run("update BasicPremium set EndDate = :today where PlanInternalNo = 814", {{"today", Today()}});
+    db->Run("insert into BasicPremium (BasicPremiumInternalNo, PlanInternalNo, Term, Age, PremiumPayingTerm, StartDate, Amount) "
+            "select 9000000 + BasicPremiumInternalNo, PlanInternalNo, Term, Age, PremiumPayingTerm, :tomorrow, Amount + 5 from BasicPremium "
+            "where PlanInternalNo = 814",
+            {{"tomorrow", Today().addDays(1)}});
+    plans::ForgetTariff();
+    EXPECT_EQ(PrintedColumn(open.Make().body, "YLY|10,00,000"), today);
+}
+
 TEST_P(Reckoners, KeepWhatWasTypedWhileAnotherPlanOrSumIsTried)
 {
     OpenReport sums(ReadyReckoner(), {{"plan", 814}, {"sum1", 3'00'000}, {"plan", 153}});
@@ -307,4 +321,30 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     } corrects;
     open.Press("Presentation No :", corrects);
     EXPECT_EQ(open.Settings().Text("company"), "Godavari Forge Ltd.");
+}
+
+// What survival benefits pay of the premiums is no earning besides. Loans that earn no more than they cost add nothing.
+TEST_P(Reckoners, KeymanCountsAReturnOnce)
+{
+    const lines::PlanLine line = MoneyBack();
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9'000}, {"Date", Today()}});
+    Put(*db, "KeymanQuotation",
+        {{"KeymanQuotationInternalNo", 9'000},
+         {"HolderInternalNo", client},
+         {"CompanyName", "Godavari Castings Ltd."},
+         {"CorporateIncomeTaxSlab", 25},
+         {"CommencementDate", Today()},
+         {"PlanInternalNo", 820},
+         {"Term", 20},
+         {"PremiumPayiTerm", 15},
+         {"SumAssured", 5'00'000},
+         {"Mode", "Y"},
+         {"Premium", QVariant::fromValue(line.Premium)}});
+    const print::Report report = OpenReport(KeymanPresentation(), {{"record", 9'000}, {"loanRate", 9.5}}).Make();
+    std::vector<Money> yields;
+    for (const print::Sheet* table : TablesIn(report.body))
+        for (const auto& row : table->rows)
+            if (row[0].value.toString().startsWith("Yield")) yields.push_back(Read(row[1].value.toString().chopped(2)));
+    ASSERT_EQ(yields.size(), 2u);
+    EXPECT_NEAR(yields[1].ToDouble(), yields[0].ToDouble(), 0.5);
 }

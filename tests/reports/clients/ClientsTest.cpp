@@ -175,6 +175,8 @@ TEST_P(ClientReports, PremiumsOfAllModesCountByTheYear)
     Add("4", "H", "1.1.2020", 10, 10'000, "");
     Add("5", "Y", "1.1.2020", 10, 1'00'000, "");
     EXPECT_EQ(Column(Make(ProspectiveClientList()), "Premium p.a."), "1,24,132.00");
+    Add("6", "Y", "1.1.2020", 10, 500, "1.1.2025", {{"Premium2", 10'00'000}, {"Premium2DOC", D("1.1.2024")}});
+    EXPECT_EQ(Column(Make(ProspectiveClientList()), "Premium p.a."), "11,24,132.00") << "the second premium has replaced the first one";
 }
 
 TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
@@ -206,7 +208,7 @@ TEST_P(ClientReports, TheDataSheetHasRunningPoliciesAndTodaysAges)
     Claim(running, "SB", "1.1.2023");
     Claim(Add("2", "Y", "1.1.2020", 10, 1'000, ""), "SU", "1.1.2024");
     Add("3", "Y", "9.6.2004", 10, 1'000, "");
-    Add("4", "Y", "1.6.2014", 20, 30'000, "1.6.2020", {{"PlanInternalNo", 802}});    // Its fund was paid out.
+    Add("4", "Y", "1.6.2014", 20, 30'000, "1.6.2020", {{"PlanInternalNo", 802}});      // Its fund was paid out.
     for (const auto& [rider, years] : {std::pair(1, 10), {6, 0}, {11, 10}, {3, 4}})    // The last one has ended.
         Put(*db, "PolicyProposalRider",
             {{"PolicyPropInternalNo", running},

@@ -105,7 +105,7 @@ Money HealthPlan::MemberRate(const THolderDetail& member, QDate doc) const
 {
     const QString relationship = member.Relationship == "L" ? "S" : member.Relationship;    // parents pay what a spouse pays
     for (const auto& row : Rows<tariff::RiderPremium>(traits.tariffPlan, hospitalCashRider, GetAge(member.BirthDate, doc)))
-        if (row.Relationship == relationship) return (member.Sex == "M" ? row.Rate : row.FemaleRate) / 100;
+        if (row.Relationship == relationship && row.Applicable.Has(doc)) return (member.Sex == "M" ? row.Rate : row.FemaleRate) / 100;
     return {};
 }
 

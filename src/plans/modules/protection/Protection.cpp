@@ -14,6 +14,7 @@ PlanTraits Protection(int planNo)
     t.accident.ceiling = 0;
     t.maturity = {.percent = 0, .parts = 0};
     t.paidUp.form = PaidUp::None;
+    t.standing.yearsToPaidUp = Standing::Never;
     t.gsv.form = GuaranteedValue::None;
     t.ssv.form = SpecialValue::None;
     return t;

@@ -2,6 +2,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
+#include "platform/forms/look/TickTree.h"
 #include "platform/system/Tr.h"
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -10,7 +11,6 @@
 #include <QRadioButton>
 #include <QShortcut>
 #include <QTimer>
-#include <QTreeWidget>
 #include <numeric>
 
 using namespace entity;
@@ -130,7 +130,7 @@ void Tick(QTreeWidgetItem* item, Qt::CheckState state)
 }
 
 TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
-    : Editor(field, place, new QWidget, parent), tree(new QTreeWidget), all(new QCheckBox(Tr(field.caption))),
+    : Editor(field, place, new QWidget, parent), tree(new TickTree), all(new QCheckBox(Tr(field.caption))),
       follows(!OthersIn(field.tree->levels[0]).isEmpty())
 {
     auto* column = new QVBoxLayout(control);

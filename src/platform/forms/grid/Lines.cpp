@@ -22,7 +22,7 @@ struct SortKey {
 bool HasWord(const QString& shown, const QStringMatcher& text)
 {
     qsizetype at = text.indexIn(shown);
-    while (at > 0 && shown[at - 1].isLetterOrNumber()) at = text.indexIn(shown, at + 1);
+    while (at > 0 && !shown[at - 1].isSpace() && !shown[at - 1].isPunct()) at = text.indexIn(shown, at + 1);
     return at >= 0;
 }
 

@@ -42,13 +42,14 @@ QStringList Ruler::Lines(int style, const QString& text, int width)
             lines << paragraph;
             continue;
         }
-        // Nothing joins across a blank, so words can be measured one by one.
+        // Nothing joins across a blank, so words can be measured one by one. But among Indian words, their font draws the figures as well.
+        const bool isLatin = std::ranges::all_of(paragraph, [](QChar c) { return c.unicode() < 0x250; });
         const int blank = Width(style, u" ");
         QString line;
         int used = 0;
         for (QString word : paragraph.split(' ')) {
             int needed = Width(style, word);
-            if (!line.isEmpty() && used + blank + needed > width) {
+            if (!line.isEmpty() && (used + blank + needed > width || (!isLatin && Width(style, line + ' ' + word) > width))) {
                 lines << line;
                 line.clear();
                 used = 0;

@@ -12,10 +12,11 @@ protected:
     {
         AddRows("RiderPremium",
                 {"PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\tFemaleRate\tRelationship\tApplicableFrom\tApplicableTo",
-                 "903\t9\t30\t0\t0\t2500\t2000\tP\t1900-01-01\t9999-12-31", "903\t9\t30\t0\t0\t2400\t1800\tS\t1900-01-01\t9999-12-31",
-                 "901\t9\t30\t0\t0\t100\t120\t\t1900-01-01\t9999-12-31", "901\t10\t30\t0\t0\t24\t36\t\t1900-01-01\t9999-12-31",
-                 "901\t9\t17\t0\t0\t50\t50\t\t1900-01-01\t9999-12-31", "901\t10\t18\t0\t0\t10\t10\t\t1900-01-01\t9999-12-31",
-                 "903\t9\t60\t0\t0\t5000\t4000\tS\t1900-01-01\t9999-12-31", "903\t9\t5\t0\t0\t700\t600\tC\t1900-01-01\t9999-12-31"});
+                 "903\t9\t30\t0\t0\t2100\t1700\tP\t1900-01-01\t2012-05-31", "903\t9\t30\t0\t0\t2500\t2000\tP\t2012-06-01\t9999-12-31",
+                 "903\t9\t30\t0\t0\t2400\t1800\tS\t1900-01-01\t9999-12-31", "901\t9\t30\t0\t0\t100\t120\t\t1900-01-01\t9999-12-31",
+                 "901\t10\t30\t0\t0\t24\t36\t\t1900-01-01\t9999-12-31", "901\t9\t17\t0\t0\t50\t50\t\t1900-01-01\t9999-12-31",
+                 "901\t10\t18\t0\t0\t10\t10\t\t1900-01-01\t9999-12-31", "903\t9\t60\t0\t0\t5000\t4000\tS\t1900-01-01\t9999-12-31",
+                 "903\t9\t5\t0\t0\t700\t600\tC\t1900-01-01\t9999-12-31"});
     }
     static THolderDetail Member(const char* relationship, int age, Money sum, const char* sex = "M", int no = 1)
     {

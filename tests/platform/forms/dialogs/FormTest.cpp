@@ -155,6 +155,21 @@ TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)
     EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({11, 12}));
 }
 
+TEST_F(SettingsForm, ABlankInsideANameTicksNobody)
+{
+    for (const auto& [branch, name] : {std::pair(1, "Asha Rao"), {2, "Asha Shah"}, {3, "Ravi"}})
+        db->Run("update Branch set BranchNo = :name where BranchInternalNo = :branch", {{"name", name}, {"branch", branch}});
+    const std::tuple<const char*, const char*, QVariantList> cases[] = {
+        {"Asha Sh", "Asha Shah", {}}, {"Ravi ", "Ravi", {3}}, {"Ashok Rao", "Asha Rao", {}}};
+    for (const auto& [keys, current, ticked] : cases) {
+        auto form = Show({{"Branches", "branches", Tree{{branches}}, Start{""}}});
+        auto* tree = form->findChild<QTreeWidget*>();
+        QTest::keyClicks(tree, keys);
+        EXPECT_EQ(tree->currentItem()->text(0), current) << keys;
+        EXPECT_EQ(Ticked(Chosen(), "branches"), ticked) << keys;
+    }
+}
+
 TEST_F(SettingsForm, OnlyTwoDatesShareALine)
 {
     auto form = Show({{"From :", "from", Start{QDate()}},

@@ -320,6 +320,15 @@ TEST(Layout, LongWordsBreakBeforeAllBecomesTooSmallToRead)
     }
 }
 
+// Their font draws the figures, too, and wider than a Latin one.
+TEST(Layout, FiguresAmongIndianWordsKeepToTheMargins)
+{
+    QString interest = "લોનનો વ્યાજદર";
+    for (int plan = 801; plan < 860; ++plan) interest += QString(" @ 9.50% (યોજના %1),").arg(plan);
+    const auto report = std::make_shared<Report>(Report{.name = "Loans", .page = A4(), .body = {{.text = interest}}});
+    ExpectReadable(*report, print::LayOut(report));
+}
+
 TEST(Layout, JoinedLettersStaySearchable)
 {
     QTextLayout line("Office", PaperFont(10));
