@@ -338,7 +338,7 @@ Worth Worth::Grown(Row policy, QDate date)
         worth.isClosed = !worth.plan || !MaturesAfterClaim(worth.plan->traits);
     }
     if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
-    if (!worth.plan || date <= Today()) return worth;
+    if (!worth.plan || LastPricedDay(*worth.plan, worth.args) <= Today()) return worth;
     const BenefitArgs today = Worth(policy, Today()).ForProjection();
     const RateWatch charges;
     GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);

@@ -47,6 +47,10 @@ Money ReturnEarned(QDate from, Money price, QDate to, Money latest);
 // policy began, if it had a price on that day, else what the plan assumes.
 Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice);
 
+// Until then, or until the as-on date, a fund follows its price. What is paid later rests on that value: a pension has been bought with it, or the
+// insurer holds it, and the plan's rules add the growth.
+QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);
+
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it.
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.

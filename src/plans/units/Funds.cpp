@@ -181,16 +181,14 @@ QDate HeldFrom(const TDMPlan& plan, const BenefitArgs& args, QDate upTo)
         if (const QDate day = args.DOC.addYears(year); plan.IsPastLockIn(args, day)) return day;
     return {};
 }
+}
 
-// Until then, or until the as-on date, a fund follows its price. What is paid later rests on that value: a pension has been bought with it, or the
-// insurer holds it, and the plan's rules add the growth.
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
 {
     QDate last = args.AsOnDate;
     for (const QDate end : {HeldFrom(plan, args, args.AsOnDate), plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate()})
         if (end.isValid()) last = std::min(last, end);
     return last;
-}
 }
 
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)

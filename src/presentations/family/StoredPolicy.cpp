@@ -192,7 +192,7 @@ void StoredPolicy::GrowFund(BenefitArgs& then) const
 {
     if (!plan) return;
     if (fundLacksCharges) RateWatch::Miss();
-    if (then.AsOnDate > args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
+    if (LastPricedDay(*plan, then) > args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
     // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
     const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
     CompleteFund(*plan, then, ownReturn);

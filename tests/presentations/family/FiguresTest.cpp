@@ -495,6 +495,19 @@ TEST_P(Figures, AFundThatWasPaidInCashLeavesNoPension)
     EXPECT_TRUE(illustration::StoredPolicies(client, false).empty());
 }
 
+// Its premiums stopped after five years, and the fund of that time has bought it. What funds are expected to earn changes nothing any more.
+TEST_P(Figures, APensionOfADiscontinuedFundHasOnePrice)
+{
+    const int policy = Add({.plan = 803, .doc = {2016, 6, 15}, .status = "R", .fup = {2021, 6, 15}, .more = {{"AnnuityMode", "Y"}}});
+    db->Run("update PolicyProposal set SumAssured = 0");
+    std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+    policies[0].fundReturn = 3;
+    const PolicyDetail pension = BuildPolicyDetail(policies).at(0);
+    EXPECT_GT(pension.riskCover.value_or(0), 0);
+    EXPECT_NEAR(pension.sumAssured.ToDouble(), pension.riskCover->ToDouble(), 1);
+    EXPECT_EQ(BuildRiskCover({pension}).at(1).normal, pension.riskCover) << "next year";
+}
+
 // It was in force when it vested. One whose premiums stopped earlier pays its share in cash.
 TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
 {
