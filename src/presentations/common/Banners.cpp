@@ -44,7 +44,7 @@ Block ChildPlanBanner(const QString& title)
     return {.blocks = {picture, {.text = title, .style = Style{PaperFont(17, true), deep}, .place = {8, 8, 104, 0}}}, .space = 7, .keep = true};
 }
 
-Block HighlightsBanner(const QString& style)
+Block StyleBanner(const QString& style)
 {
     constexpr double height = 34;
     const auto paintDay = [](QPainter& painter) {
@@ -78,7 +78,8 @@ Block HighlightsBanner(const QString& style)
         Sun(painter, {148, 14}, 7, {0xF7, 0xB2, 0x5E});
         Skyline(painter, {0, 6, width, height - 6}, {0xB5, 0xBB, 0xCB}, {0x24, 0x3F, 0x5E}, {0xFF, 0xD9, 0x8A});
     };
-    static const std::map<QString, void (*)(QPainter&)> pictures{{"N1", paintDay}, {"N2", paintMorning}, {"N3", paintGrove}, {"NE", paintTown}};
+    static const std::map<QString, void (*)(QPainter&)> pictures{{"N1", paintDay}, {"N2", paintMorning}, {"N3", paintGrove},
+                                                                 {"N4", paintDay}, {"NE", paintTown},    {"KM", paintTown}};
     Block picture = Painting({width, height}, pictures.at(style));
     picture.role = Role::Ornament;
     return picture;

@@ -1,6 +1,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "platform/entity/Options.h"
+#include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
 #include "presentations/common/PlanNames.h"
@@ -103,14 +104,14 @@ print::Report Catalogue(Row chosen)
            "This book has no combinations of the older kind. Goals and Optara combinations are printed by \"Optara Presentation\".");
     Refuse(!chosen.Has("record"), "Please, Select Presentation No", "record");
     const CombinationTables tables = CalculateCombination(chosen.Int("record"));
-    Blocks body;
+    const QString style = tables.isRetirement ? "N4" : "N3";
+    Blocks body{presentations::StyleBanner(style)};
     if (chosen.Bit("srpPresentationDetail")) body.push_back(Details(tables.figures.Lines));
     if (chosen.Bit("srpPresentationDetail") && chosen.Bit("srpRiders")) body.push_back(Riders(tables.figures.Lines));
     body.push_back(Years("Deferment Period", tables, false));
     body.push_back(Years(tables.isRetirement ? "Annuity Period" : "Payout Period", tables, true));
     body.push_back(Summary(tables.figures, chosen));
 
-    const QString style = tables.isRetirement ? "N4" : "N3";
     const presentations::Ink ink{chosen.Bit("TransparentTitle"), chosen.Bit("TransparentData"), chosen.Bit("ShowImages")};
     print::Report report =
         presentations::PresentationReport("Quorvane Presentation", body, SchemeOf(presentations::ThemeOf(style), ink), chosen.Bit("PageNo"));

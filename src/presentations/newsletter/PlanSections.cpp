@@ -178,7 +178,7 @@ Blocks Highlights(const Content& content)
     }
     if (cards.empty()) return {};
     cards.front().space = 7;
-    if (HasBandCover(content.style)) cards.insert(cards.begin(), HighlightsBanner(content.style));
+    if (HasBandCover(content.style)) cards.insert(cards.begin(), StyleBanner(content.style));
     return cards;
 }
 

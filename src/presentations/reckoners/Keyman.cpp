@@ -9,6 +9,7 @@
 #include "platform/entity/Screens.h"
 #include "platform/print/Look.h"
 #include "platform/system/Settings.h"
+#include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
 #include "presentations/common/Quotations.h"
@@ -177,6 +178,7 @@ print::Report Make(Row settings)
     const Case keyman = Calculate(k, settings);
 
     Blocks body;
+    if (settings.Bit("ShowImages")) body.push_back(StyleBanner("KM"));
     const auto add = [&](const char* name, bool shown, const std::function<Blocks()>& make) {
         if (shown) body.push_back({.name = name, .blocks = make()});
     };

@@ -1,5 +1,6 @@
 #include "reports/Paper.h"
 #include "presentations/family/Presentation.h"
+#include "presentations/goals/OlderCombination.h"
 #include "presentations/reckoners/Reckoners.h"
 
 using namespace presentations;
@@ -38,6 +39,26 @@ TEST_P(PresentationPaper, Keyman)
     Check("keyman-all", Make(KeymanPresentation(), all));
     Check("keyman-plain",
           Make(KeymanPresentation(), {quotation[0], {"TransparentTitle", false}, {"TransparentData", false}, {"BreakupGraph", false}}));
+}
+
+TEST_P(PresentationPaper, ShowsPicturesWhereTheyAreTicked)
+{
+    const struct {
+        Entity report;
+        const char* records;
+    } cases[]{{KeymanPresentation(), "select KeymanQuotationInternalNo from KeymanQuotation"},
+              {goals::QuorvanePresentation(), "select CombinationInternalNo from Combination where CombinationPlanInternalNo < 4"},
+              {goals::QuorvanePresentation(), "select CombinationInternalNo from Combination where CombinationPlanInternalNo = 4"}};
+    for (const auto& [report, records] : cases) {
+        const auto pictures = [&](bool shown) {
+            const auto paper = std::make_shared<print::Report>(Make(report, {{"record", First(records)}, {"ShowImages", shown}}));
+            qsizetype count = 0;
+            for (const print::Page& page : print::LayOut(paper).pages)
+                count += std::ranges::count_if(page.items, [](const print::Item& item) { return item.kind > print::Item::Fill; });
+            return count;
+        };
+        EXPECT_EQ(pictures(true), pictures(false) + 1) << records;
+    }
 }
 
 TEST_P(PresentationPaper, BestSuitablePlan)
