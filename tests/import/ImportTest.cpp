@@ -233,12 +233,13 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
 TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 5, 20}, .plan = 814};
-    for (const auto& [months, typed, paidTo, next] :
-         {std::tuple(12, QDate(2025, 7, 20), QDate(2027, 5, 1), "2027-07-20"), {1, {2025, 5, 1}, {2026, 6, 1}, "2026-06-01"}}) {
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 3, 20}, .plan = 814};
+    for (const auto& [months, typed, paidTo, next] : {std::tuple(12, QDate(2025, 5, 20), QDate(2027, 3, 1), "2027-05-20"),
+                                                      {1, {2025, 3, 1}, {2026, 6, 1}, "2026-06-01"},
+                                                      {6, {2025, 6, 20}, {2026, 9, 1}, "2026-06-20"}}) {
         line.policyNo = QString::number(95800 + months);
         line.modeMonths = months;
-        line.fup = {2026, 5, 1};
+        line.fup = {2026, 3, 1};
         SaveImport(Read({line}));
         EntityModule policy(*db, Policy());
         policy.FormShowRecord(db->Int("select max(PolicyPropInternalNo) from PolicyProposal"));
@@ -325,6 +326,8 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
     EXPECT_EQ(dues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
     for (int i = 0; i < 2; ++i) import({2027, 4, 1});
     EXPECT_EQ(dues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
+    import({2027, 1, 1});
+    EXPECT_TRUE(dues().startsWith("2027-01-10|5123.5")) << "its own premium was the next one";
 
     db->Run("delete from PremiumDeposit");
     ledger::spPostPremiumDue(*db, {policy});

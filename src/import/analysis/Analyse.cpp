@@ -35,11 +35,11 @@ QHash<int, std::pair<Money, Money>> TermsUntilConversions()
 PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion)
 {
     PolicyChange change{stored, record};
-    // Where another month was typed for the commencement, the premiums fall due in other months than the file's.
-    if (const int later = MonthsBetween(record.DOC, stored.commencement); record.FUP.isValid() && later)
-        change.record.FUP = GetNearestDueDate(record.mode, record.DOC.addMonths(later), record.FUP);
+    // Where another month was typed for the commencement, each premium falls due as many months from the file's day as the first one.
+    const QDate typed = record.DOC.addMonths(MonthsBetween(record.DOC, stored.commencement));
+    change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, GetNearestDueDate(record.mode, typed, record.DOC)));
     // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
-    const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid();
+    const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
     return change;
 }

@@ -99,6 +99,13 @@ bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(fa
 QStringList SurnameLast(const QStringList& words) { return words.mid(1) + words.mid(0, 1); }
 QString GivenFirst(const QString& name) { return SurnameLast(BareName(name).split(' ')).join(' '); }
 
+// Brothers may all be MOHAMMED. It is the next word that tells them apart, and some lines have only that.
+QString WithoutMohammed(const QString& name)
+{
+    static const QRegularExpression before("^MOHAMMED (?=\\w)");
+    return BareName(name).remove(before);
+}
+
 // Some lines have the middle name, others its first letter or nothing.
 bool HasSameEnds(const QString& name, const QString& other)
 {
@@ -584,7 +591,8 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const bool isChild = !person.parent.isEmpty();
     enum Likeness { Other, Fits, Same };
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
-        const QString its = surnameFirst ? GivenFirst(member.Name) : member.Name, other = surnameFirst ? GivenFirst(name) : name;
+        const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name),
+                      other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
         if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
         if (hasBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;

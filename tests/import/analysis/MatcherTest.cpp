@@ -253,6 +253,12 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "K.RAMESH"}, {.holder = "K RAMESH", .add1 = "45 RAJ HEIGHTS"}}, "K.Ramesh/K.Ramesh, K.Ramesh/K.Ramesh"},
         {{{.holder = "MOHAMMED ASLAM"}, {.holder = "MOHD.ASLAM", .birth = {}}, {.holder = "MD ASLAM"}},
          "Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam"},
+        {{{.holder = "MOHD ASLAM KHAN", .birth = child},
+          {.holder = "MOHD AKRAM KHAN", .birth = child},
+          {.holder = "MOHD IRFAN", .birth = child},
+          {.holder = "MOHD IMRAN", .birth = child},
+          {.holder = "ASLAM KHAN", .birth = child}},
+         "Mohd Imran/Mohd Aslam Khan, Mohd Imran/Mohd Akram Khan, Mohd Imran/Mohd Irfan, Mohd Imran/Mohd Imran, Mohd Imran/Mohd Aslam Khan"},
         {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
         {{{.holder = "SUNITA DEVI"}, {.holder = "SUNITA"}}, "Sunita Devi/Sunita Devi, Sunita Devi/Sunita Devi"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
