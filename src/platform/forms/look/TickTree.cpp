@@ -9,11 +9,13 @@ void TickTree::keyPressEvent(QKeyEvent* event)
 
 void TickTree::keyboardSearch(const QString& letters)
 {
-    const bool goesOn = IsTyping();
-    typed = goesOn ? typed + letters : letters;
+    const QString before = IsTyping() ? typed : QString();
+    typed = before + letters;
     sinceTyped.start();
-    if (!goesOn) return QTreeWidget::keyboardSearch(letters);    // One letter typed again and again goes from name to name.
-    if (QTreeWidgetItem* item = Beginning(typed)) setCurrentItem(item);
+    if (QTreeWidgetItem* item = before.isEmpty() ? nullptr : Beginning(typed)) return setCurrentItem(item);
+    if (!before.isEmpty() && before != letters) return;
+    typed = letters;    // One letter typed again and again goes from name to name.
+    QTreeWidget::keyboardSearch(letters);
 }
 
 // The first one in sight.

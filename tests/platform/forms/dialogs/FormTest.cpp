@@ -160,7 +160,7 @@ TEST_F(SettingsForm, ABlankInsideANameTicksNobody)
     for (const auto& [branch, name] : {std::pair(1, "Asha Rao"), {2, "Asha Shah"}, {3, "Ravi"}})
         db->Run("update Branch set BranchNo = :name where BranchInternalNo = :branch", {{"name", name}, {"branch", branch}});
     const std::tuple<const char*, const char*, QVariantList> cases[] = {
-        {"Asha Sh", "Asha Shah", {}}, {"Ravi ", "Ravi", {3}}, {"Ashok Rao", "Asha Rao", {}}};
+        {"Asha Sh", "Asha Shah", {}}, {"Ravi ", "Ravi", {3}}, {"Ashok Rao", "Asha Rao", {}}, {"aa ", "Asha Shah", {2}}};
     for (const auto& [keys, current, ticked] : cases) {
         auto form = Show({{"Branches", "branches", Tree{{branches}}, Start{""}}});
         auto* tree = form->findChild<QTreeWidget*>();
