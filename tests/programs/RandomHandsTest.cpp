@@ -17,6 +17,8 @@
 #include <QAbstractScrollArea>
 #include <QDir>
 #include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QTabBar>
@@ -33,8 +35,13 @@ namespace {
 class RandomHands : public testing::Test {
 protected:
     struct Whims : Answers {
-        bool Yes(const QString& question) override { return !question.contains("exit") && dice() % 3; }
+        bool Yes(const QString& question) override
+        {
+            EXPECT_FALSE(onlyLooks && question.contains("Changes were made")) << "Nobody has changed anything";
+            return !question.contains("exit") && dice() % 3;
+        }
         std::minstd_rand dice;
+        bool onlyLooks = false;
     };
 
     void SetUp() override
@@ -49,7 +56,8 @@ protected:
 
     int Below(qsizetype count) { return int(dice() % size_t(count)); }
 
-    void Click(QWidget& window)
+    // A point of a control that takes clicks, if the window has any.
+    std::pair<QWidget*, QPoint> Aim(QWidget& window)
     {
         std::vector<QWidget*> targets;
         for (QWidget* w : window.findChildren<QWidget*>()) {
@@ -57,34 +65,140 @@ protected:
             const bool takesClicks =
                 qobject_cast<QAbstractButton*>(w) || qobject_cast<QLineEdit*>(w) || qobject_cast<QTabBar*>(w) || (area && area->viewport() == w);
             const bool isInTopBar = w->window() == &main && w->mapTo(&main, QPoint()).y() < 44;
-            if (takesClicks && !isInTopBar && w->isVisible() && w->isEnabled() && !w->size().isEmpty()) targets.push_back(w);
+            if (takesClicks && !isInTopBar && w->isEnabled() && !w->visibleRegion().isEmpty()) targets.push_back(w);
         }
-        if (targets.empty()) return;
+        if (targets.empty()) return {};
         QWidget* target = targets[size_t(Below(qsizetype(targets.size())))];
-        const QPoint at = target->mapTo(target->window(), QPoint(Below(target->width()), Below(std::min(target->height(), 150))));
-        if (Below(6))
-            QTest::mouseClick(target->window()->windowHandle(), Below(8) ? Qt::LeftButton : Qt::RightButton, {}, at);
-        else
-            QTest::mouseDClick(target->window()->windowHandle(), Qt::LeftButton, {}, at);
+        const QRect seen = target->visibleRegion().boundingRect();
+        return {target, target->mapTo(target->window(), seen.topLeft() + QPoint(Below(seen.width()), Below(std::min(seen.height(), 150))))};
+    }
+
+    void UseMouse(QWidget& window)
+    {
+        const auto [target, at] = Aim(window);
+        if (!target) return;
+        const QPointer<QWindow> handle = target->window()->windowHandle();
+        switch (Below(20)) {
+        case 0: return QTest::mouseClick(handle, Qt::MiddleButton, {}, at);
+        case 1: return QTest::mouseClick(handle, Qt::RightButton, {}, at);
+        case 2:
+        case 3: return QTest::mouseDClick(handle, Qt::LeftButton, {}, at);
+        case 4:
+            QTest::mouseDClick(handle, Qt::LeftButton, {}, at);
+            if (handle) QTest::mouseClick(handle, Qt::LeftButton, {}, at);    // the third click at once
+            return;
+        case 5:
+        case 6: return Wheel(*target, at);
+        case 7: return Drag(window, handle, at);
+        case 8: return DropFromOutside(*target, at);
+        default: return QTest::mouseClick(handle, Qt::LeftButton, Below(8) ? Qt::NoModifier : Below(2) ? Qt::ControlModifier : Qt::ShiftModifier, at);
+        }
+    }
+
+    void Wheel(QWidget& target, const QPoint& at)
+    {
+        const QPoint inside = target.mapFrom(target.window(), at), turn(0, Below(2) ? 120 : -120);
+        QWheelEvent wheel(inside, target.mapToGlobal(inside), {}, turn, Qt::NoButton, Below(4) ? Qt::NoModifier : Qt::ControlModifier,
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&target, &wheel);
+    }
+
+    // A text that is dragged holds the program until the button is let go.
+    void Drag(QWidget& window, const QPointer<QWindow>& handle, const QPoint& from)
+    {
+        const auto [target, to] = Aim(window);
+        QTest::mousePress(handle, Qt::LeftButton, {}, from);
+        QTimer::singleShot(1, &main,
+                           [this, handle, to = to] { QTest::mouseRelease(handle ? handle.data() : main.windowHandle(), Qt::LeftButton, {}, to); });
+        for (const QPoint& step : {from + QPoint(12, 0), (from + to) / 2, to})
+            if (handle) QTest::mouseMove(handle, step);
+    }
+
+    void DropFromOutside(QWidget& target, const QPoint& at)
+    {
+        QMimeData data;
+        Below(2) ? data.setText("Anil\tRao\n1,500") : data.setUrls({QUrl::fromLocalFile("/nowhere/Anil.jpg")});
+        const QPoint inside = target.mapFrom(target.window(), at);
+        QDragEnterEvent enter(inside, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&target, &enter);
+        if (!enter.isAccepted()) return;
+        QDropEvent drop(inside, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(&target, &drop);
+    }
+
+    void UseKeys(const QPointer<QWindow>& handle)
+    {
+        static const Qt::Key usual[]{Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Down, Qt::Key_Down,
+                                     Qt::Key_Up,     Qt::Key_Space,  Qt::Key_Right, Qt::Key_Delete,  Qt::Key_F4};
+        static const Qt::Key others[]{Qt::Key_Left,  Qt::Key_Right,  Qt::Key_Up,       Qt::Key_Down,   Qt::Key_Home,     Qt::Key_End,
+                                      Qt::Key_Enter, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Insert, Qt::Key_Delete,   Qt::Key_Backspace,
+                                      Qt::Key_Space, Qt::Key_Tab,    Qt::Key_Plus,     Qt::Key_Minus,  Qt::Key_Asterisk, Qt::Key_Slash,
+                                      Qt::Key_Comma, Qt::Key_Period, Qt::Key_Clear,    Qt::Key_Back,   Qt::Key_Select};
+        static const Qt::KeyboardModifiers with[]{
+            {}, Qt::KeypadModifier, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier, Qt::AltModifier};
+        static const char ofEditing[]{'a', 'c', 'v', 'v', 'x', 'y', 'z', 'z', 'z'};
+        const auto held = [&](Qt::Key key) {
+            for (int i = 0; i < 20 && handle; ++i) QTest::simulateEvent(handle, true, key, {}, key == Qt::Key_Return ? "\r" : QString(), i > 0);
+            if (handle) QTest::simulateEvent(handle, false, key, {}, {}, false);
+        };
+        switch (Below(12)) {
+        case 0:
+        case 1:
+        case 2: return QTest::keyClick(handle, others[Below(std::size(others))], with[Below(std::size(with))]);
+        case 3: return QTest::keyClick(handle, ofEditing[Below(std::size(ofEditing))], Qt::ControlModifier);
+        case 4: return QTest::keyClick(handle, Qt::Key(Qt::Key_F1 + Below(12)));
+        case 5: return held(usual[Below(std::size(usual))]);
+        case 6:
+            if (QWidget* focused = QApplication::focusWidget()) {
+                const QPoint at = focused->rect().center();
+                QContextMenuEvent menu(QContextMenuEvent::Keyboard, at, focused->mapToGlobal(at));
+                QApplication::sendEvent(focused, &menu);
+            }
+            return;
+        default: return QTest::keyClick(handle, usual[Below(std::size(usual))]);
+        }
+    }
+
+    // What changes nothing, whatever it is done to.
+    void Look(QWidget& window)
+    {
+        static const Qt::Key keys[]{Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Home, Qt::Key_End, Qt::Key_Insert, Qt::Key_F2, Qt::Key_F5};
+        if (QApplication::activePopupWidget()) return void(window.close());
+        const auto [target, at] = Aim(window);
+        if (!target) return;
+        const QPointer<QWindow> handle = target->window()->windowHandle();
+        const int what = Below(8);
+        if (what == 0) return Wheel(*target, at);
+        if (what == 1) return QTest::mouseClick(handle, Qt::RightButton, {}, at);
+        if (what > 4 || !qobject_cast<QLineEdit*>(target))
+            return QTest::keyClick(window.windowHandle(), keys[Below(std::size(keys))], Below(4) ? Qt::NoModifier : Qt::ControlModifier);
+        QTest::mouseClick(handle, Qt::LeftButton, {}, at);
+        if (what > 2 && handle) QTest::mouseDClick(handle, Qt::LeftButton, {}, at);
+        if (what > 3 && handle) QTest::mouseClick(handle, Qt::LeftButton, {}, at);
     }
 
     void Act()
     {
         static const QStringList texts{"0",      "1",       "5",          "20", "814", "-3", "100000", "99999999999",
                                        "1/1/20", "29/2/24", "31/12/9999", "a",  "S",   "9",  "'%_",    "x y"};
-        static const Qt::Key keys[]{Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab,    Qt::Key_Backtab, Qt::Key_Down, Qt::Key_Down,    Qt::Key_Up,
-                                    Qt::Key_Space,  Qt::Key_Right,  Qt::Key_Delete, Qt::Key_F4,      Qt::Key_Plus, Qt::Key_Asterisk};
         QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget() : TopWindow() ? TopWindow() : &main;
-        if (window->inherits("QFileDialog") || window->inherits("QPrintDialog") || window->inherits("QMenu")) return void(window->close());
+        if (window->inherits("QFileDialog") || window->inherits("QPrintDialog")) return void(window->close());
+        if (auto* menu = qobject_cast<QMenu*>(window)) {
+            const QList<QAction*> entries = menu->actions();
+            QAction* entry = whims.onlyLooks || entries.isEmpty() || Below(3) == 0 ? nullptr : entries[Below(entries.size())];
+            menu->close();
+            return entry && entry->isEnabled() && !entry->menu() ? entry->trigger() : void();
+        }
         window->activateWindow();
+        if (whims.onlyLooks) return Look(*window);
         const QPointer<QWindow> handle = window->windowHandle();
-        if (const int what = Below(10); what < 3) {
-            Click(*window);
+        if (const int what = Below(10); what < 4) {
+            UseMouse(*window);
         } else if (what < 6) {
             for (const QChar c : texts[Below(texts.size())] + '\r')
                 if (handle) c == '\r' ? QTest::keyClick(handle, Qt::Key_Return) : QTest::keyClick(handle, c.toLatin1());
         } else {
-            QTest::keyClick(handle, keys[Below(std::size(keys))]);
+            UseKeys(handle);
         }
     }
 
@@ -216,6 +330,12 @@ protected:
 TEST_F(RandomHands, OnTheBuiltInDatabase) { VisitBuiltIn(families); }
 
 TEST_F(RandomHands, OnAnEmptyBook) { VisitBuiltIn(0); }
+
+TEST_F(RandomHands, ThatOnlyLook)
+{
+    whims.onlyLooks = true;
+    VisitBuiltIn(families);
+}
 
 TEST_F(RandomHands, OnAServerThatStopsHalfWay)
 {

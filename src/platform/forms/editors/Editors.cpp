@@ -360,8 +360,12 @@ bool TextEditor::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::FocusIn)
         comesByMouse = (type != Type::Text || field.pick) && static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() == QEvent::MouseButtonRelease && std::exchange(comesByMouse, false) && !box->hasSelectedText()) box->selectAll();
-    // By itself, a double click would select what stands between the "," and "." of an amount.
-    if (event->type() == QEvent::MouseButtonDblClick && type == Type::Money) return box->selectAll(), true;
+    // By itself, a double click would select what stands between the "," and "." of an amount. The box must know of it for a third click.
+    if (event->type() == QEvent::MouseButtonDblClick && (type == Type::Money || type == Type::Number)) {
+        watched->event(event);
+        box->selectAll();
+        return true;
+    }
     if (type == Type::Date && event->type() == QEvent::KeyPress && Choices().empty())
         if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_F4 || key == Qt::Key_Down) return OpenCalendar(), true;
     return Editor::eventFilter(watched, event);

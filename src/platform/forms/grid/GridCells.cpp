@@ -251,6 +251,13 @@ void GridCells::keyPressEvent(QKeyEvent* event)
             Open(lines.Count() - 1, std::max(0, First(lines.Count() - 1)));
         return;
     }
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: {
+        if (event->modifiers() & Qt::ControlModifier) break;    // turns the dialog's pages
+        if (!TakeOver() || !lines.Count()) return;
+        const int page = viewport()->height() / look::RowHeight(), line = Current() + (event->key() == Qt::Key_PageUp ? -page : page);
+        return Open(std::clamp(line, 0, lines.Count() - 1), std::max(0, column));
+    }
     case Qt::Key_Space:
         if (!editor && column >= 0) Press(Current(), column);
         return;

@@ -512,6 +512,7 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
     case SH_UnderlineShortcut:
     case SH_ItemView_ShowDecorationSelected: return 1;
     case SH_ComboBox_Popup:
+    case SH_ComboBox_AllowWheelScrolling:    // Whoever scrolls past a list means to choose nothing.
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_EtchDisabledText:
     case SH_DitherDisabledText:

@@ -507,20 +507,22 @@ TEST_F(EntityDialogKeys, AClickSelectsAnAmountOrAChosenNameAndNoOtherText)
     EXPECT_TRUE(company->hasSelectedText());
 }
 
-TEST_F(EntityDialogKeys, ADoubleClickSelectsAWholeAmount)
+TEST_F(EntityDialogKeys, TwoOrThreeQuickClicksSelectAWholeAmount)
 {
     const Start start{QVariant::fromValue(Money(1'35'000))};
     auto dialog =
         Open({.name = "Loan", .caption = "Loan", .save = [](Row) {}, .pages = {{"Main", {{"Name :", "name"}, {"Amount :", "amount", start}}}}});
     auto* amount = dialog->findChild<QLineEdit*>("amount");
-    for (const int fromRight : {20, 30, 45}) {
-        const QPoint at(amount->width() - fromRight, amount->height() / 2);
-        QTest::mouseClick(amount, Qt::LeftButton, {}, at);
-        QTest::mouseDClick(amount, Qt::LeftButton, {}, at);
-        TypeText("40000");
-        PressKey(Qt::Key_Tab);
-        EXPECT_EQ(amount->text(), "40,000.00") << fromRight;
-    }
+    for (const int clicks : {2, 3})
+        for (const int fromRight : {20, 30, 45}) {
+            const QPoint at(amount->width() - fromRight, amount->height() / 2);
+            QTest::mouseClick(amount, Qt::LeftButton, {}, at);
+            QTest::mouseDClick(amount, Qt::LeftButton, {}, at);
+            if (clicks == 3) QTest::mouseClick(amount, Qt::LeftButton, {}, at);
+            TypeText("40000");
+            PressKey(Qt::Key_Tab);
+            EXPECT_EQ(amount->text(), "40,000.00") << clicks << ' ' << fromRight;
+        }
 }
 
 TEST_F(EntityDialogKeys, AClickOnATickComesAfterTheTextThatItLeaves)

@@ -75,6 +75,22 @@ TEST_F(GridCellsKeys, WhereNoCellIsCurrentAnArrowBeginsAtTheFirstLine)
     EXPECT_EQ(Focused(), "Name");
 }
 
+TEST_F(GridCellsKeys, PageKeysGoThroughALongListAndAddNoLine)
+{
+    TurnToSubAgencies();
+    for (int i = 0; i < 40; ++i)
+        for (const QString& text : {"Agent " + QString::number(i), QString::number(i)}) EnterText(text);
+    TypeText("Last");
+    PressKey(Qt::Key_PageUp);
+    const int up = Cells().Current();
+    EXPECT_TRUE(up > 10 && up < 39) << up;
+    EXPECT_EQ(Focused(), "Name");
+    for (int i = 0; i < 10; ++i) PressKey(Qt::Key_PageDown);
+    EXPECT_EQ(Cells().Current(), 40);
+    EXPECT_EQ(Lines().size(), 41);
+    EXPECT_EQ(Lines().back(), "Last|");
+}
+
 TEST_F(GridCellsKeys, EnterLeadsOutOfAListWhoseFilterHidesEmptyLines)
 {
     TurnToSubAgencies();

@@ -184,6 +184,15 @@ TEST_F(Look, TheFileDialogShowsTheWholeTimeOfAFile)
     EXPECT_GT(files->columnWidth(modified), files->fontMetrics().horizontalAdvance(time)) << qPrintable(time);
 }
 
+TEST_F(Look, TheWheelChoosesNothingInAClosedList)
+{
+    QComboBox box;
+    box.addItems({"All", "Call first"});
+    QWheelEvent wheel({5, 5}, box.mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&box, &wheel);
+    EXPECT_EQ(box.currentText(), "All");
+}
+
 TEST_F(Look, NumbersMayBeTypedOnAnIndianKeyboard)
 {
     const struct {
