@@ -46,7 +46,6 @@ struct WorkAgency {
     int stored = 0;
     QString AgencyCode{}, AgencyName{}, DoCode{};
     QDate LicenceDate{};
-    QVariant branch{};
     bool Selected = true;
 };
 

@@ -6,6 +6,7 @@
 #include "core/Modes.h"
 #include "core/Setting.h"
 #include "import/OtherPrograms.h"
+#include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
@@ -674,6 +675,17 @@ TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
     db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = :client", {{"client", client}});
     SaveImport(book);
     EXPECT_EQ(db->Int("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo"), 2);
+}
+
+TEST_P(Imports, PoliciesTakeTheBranchThatTheirAgencyHasNow)
+{
+    RaiseKeyCounters(*db);
+    const WorkBook book = Read({{.policyNo = "7", .holder = "ANIL RAO"}});
+    Put(*db, "Branch", {{"BranchInternalNo", 2}, {"BranchNo", "97Z"}, {"AddressInternalNo", 1}});
+    db->Run("update Agency set BranchInternalNo = 2");
+    ledger::spdBranch(*db, 1);
+    SaveImport(book);
+    EXPECT_EQ(RowsOf(*db, "select BranchInternalNo from PolicyProposal"), QStringList("2"));
 }
 
 // Files write 0 where no premium is paid any more.

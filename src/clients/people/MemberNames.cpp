@@ -80,9 +80,11 @@ void ApplySwap(Row form)
     for (const Row& member : members.Rows()) {
         const Row renamed = byKey.value(member.Int("MemberInternalNo"));
         if (!renamed || !member.Bit("Selected")) continue;
-        renamed["Name"] = member.Value("NewName");
-        renamed["PrintName"] = member.Value("NewPrintName");
         try {
+            Refuse(renamed.Value("Name") != member.Value("Name") || renamed.Value("PrintName") != member.Value("PrintName"),
+                   "Another user has changed " + member.Text("Name") + " meanwhile. Please open the record again.", "Name");
+            renamed["Name"] = member.Value("NewName");
+            renamed["PrintName"] = member.Value("NewPrintName");
             stored.Post(renamed);
         } catch (const DatabaseError& error) {
             members.SetCurrent(members.IndexOf(member));

@@ -89,11 +89,12 @@ void SendPending(const ChosenRows& list, Screens& screens)
 void DeletePending(const ChosenRows& list, Screens&)
 {
     const Rows month = InMonth(list);
-    const QString pending = " from SMSQueue where " + immediate + " and " + month.sql;
-    const int count = Db().Int("select count(*)" + pending, month.values);
-    if (!count) return ask->Say("No SMS Pending");
-    if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(count))) return;
-    Db().Transaction([&] { Db().Run("delete" + pending, month.values); });
+    QVariantList pending;
+    for (QSqlQuery row = Db().Run("select SMSID from SMSQueue where " + immediate + " and " + month.sql, month.values); row.next();)
+        pending << row.value(0);
+    if (pending.isEmpty()) return ask->Say("No SMS Pending");
+    if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(pending.size()))) return;
+    Db().Transaction([&] { Db().Run("delete from SMSQueue where SMSID in (:pending) and " + immediate, {{"pending", pending}}); });
     Db().Tell({"SMSQueue"});
     ask->Say("Pending SMS Deleted successfully");
 }

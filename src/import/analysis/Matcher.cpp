@@ -199,9 +199,9 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
         if (row.value(6).toInt()) namesInStoredFamily.insert(row.value(6).toInt(), BareName(member.Name));
         memberNames << member.Name.toUpper();
     }
-    for (row = Db().Run("select AgencyInternalNo, AgencyCode, AgencyName, DOCode, BranchInternalNo from Agency"); row.next();) {
+    for (row = Db().Run("select AgencyInternalNo, AgencyCode, AgencyName, DOCode from Agency"); row.next();) {
         agencyByCode[text(1).toUpper()] = int(book.agencies.size());
-        book.agencies.push_back({row.value(0).toInt(), text(1), text(2), text(3), {}, row.value(4)});
+        book.agencies.push_back({row.value(0).toInt(), text(1), text(2), text(3)});
     }
 }
 

@@ -27,7 +27,10 @@ public:
 
     void SavePeople()
     {
-        for (const WorkAgency& agency : book.agencies) agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
+        for (const WorkAgency& agency : book.agencies) {
+            agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
+            branches.push_back(Db().Value("select BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", agency.stored}}));
+        }
         for (const WorkFamily& family : book.families) families.push_back(family.stored || !family.IsSaved() ? family.stored : AddFamily(family));
         for (const WorkMember& member : book.members) members.push_back(!member.IsSaved() ? 0 : member.stored ? member.stored : AddMember(member));
         SettleStoredMembers();
@@ -241,7 +244,7 @@ private:
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
-                   {"AgencyCode", r.agencyCode}, {"DOCode", r.doCode}, {"BranchInternalNo", book.agencies[policy.agency].branch},
+                   {"AgencyCode", r.agencyCode}, {"DOCode", r.doCode}, {"BranchInternalNo", branches[policy.agency]},
                    {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
@@ -273,6 +276,7 @@ private:
     const WorkBook& book;
     Batch& batch;
     std::vector<int> agencies, families;
+    std::vector<QVariant> branches;    // of the agencies
     std::vector<QVariantList> dues;
     std::map<int, PlanTariff> tariffs;
 };

@@ -84,7 +84,7 @@ AgencyPage::AgencyPage(Screens& screens, WorkBook& book)
                 Refuse(line.Text("AgencyName").compare("Others", Qt::CaseInsensitive) == 0, "Agency Name exists already", "AgencyName");
                 CheckLengths(line, {"Agency"});
                 WorkAgency& agency = *std::ranges::find(book.agencies, line.Text("AgencyCode"), &WorkAgency::AgencyCode);
-                agency = {0, agency.AgencyCode, line.Text("AgencyName"), line.Text("DOCode"), line.Date("LicenceDate"), {}, line.Bit("Selected")};
+                agency = {0, agency.AgencyCode, line.Text("AgencyName"), line.Text("DOCode"), line.Date("LicenceDate"), line.Bit("Selected")};
             }),
       book(book)
 {

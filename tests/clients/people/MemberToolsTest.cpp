@@ -143,6 +143,17 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     EXPECT_EQ(Save(), "No name would change. Please tick the names to be changed");
 }
 
+TEST_P(MemberTools, ANameThatAnotherDeskHasCorrectedIsNotSwapped)
+{
+    Add(1, "Anu Patil");
+    Add(2, "Anil Rane");
+    SwapNames({}, desk);
+    Form()["order"] = "L";
+    db->Run("update Member set Name = 'Anuja Patil', PrintName = 'Anuja Patil' where MemberInternalNo = 1");
+    EXPECT_EQ(Save(), "Another user has changed Anu Patil meanwhile. Please open the record again.");
+    EXPECT_EQ(NameOf(1) + ", " + NameOf(2), "Anuja Patil/Anuja Patil, Anil Rane/Anil Rane");
+}
+
 // Any two people or families of the sample book may turn out to be one. Then nothing names who has gone, no document is lost, and the ledger has
 // nothing to put right. SEED=7 brings others.
 TEST_P(MemberTools, WhoIsJoinedLosesNoDocument)

@@ -310,6 +310,23 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
 }
 
+// Another desk queues messages while the question stands open.
+TEST_P(SmsQueue, OnlyTheMessagesAskedAboutAreDeleted)
+{
+    struct : Answers {
+        bool Yes(const QString& question) override
+        {
+            meanwhile();
+            return Answers::Yes(question);
+        }
+        std::function<void()> meanwhile;
+    } user;
+    user.meanwhile = [&] { QueueMessages(*db, Messages(3, "New")); };
+    QueueMessages(*db, Messages(2, "Old"));
+    PressInHistory("De&lete Pending SMS");
+    EXPECT_EQ(RowsOf(*db, "select Message, count(*) from SMSQueue group by Message"), QStringList("New|3"));
+}
+
 TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
 {
     const QDate due = Today().addDays(-3);
