@@ -86,7 +86,12 @@ void FollowChange(Row c)
     if (c.IsNew() && c.Has(policyKey) && !c.Woke(policyKey) && DateOf(c) == c.Date("ProposedDate")) ProposeDate(c, TdmPolicy(c.Int(policyKey)));
 }
 
-QString LivesIn(const TdmPolicy& policy) { return LifeOf(policy.HolderInternalNo) + LifeOf(policy.JointHolderInternalNo); }
+QString LivesIn(const TdmPolicy& policy)
+{
+    QString lives = LifeOf(policy.HolderInternalNo) + LifeOf(policy.JointHolderInternalNo);
+    for (const plans::THolderDetail& member : policy.Members) lives += LifeOf(member.HolderInternalNo);    // of a family's health policy
+    return lives;
+}
 
 // If a conversion is stored for the day proposed, it opens.
 void FollowPolicy(Row c)

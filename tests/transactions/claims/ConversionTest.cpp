@@ -272,11 +272,18 @@ TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
         policy.FormShowRecord(key);
         const Money price = Fill(policy, {{column, value}}).Amount("SuggestedPremium");
         EXPECT_GT(price, 1'000);
-        EntityModule conversion(*db, Conversion());
-        EXPECT_EQ(Begin(conversion, {{policyKey, key}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
-        EXPECT_EQ(Save(conversion), "");
-        conversion.FormShowRecord(conversion.Key());
-        EXPECT_EQ(Fill(conversion, {{column, QVariant()}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
-        EXPECT_EQ(Delete(Conversion(), conversion.Key().toInt()), "");
+        const std::unique_ptr<EntityModule> conversion = MakeModule(*db, Conversion());
+        const Row open = Begin(*conversion, {{policyKey, key}, {column, value}});
+        EXPECT_EQ(open.Amount("Premium"), price) << qPrintable(column);
+        const QVariant born = db->Value("select BirthDate from Member where MemberInternalNo = :wife", {{"wife", wife}});
+        for (const QVariant& day : {QVariant(QDate(1960, 5, 1)), born}) {    // It is put right meanwhile.
+            db->Run("update Member set BirthDate = :day where MemberInternalNo = :wife", {{"day", day}, {"wife", wife}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {wife}}});
+            EXPECT_EQ(open.Amount("Premium") == price, day == born) << qPrintable(column);
+        }
+        EXPECT_EQ(Save(*conversion), "");
+        conversion->FormShowRecord(conversion->Key());
+        EXPECT_EQ(Fill(*conversion, {{column, QVariant()}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
+        EXPECT_EQ(Delete(Conversion(), conversion->Key().toInt()), "");
     }
 }
