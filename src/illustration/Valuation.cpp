@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "plans/PaidYears.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -93,6 +94,8 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         date = Today();
         args.FUP = std::max(args.FUP, line.FirstUnpaid);
     }
+    // Some plans go on covering long after the grace. Their fund has no unpaid premium yet.
+    const bool isInArrears = isRunning && args.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(args.Mode, line.FirstUnpaid) < Today();
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.
@@ -105,7 +108,9 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         args.Instalments = line.Instalments;
         growth.FirstUnpaid = args.Mode != "P" && line.FirstUnpaid.isValid() ? line.FirstUnpaid : growth.ToDate.addDays(1);
     }
-    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : line.StoppedOn;    // None is paid on the day of the surrender.
+    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line)
+                       : isInArrears       ? line.FirstUnpaid
+                                           : line.StoppedOn;    // None is paid on the day of the surrender.
     args.NAV = line.NAV;
     plans::Growth bought = growth;
     if (!premiumIsPaid) bought.ToDate = std::max(growth.FromDate, growth.ToDate.addDays(-6));    // As in the fund's statement.

@@ -197,6 +197,13 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
+// Plan 191 covers for two years after the last premium.
+TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
+{
+    const int policy = Policy("Y", D("9.6.2020"), 15, 40'000, D("9.6.2023"), {{"PlanInternalNo", 191}, {"Term", 15}});
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).Years.at(4).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2);
+}
+
 TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
