@@ -41,6 +41,20 @@ TEST_F(EveryPlan, ItsTablesAgreeWithEachOtherAndWithTheQuotation)
     }
 }
 
+// Plan 803 takes no sum assured at all.
+TEST_F(EveryPlan, NamesThePensionOfAFundThatCoversNobody)
+{
+    for (const int plan : {172, 181, 191, 803}) {
+        Line line = Unpriced(plan, 35, 20, 20, 0, "Y", {2010, 12, 1});
+        line.Premium = 30'000;
+        line.AnnualReturn = 8;
+        line.AnnuityMode = "Y";
+        line = Priced(line, lines::Given::Premium);
+        EXPECT_GT(line.Annuity, 0) << plan;
+        EXPECT_EQ(Illustrate({line}, {}).Lines[0].FullMaturityAmount, line.Annuity) << plan;
+    }
+}
+
 // The tables of a group go on as long as its youngest is covered. That pays no older one a pension at 130.
 TEST_F(EveryPlan, PaysNobodyBeyondHisLife)
 {
