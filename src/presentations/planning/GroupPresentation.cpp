@@ -33,8 +33,8 @@ List GroupRegister()
     const Format rupees{"#,0"};
     return {.caption = "Group Presentation Register",
             .sql = R"(select g.GroupPresentationInternalNo, d.PresentationDetailInternalNo, g.QuotationNo, m.Name as HolderName,
-                j.Name as JointHolderName, r.Name as ProposerName, d.CommencementDate, i.PlanNo, d.Term, d.PremiumPayingTerm, d.SumAssured,
-                d.Premium, d.AccidentAmount, )" +
+                j.Name as JointHolderName, r.Name as ProposerName, d.CommencementDate, i.PlanNo, nullif(d.Term, 0) as Term,
+                d.PremiumPayingTerm, d.SumAssured, d.Premium, d.AccidentAmount, )" +
                    ModeAndPhones() + R"( from GroupPresentation g
                 join GroupPresentationDetail d on d.GroupPresentationInternalNo = g.GroupPresentationInternalNo
                 join InsurancePlan i on i.PlanInternalNo = d.PlanInternalNo

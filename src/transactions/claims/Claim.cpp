@@ -220,7 +220,7 @@ List ClaimRegister()
 {
     return {.caption = "Policy Claim Register",
             .sql = R"(
-                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, coalesce(x.Term, p.Term) as Term,
+                select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, nullif(coalesce(x.Term, p.Term), 0) as Term,
                     coalesce(x.PremiumPayingTerm, p.PremiumPayiTerm) as PremiumPayiTerm, coalesce(x.Mode, p.Mode) as Mode,
                     coalesce(x.SumAssured, p.SumAssured) as SumAssured, coalesce(x.Premium, )" +
                    nextPremium +

@@ -47,8 +47,8 @@ List ConfirmationRegister()
 {
     return {.caption = "Policy Confirmation Register",
             .sql = R"(
-                select o.PolicyPropInternalNo, o.ProposalNo, p.PolicyNo, m.MemberInternalNo, m.Name, t.Date as DOC, i.PlanNo, o.Term,
-                    o.PremiumPayingTerm, o.Mode, o.SumAssured, o.Premium, a.AgencyName
+                select o.PolicyPropInternalNo, o.ProposalNo, p.PolicyNo, m.MemberInternalNo, m.Name, t.Date as DOC, i.PlanNo,
+                    nullif(o.Term, 0) as Term, o.PremiumPayingTerm, o.Mode, o.SumAssured, o.Premium, a.AgencyName
                 from Proposal o
                 join PolicyProposal p on p.PolicyPropInternalNo = o.PolicyPropInternalNo
                 join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo

@@ -31,9 +31,9 @@ List ProposalRegister()
     return {.caption = "Proposal Register",
             .sql = R"(
                 select o.ProposalInternalNo, o.ProposalNo, t.Date, m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName, r.Name as ProposerName,
-                    j.Name as JointName, p.PolicyNo, a.AgencyName, i.PlanNo, o.Term, o.PremiumPayingTerm, o.Mode, o.SumAssured, o.AccidentAmount,
-                    o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, o.TermRider, o.PremiumWaiver, o.CashOption, o.BOCNo,
-                    o.AmountDeposited
+                    j.Name as JointName, p.PolicyNo, a.AgencyName, i.PlanNo, nullif(o.Term, 0) as Term, o.PremiumPayingTerm, o.Mode, o.SumAssured,
+                    o.AccidentAmount, o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, o.TermRider, o.PremiumWaiver, o.CashOption,
+                    o.BOCNo, o.AmountDeposited
                 from Proposal o
                 join InsuranceTransaction t on t.TransactionInternalNo = o.ProposalInternalNo
                 join Member m on m.MemberInternalNo = o.HolderInternalNo

@@ -228,6 +228,11 @@ TEST_P(Planning, AGroupIsSavedOpenedShortenedAndDeleted)
     group.FormSave();
     EXPECT_EQ(db->Int("select count(*) from GroupPresentationDetail"), 1);
 
+    db->Run("update GroupPresentationDetail set Term = 0");
+    RecordSet listed(*db, group.entity.list.sql);
+    listed.Open({{"sprmName", "%"}});
+    EXPECT_TRUE(listed.At(0).Value("Term").isNull()) << "an annuity for life";
+
     group.FormDelete();
     EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
 }

@@ -78,6 +78,8 @@ TEST_P(Claims, StandBesideTheTermsOfTheirDay)
     Add(Conversion(), {{policyKey, policy}, {"Mode", "H"}, {"SumAssured", 50'000}, {"Premium", 3'000}});
     EXPECT_EQ(Stored("select Mode, SumAssured from PolicyProposal").join(' '), "H 50000");
     EXPECT_EQ(listed(), before);
+    for (const char* table : {"PolicyProposal", "ConversionHistory"}) db->Run(QString("update %1 set Term = 0").arg(table));
+    EXPECT_FALSE(listed().contains(" 0 ")) << "an annuity for life";
 }
 
 TEST_P(Claims, KeepToTheDatesOfThePlan)

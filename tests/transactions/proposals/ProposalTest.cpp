@@ -779,6 +779,13 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
     confirmation.FormSave();
     EXPECT_EQ(Stored("select SumAssured from PolicyProposalRider") + Stored("select min(DueDate) as DueDate from PremiumDue"),
               QStringList({"150000", "20/05/2027"}));
+
+    db->Run("update Proposal set Term = 0");    // That of an annuity for life, which no register calls one of 0 years.
+    for (const Entity& entity : {Proposal(), PolicyConfirmation()}) {
+        RecordSet annuities(*db, entity.list.sql);
+        annuities.Open({{"sprmName", "%"}});
+        EXPECT_EQ(Texts(annuities, {"Term"}), QStringList("")) << qPrintable(entity.name);
+    }
 }
 
 TEST_P(Proposals, ATypedCommencementStaysWhenTheProposalIsChosen)
