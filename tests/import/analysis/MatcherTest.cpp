@@ -82,7 +82,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"KALI PADA DAS PR", "MASTER RAJU", "RAJU|KALI PADA DAS|"},
                                                                    {"RAJU", "SUNIL P PATIL PR", "RAJU|SUNIL P PATIL|"},
                                                                    {"RAJU", "KALI PADA DAS (PR)", "RAJU|KALI PADA DAS|"},
-                                                                   {"ARUN P", "GHOSH PARA", "ARUN P||GHOSH PARA"},
+                                                                   {"ARUN P", "GHOSH PARA NAIHATI", "ARUN P||GHOSH PARA NAIHATI"},
                                                                    {"RAJU", "SUNIL P PATIL (PR)", "RAJU|SUNIL P PATIL|"},
                                                                    {"PATEL KRISH P", "MOTA FALIYU", "PATEL KRISH P||MOTA FALIYU"},
                                                                    {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
