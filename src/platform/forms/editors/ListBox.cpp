@@ -317,6 +317,13 @@ void ListBox::focusOutEvent(QFocusEvent* event)
     if (window()->focusWidget() != this) setCursorPosition(0);    // as in Choose; not while it only waits for another window
 }
 
+// What is dropped counts as typed here: the keys go on in this box, and leaving it closes the list.
+void ListBox::dropEvent(QDropEvent* event)
+{
+    setFocus(Qt::OtherFocusReason);
+    QLineEdit::dropEvent(event);
+}
+
 // What is longer than the field ends in "..." while nobody types in it.
 void ListBox::paintEvent(QPaintEvent* event)
 {

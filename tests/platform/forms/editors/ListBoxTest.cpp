@@ -5,6 +5,7 @@
 #include "support/Pictures.h"
 #include <QClipboard>
 #include <QListView>
+#include <QMimeData>
 #include <gtest/gtest.h>
 
 namespace {
@@ -256,6 +257,27 @@ TEST_F(ListBoxKeys, AClickPicksAndOneElsewhereCloses)
     QWheelEvent turned({5, 5}, elsewhere.mapToGlobal(QPointF(5, 5)), {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(&elsewhere, &turned);
     EXPECT_FALSE(box.IsOpen()) << "the page may have moved under it";
+}
+
+TEST_F(ListBoxKeys, WhatIsDroppedCountsAsTyped)
+{
+    QWidget page;
+    auto* other = new QLineEdit(&page);
+    auto* box = new ListBox(ListBox::Names, &page);
+    box->move(0, 50);
+    box->SetList({"Anita Patil", "Sunita Rao"}, {}, {0, 1});
+    ShowOnTop(page);
+    other->setFocus();
+    QMimeData name;
+    name.setText("sunita");
+    QDragEnterEvent enter({5, 5}, Qt::CopyAction, &name, Qt::LeftButton, {});
+    QApplication::sendEvent(box, &enter);
+    QDropEvent drop({5, 5}, Qt::CopyAction, &name, Qt::LeftButton, {});
+    QApplication::sendEvent(box, &drop);
+    EXPECT_TRUE(box->IsOpen());
+    PressKey(Qt::Key_Tab);
+    EXPECT_FALSE(box->IsOpen());
+    EXPECT_EQ(box->text(), "Sunita Rao");
 }
 
 TEST_F(ListBoxKeys, APushToTheRestingMouseChoosesNothing)

@@ -128,8 +128,22 @@ protected:
     // Tells what was done.
     QString Act()
     {
-        static const std::vector<QKeyCombination> keys{Qt::Key_Return, Qt::SHIFT | Qt::Key_Return, Qt::Key_Backspace,    Qt::Key_Delete,
-                                                       Qt::Key_Q,      Qt::CTRL | Qt::Key_C,       Qt::CTRL | Qt::Key_X, Qt::CTRL | Qt::Key_V};
+        static const std::vector<QKeyCombination> keys{Qt::Key_Return,
+                                                       Qt::Key_Enter,
+                                                       Qt::SHIFT | Qt::Key_Return,
+                                                       Qt::Key_Backspace,
+                                                       Qt::Key_Delete,
+                                                       Qt::Key_Q,
+                                                       Qt::Key_Space,
+                                                       Qt::Key_Tab,
+                                                       Qt::SHIFT | Qt::Key_Tab,
+                                                       Qt::CTRL | Qt::Key_Backspace,
+                                                       Qt::CTRL | Qt::Key_Delete,
+                                                       Qt::CTRL | Qt::Key_Return,
+                                                       Qt::CTRL | Qt::Key_K,
+                                                       Qt::CTRL | Qt::Key_C,
+                                                       Qt::CTRL | Qt::Key_X,
+                                                       Qt::CTRL | Qt::Key_V};
         if (Below(2)) {
             const QKeyCombination key = keys[size_t(Below(qsizetype(keys.size())))];
             QTest::keyClick(edit, key.key(), key.keyboardModifiers());
