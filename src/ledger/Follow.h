@@ -22,7 +22,7 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid);    // keeps
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }
 
 // Refuses if another desk has deleted one of these records meanwhile.
-void RefuseDeleted(Database& db, const QString& table, const QString& column, const Keys& keys);
+void RefuseDeleted(Database& db, const QString& table, const QString& column, const QVariantList& keys);
 // The same for all records that these rows name.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 

@@ -20,7 +20,7 @@ using namespace document;
 
 namespace confirmation {
 namespace {
-const QString first = "FirstProposal", second = "SecondProposal";
+const QString first = "FirstProposal", second = "SecondProposal", asRead = "AsRead";
 
 // A stored proposal with the codes of its agency. Without one, all columns read as null.
 struct StoredProposal : RecordSet {
@@ -61,6 +61,22 @@ const std::vector<std::pair<QString, QString>> taken{{"AgencyInternalNo", {}},
                                                      {"AgeProof", {}},
                                                      {"EmployeeCode", {}},
                                                      {"PaysheetCode", {}}};
+
+// All that a policy takes from a proposal. It tells whether another desk has changed that since the proposal was chosen.
+QString Fingerprint(Row proposal)
+{
+    QStringList values;
+    const auto add = [&](const QVariant& value) { values << Bound(value, false).toString(); };
+    for (const auto& [column, there] : taken) add(proposal.Value(there.isEmpty() ? column : there));
+    for (const char* column : {"JointHolderInternalNo", "BackDating"}) add(proposal.Value(column));
+    for (const QString table : {"ProposalRider", "ProposalHolder"}) {
+        RecordSet rows(Db(), "select * from " + table + " where ProposalInternalNo = :proposal order by " + table + "InternalNo");
+        rows.Open({{"proposal", proposal.Int("ProposalInternalNo")}});
+        for (const Row& row : rows.Rows())
+            for (int i = 0; i < rows.columnCount(); ++i) add(row.Value(rows.ColumnName(i)));
+    }
+    return values.join('\t');
+}
 
 void CheckPolicyNo(Row policy)
 {
@@ -146,7 +162,6 @@ void TakeProposal(Row policy, Row proposal)
     TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
     CopyRiders(policy, key);
-    policy["ProposedPremium"] = proposal.Value("Premium");
     CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, key);
 }
 
@@ -168,7 +183,11 @@ void FollowProposals(Row policy)
     if (!policy.Has(first)) policy[second] = QVariant();
     const StoredProposal one(policy.Int(first)), other(policy.Int(second));
     if (other.row) CheckAgreement(one.row, other.row);
-    if (policy.Woke(first)) TakeProposal(policy, one.row);
+    if (policy.Woke(first)) {
+        TakeProposal(policy, one.row);
+        policy[first + asRead] = Fingerprint(one.row);
+    }
+    policy[second + asRead] = other.row ? Fingerprint(other.row) : QString();
     policy["JointHolderInternalNo"] = !other.row           ? one.row.Value("JointHolderInternalNo")
                                       : IsJoint(other.row) ? other.row.Value("HolderInternalNo")
                                                            : QVariant();
@@ -318,14 +337,7 @@ void Recheck(Row policy)
                "Payment Deposit Date must be entered for Proposal No " + number + ". Open the Proposal No. " + number +
                    " in the Proposal Data entry form & enter Deposit Date.",
                field);
-        const bool followsAge = lines::AllowedTerms(lines::policyLine.Read(policy)).value_or(std::vector<int>()).size() == 1;
-        const auto differs = [&](const auto& c) {
-            const QString there = c.second.isEmpty() ? c.first : c.second;
-            const bool isFilledIn = (c.first == "SumAssured" || c.first == "Annuity") && p.row.Amount(there) == 0;
-            const QVariant& taken = policy.Value(c.first == "Premium" ? "ProposedPremium" : c.first);
-            return !isFilledIn && !(followsAge && c.first.endsWith("Term")) && taken != p.row.Value(there);
-        };
-        RefuseOutdated(field == first && !p.row.Has(policyKey) && std::ranges::any_of(taken, differs),
+        RefuseOutdated(!p.row.Has(policyKey) && Fingerprint(p.row) != policy.Text(field + asRead),
                        "Another user has changed Proposal No " + number + ". Please check the policy.", field);
     }
     CheckPolicyNo(policy);

@@ -1,6 +1,7 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
 #include "clients/others/OtherPolicy.h"
 #include "core/LookUps.h"
+#include "ledger/Deletes.h"
 #include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
 
@@ -48,6 +49,15 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     policy.FormSave();
     policy.FormShowRecord(key);
     EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
+}
+
+TEST_P(OtherInsurers, NoPolicyNamesACompanyThatAnotherDeskHasDeleted)
+{
+    Put(*db, "Company", {{"CompanyShortName", "GODA"}, {"CompanyName", "Godavari"}});
+    Begin(policy, Usual("GODA"));
+    Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 2}, {"Mode", "Y"}, {"LastUnPaidPremium", QDate(2025, 10, 15)}});
+    ledger::spdCompany(*db, "GODA");
+    EXPECT_EQ(Save(policy), "Another user has deleted this company");
 }
 
 TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)

@@ -1056,6 +1056,35 @@ TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal"), 1);
 }
 
+// None of these changes the columns that the policy takes from its first proposal.
+TEST_P(Proposals, AreConfirmedAsTheyStand)
+{
+    const int his = ProposeJointly(client, wife), hers = ProposeJointly(wife, client);
+    const Values key{{"key", hers}};
+    const std::pair<std::function<void()>, const char*> changes[]{
+        {[&] { db->Run("update Proposal set HolderInternalNo = 13 where ProposalInternalNo = :key", key); },
+         "Another user has changed Proposal No 2"},
+        {[&] { db->Run("update Proposal set SumAssured = 300000 where ProposalInternalNo = :key", key); }, "Sum Assured Of this Proposal doesnot"},
+        {[&] {
+             Put(*db, "ProposalRider",
+                 {{"ProposalRiderInternalNo", 900},
+                  {"ProposalInternalNo", his},
+                  {"HolderInternalNo", client},
+                  {"RiderInternalNo", 11},
+                  {"Term", 20}});
+         },
+         "Another user has changed Proposal No 1"}};
+    for (const auto& [change, message] : changes) {
+        db->Run("update Proposal set SumAssured = 200000 where ProposalInternalNo = :key", key);
+        Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", his}, {"SecondProposal", hers}});
+        change();
+        EXPECT_EQ(Save(confirmation).left(int(strlen(message))), message);
+    }
+    EXPECT_EQ(Save(confirmation), "") << "once he has seen it";
+    EXPECT_EQ(Stored("select JointHolderInternalNo, RiderInternalNo from PolicyProposal join PolicyProposalRider using (PolicyPropInternalNo)"),
+              QStringList("13 11"));
+}
+
 TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
 {
     const int key = Propose({{"Date", QDate(2025, 6, 1)}}), other = Propose({}, wife),
