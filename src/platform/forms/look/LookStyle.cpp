@@ -223,7 +223,8 @@ void LookStyle::polish(QWidget* widget)
     // The frame paints the ground of a memo, since it shows whether one can type there.
     if (auto* memo = qobject_cast<QAbstractScrollArea*>(widget); IsMemo(widget) && memo->frameShape() != QFrame::NoFrame)
         memo->viewport()->setAutoFillBackground(false);
-    if (widget->inherits("QLineEdit") || widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit")) widget->installEventFilter(this);
+    for (const char* typedInto : {"QLineEdit", "QPlainTextEdit", "QTextEdit", "QAbstractItemView"})
+        if (widget->inherits(typedInto)) widget->installEventFilter(this);
 }
 
 namespace {
@@ -262,14 +263,14 @@ bool TypesPlainDigits(QObject* watched, QEvent* event)
 }
 }
 
-// Alt with a letter that no button and no menu has would be typed into the text.
 bool LookStyle::eventFilter(QObject* watched, QEvent* event)
 {
+    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    // The space bar ticks a line once, however long it is held.
+    if (watched->inherits("QAbstractItemView")) return key && key->key() == Qt::Key_Space && key->isAutoRepeat();
     if (TypesPlainDigits(watched, event)) return true;
-    if (event->type() == QEvent::KeyPress)
-        if (const auto* key = static_cast<QKeyEvent*>(event);
-            key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint())
-            return true;
+    // Alt with a letter that no button and no menu has would be typed into the text.
+    if (key && key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint()) return true;
     return QProxyStyle::eventFilter(watched, event);
 }
 

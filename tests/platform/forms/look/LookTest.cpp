@@ -7,6 +7,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -191,6 +192,20 @@ TEST_F(Look, TheWheelChoosesNothingInAClosedList)
     QWheelEvent wheel({5, 5}, box.mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
     QApplication::sendEvent(&box, &wheel);
     EXPECT_EQ(box.currentText(), "All");
+}
+
+TEST_F(Look, TheSpaceBarTicksALineOnceHoweverLongItIsHeld)
+{
+    QListWidget list;
+    auto* line = new QListWidgetItem("Anil Rao", &list);
+    line->setCheckState(Qt::Unchecked);
+    list.setCurrentItem(line);
+    list.show();
+    for (const bool isHeld : {false, true, true, true}) {
+        QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, {}, " ", isHeld);
+        QApplication::sendEvent(&list, &blank);
+        EXPECT_EQ(line->checkState(), Qt::Checked);
+    }
 }
 
 TEST_F(Look, NumbersMayBeTypedOnAnIndianKeyboard)
