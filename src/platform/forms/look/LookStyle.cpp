@@ -267,7 +267,7 @@ bool LookStyle::eventFilter(QObject* watched, QEvent* event)
 {
     const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
     // The space bar ticks a line once, however long it is held.
-    if (watched->inherits("QAbstractItemView")) return key && key->key() == Qt::Key_Space && key->isAutoRepeat();
+    if (qobject_cast<QAbstractItemView*>(watched)) return key && key->key() == Qt::Key_Space && key->isAutoRepeat();
     if (TypesPlainDigits(watched, event)) return true;
     // Alt with a letter that no button and no menu has would be typed into the text.
     if (key && key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint()) return true;
