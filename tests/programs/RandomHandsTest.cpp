@@ -165,7 +165,7 @@ protected:
         static const Qt::Key keys[]{Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Home, Qt::Key_End, Qt::Key_Insert, Qt::Key_F2, Qt::Key_F5};
         if (QApplication::activePopupWidget()) return void(window.close());
         const auto [target, at] = Aim(window);
-        if (!target) return;
+        if (!target || target->window() != &window) return;    // A list is open, where any click would choose.
         const QPointer<QWindow> handle = target->window()->windowHandle();
         const int what = Below(8);
         if (what == 0) return Wheel(*target, at);
