@@ -40,9 +40,10 @@ std::vector<Batch> BatchesOf(const std::vector<Row>& rows)
 }
 
 // Takes the rows for this program, and leaves in the batch only those that no other one has taken. The remark holds if the program ends before
-// the answer is stored.
-void Claim(Database& db, Batch& batch)
+// the answer is stored. Gives the number of rows that were deleted since they were read.
+int Claim(Database& db, Batch& batch)
 {
+    int left = 0;
     QVariantList wanted;
     for (const QVariantList& keys : std::exchange(batch.keys, {})) wanted += keys;
     db.Transaction([&] {
@@ -50,7 +51,9 @@ void Claim(Database& db, Batch& batch)
             db.Run("update SMSQueue set SentID = :minute, Remark = :remark where SMSID in (:batch) and " + unclaimed + " returning SMSID, MobileNo",
                    {{"minute", Minute()}, {"remark", "It may have been sent on " + Stamp()}, {"batch", wanted}});
         while (claimed.next()) batch.keys[claimed.value(1).toString()] << claimed.value(0);
+        left = db.Int("select count(*) from SMSQueue where SMSID in (:batch)", {{"batch", wanted}});
     });
+    return int(wanted.size()) - left;
 }
 
 Outcome WriteResults(Database& db, const Batch& batch, const SendReply& reply, const QString& doubt)
@@ -147,7 +150,7 @@ std::optional<Gateway::Call> Sending::Begin()
 {
     batch = batches[done];
     services = Services();
-    Claim(db, batch);
+    outcome.deleted += Claim(db, batch);
     ++done;
     return batch.keys.isEmpty() ? std::nullopt : std::optional(Call());
 }
@@ -398,7 +401,7 @@ void Forget(Database& db, const Rows& rows)
 
 Outcome& Outcome::operator+=(const Outcome& more)
 {
-    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, stopped += more.stopped;
+    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, deleted += more.deleted, stopped += more.stopped;
     if (!more.problem.isEmpty()) problem = more.problem;
     return *this;
 }
@@ -422,6 +425,7 @@ void Outcome::Tell(const QString& success, const QString& nothing) const
     count(failed, "%1 message(s) could not be sent and wait in the SMS queue");
     count(unclear, "%1 message(s) may have been sent. Please see the SMS History");
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
+    count(deleted, "%1 message(s) were not sent, since they were deleted meanwhile");
     count(int(stopped.size()), "%1 message(s) were not sent, since you cancelled");
     if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : nothing);
     count(sent, "%1 message(s) went out");

@@ -42,7 +42,7 @@ void Forget(Database& db, const Rows& rows);
 
 // What came of sending, in messages.
 struct Outcome {
-    int sent = 0, failed = 0, unclear = 0, skipped = 0;
+    int sent = 0, failed = 0, unclear = 0, skipped = 0, deleted = 0;
     QList<std::pair<QString, QString>> stopped{};    // Number and text of those whose turn had not come when the user cancelled.
     QString problem{};                               // The last reason for a failure.
 

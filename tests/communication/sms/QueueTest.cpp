@@ -133,6 +133,21 @@ TEST_P(SmsQueue, OnlyItsOwnMessagesGoAndACancelTakesThemBack)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null and Remark = 'It was not sent, since the sending was cancelled'"), 2);
 }
 
+TEST_P(SmsQueue, WhoSendsHearsWhatAnotherDeskHasDeletedMeanwhile)
+{
+    struct : Answers {
+        bool ShowProgress(const QString&, int percent, bool) override
+        {
+            if (percent >= 30) Db().Run("delete from SMSQueue where SentID is null");    // after the first of three requests
+            return true;
+        }
+    } user;
+    std::vector<sms::Message> messages;
+    for (const char* text : {"A", "B", "C"}) messages.push_back(Messages(1, text)[0]);
+    SendNow(messages).Tell("Success");
+    EXPECT_EQ(user.said, QStringList{"2 message(s) were not sent, since they were deleted meanwhile\n1 message(s) went out"});
+}
+
 TEST_P(SmsQueue, AfterACancelOnlyWhatHasFailedWaits)
 {
     server.OnSend({"INVALID SENDERID"});
