@@ -464,12 +464,13 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
 TEST_P(Imports, TheOldLineOfATransferredPolicyTakesNothingBack)
 {
     RaiseKeyCounters(*db);
-    DataLine before{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2015, 3, 15}, .fup = {2026, 3, 1}}, now = before;
-    std::tie(now.modeMonths, now.paise, now.fup) = std::tuple(1, 45'000, QDate(2026, 5, 1));
+    DataLine before{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2015, 1, 30}, .fup = {2026, 1, 1}, .modeMonths = 1}, now = before;
+    std::tie(now.paise, now.fup) = std::tuple(45'000, QDate(2026, 3, 1));
     for (const DataLine& line : {before, now}) SaveImport(Read({line}));
-    for (const int status : {85, 87}) {
+    for (const auto& [status, fup] : {std::pair(85, before.fup), {87, now.fup}}) {
         before.status = status;
-        EXPECT_EQ(Read({before}).unchanged, 1);
+        before.fup = fup;
+        EXPECT_EQ(Read({before}).unchanged, 1) << status;
     }
 }
 

@@ -35,9 +35,11 @@ QHash<int, std::pair<Money, Money>> TermsUntilConversions()
 PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion)
 {
     PolicyChange change{stored, record};
-    // Where another month was typed for the commencement, each premium falls due as many months from the file's day as the first one.
-    const QDate typed = record.DOC.addMonths(MonthsBetween(record.DOC, stored.commencement));
-    change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, GetNearestDueDate(record.mode, typed, record.DOC)));
+    // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
+    if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months) {
+        const QDate typed = record.DOC.addMonths(MonthsBetween(record.DOC, stored.commencement));
+        change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, GetNearestDueDate(stored.mode, typed, record.DOC)));
+    }
     // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
     const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
@@ -88,7 +90,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     matcher.Finish();
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
         // The line of a transferred policy stays as it was then.
-        const bool isOld = change.record.isTransferred && change.record.FUP <= change.stored.firstUnpaid;
+        const bool isOld = change.record.isTransferred && MonthsBetween(change.stored.firstUnpaid, change.record.FUP) <= 0;
         return isOld || !change.ChangesAnything();
     }));
 }
