@@ -137,7 +137,7 @@ void OfferModes(const LineTable& table, Row row)
     PlanLine line;
     line.PlanInternalNo = row.Int("PlanInternalNo");
     line.PremiumPayingTerm = row.Int(table.Column("PremiumPayiTerm"));
-    const Codes modes = AllowedModes(line, names);
+    const Codes modes = AllowedModes(line, names, table.quoted || row.Changed("PlanInternalNo") ? QVariant() : row.Before("Mode"));
     RecordSet::Host& host = *row.In().host;
     const QVariant chosen = host.TypedValue(row, "Mode");
     const bool isOther = table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"});

@@ -122,12 +122,13 @@ bool AreTermsOffered(const PlanLine& line)
 }
 
 // A premium paid once is a premium-paying term of one year, and the other way round.
-Codes AllowedModes(const PlanLine& line, const Codes& names)
+Codes AllowedModes(const PlanLine& line, const Codes& names, const QVariant& stored)
 {
     Codes modes;
-    for (const auto& mode : names)
-        if ((mode.second == "P") == (line.PremiumPayingTerm == 1) && !Rows<tariff::Mode>(line.PlanInternalNo, mode.second.toString()).empty())
-            modes.push_back(mode);
+    for (const auto& mode : names) {
+        const bool isAllowed = mode.second == stored || !Rows<tariff::Mode>(line.PlanInternalNo, mode.second.toString()).empty();
+        if (isAllowed && (mode.second == "P") == (line.PremiumPayingTerm == 1)) modes.push_back(mode);
+    }
     return modes;
 }
 

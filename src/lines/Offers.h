@@ -11,10 +11,11 @@ using Allowed = std::optional<std::vector<int>>;
 int EntryAge(const PlanLine& line);    // The age by which terms are offered; of two lives, their joint age.
 Allowed AllowedTerms(const PlanLine& line);
 Allowed AllowedPayingTerms(const PlanLine& line);
-bool AreTermsOffered(const PlanLine& line);                      // Term and premium-paying term, as far as the tariff tells.
-Codes AllowedModes(const PlanLine& line, const Codes& names);    // Those of `names`, which is codes::modes or codes::longModes.
-Codes AllowedAnnuityOptions(const PlanLine& line);               // Those that the tariff has rates for; without any, all that the plan knows.
-Codes AllowedAnnuityModes(const PlanLine& line);                 // Of the option chosen.
+bool AreTermsOffered(const PlanLine& line);    // Term and premium-paying term, as far as the tariff tells.
+// Those of `names`, which is codes::modes or codes::longModes. A stored one may have been withdrawn since.
+Codes AllowedModes(const PlanLine& line, const Codes& names, const QVariant& stored = {});
+Codes AllowedAnnuityOptions(const PlanLine& line);    // Those that the tariff has rates for; without any, all that the plan knows.
+Codes AllowedAnnuityModes(const PlanLine& line);      // Of the option chosen.
 Codes Numbers(const std::vector<int>& list);
 bool IsOffered(const Codes& choices, const QVariant& value);
 

@@ -127,7 +127,9 @@ TEST_P(PolicyEntry, KeepsAModeThatTheInsurerHasWithdrawn)
     db->Run("delete from Mode where PlanInternalNo = 814 and Mode = 'Y'");
     plans::ForgetTariff();
     module.FormShowRecord(module.Key());
-    module.Set().Current()["PolicyNo"] = "958999002";
+    const Row p = module.Set().Current();
+    p["PolicyNo"] = "958999002";
+    for (const char* years : {"Term", "PremiumPayiTerm"}) p[years] = 21;
     module.FormSave();
     EXPECT_EQ(db->Value("select PolicyNo || Mode from PolicyProposal"), "958999002Y");
 }
