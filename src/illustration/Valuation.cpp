@@ -86,16 +86,16 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
     }
     // The year in which a policy on record stands shows what its fund is worth today.
     const bool isRunning = line.IsPrevious && !hasStopped && date <= Today() && Today() < date.addYears(1);
+    // Some plans go on covering long after the grace. Their fund has no unpaid premium yet.
+    const bool isInArrears = isRunning && args.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(args.Mode, line.FirstUnpaid) < Today();
     if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
+        args.FUP = isInArrears ? line.FirstUnpaid : std::max(args.FUP, line.FirstUnpaid);
         if (line.Units > 0) {
             std::tie(args.Units, args.NAV) = std::tie(line.Units, line.NAV);
             return;
         }
         date = Today();
-        args.FUP = std::max(args.FUP, line.FirstUnpaid);
     }
-    // Some plans go on covering long after the grace. Their fund has no unpaid premium yet.
-    const bool isInArrears = isRunning && args.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(args.Mode, line.FirstUnpaid) < Today();
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
     if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
         // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.
@@ -108,9 +108,8 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         args.Instalments = line.Instalments;
         growth.FirstUnpaid = args.Mode != "P" && line.FirstUnpaid.isValid() ? line.FirstUnpaid : growth.ToDate.addDays(1);
     }
-    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line)
-                       : isInArrears       ? line.FirstUnpaid
-                                           : line.StoppedOn;    // None is paid on the day of the surrender.
+    // None is paid on the day of the surrender.
+    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : isInArrears ? line.FirstUnpaid : line.StoppedOn;
     args.NAV = line.NAV;
     plans::Growth bought = growth;
     if (!premiumIsPaid) bought.ToDate = std::max(growth.FromDate, growth.ToDate.addDays(-6));    // As in the fund's statement.

@@ -172,6 +172,25 @@ TEST_P(ByKeys, EnterFillsAPremiumDownAndTabDoesNot)
     EXPECT_EQ(premiums(), "10000 20000 10000 10000 10000 0");
 }
 
+// Clicks and keys queue up while the program is busy: the shorter term counts only once its last year is typed into.
+TEST_P(ByKeys, WhatWasTypedIntoAYearGoesWithIt)
+{
+    TfrmCalculator window(screens);
+    ShowOnTop(window);
+    PressButton(Qt::Key_Y);
+    QWidget* term = QApplication::focusWidget();
+    EnterAll({"5"});
+    for (int year = 1; year < 5; ++year) PressKey(Qt::Key_Down);
+    QWidget* cell = QApplication::focusWidget();
+    term->setFocus(Qt::TabFocusReason);
+    TypeText("2");
+    QTest::mouseClick(cell, Qt::LeftButton);
+    for (const Qt::Key key : {Qt::Key_7, Qt::Key_Return}) QTest::keyClick(cell, key);
+    RecordSet& years = window.Pages().Module(window.Pages().IndexOf("tsYield")).Set("Year");
+    EXPECT_EQ(years.Count(), 3);
+    for (const Row& year : years.Rows()) EXPECT_EQ(year.Amount("AnnualPremium"), 0);
+}
+
 TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
 {
     TfrmPlanGlance page(screens);

@@ -177,8 +177,7 @@ print::Report Make(Row settings)
            "record");
     const Case keyman = Calculate(k, settings);
 
-    Blocks body;
-    if (settings.Bit("ShowImages")) body.push_back(StyleBanner("KM"));
+    Blocks body{StyleBanner("KM")};
     const auto add = [&](const char* name, bool shown, const std::function<Blocks()>& make) {
         if (shown) body.push_back({.name = name, .blocks = make()});
     };

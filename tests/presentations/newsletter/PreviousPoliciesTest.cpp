@@ -197,11 +197,15 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
-// Plan 191 covers for two years after the last premium.
+// They cover for some time after the grace. Plan 181 buys all its units at the beginning, and plan 194 covers the premiums to come.
 TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
 {
-    const int policy = Policy("Y", D("9.6.2020"), 15, 40'000, D("9.6.2023"), {{"PlanInternalNo", 191}, {"Term", 15}});
-    EXPECT_NEAR(PresentedTo(1).Lines.at(0).Years.at(4).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2);
+    for (const int plan : {181, 191, 194}) {
+        const int policy = Policy("Y", D("9.2.2019"), 15, 40'000, D("9.2.2024"), {{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}});
+        const illustration::Illustration figures = PresentedTo(1);
+        const auto line = std::ranges::find(figures.Lines, policy, &illustration::LineRow::Key);
+        EXPECT_NEAR(line->Years.at(5).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2) << "plan " << plan;
+    }
 }
 
 TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)

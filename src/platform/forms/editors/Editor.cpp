@@ -88,6 +88,7 @@ Editor::Editor(const Field& field, const Place& place, QWidget* control, QWidget
 
 void Editor::Show(Row shown)
 {
+    if (isCell && (row.IsStale() || row.IsRemoved())) Forget();    // What was typed into a line goes with it.
     row = shown;
     on = row && !field.Is(ReadOnly) && (!field.only || field.only->holds(row));
     SetOn(on);

@@ -238,7 +238,7 @@ void GridCells::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Enter: {
         const Row typed = IsTyped() ? lines.RowAt(Current()) : Row();
         if (!Step(1)) event->ignore();
-        if (typed && !IsTyped()) emit Entered(typed, lines.Columns()[size_t(column)].column);
+        if (set.IndexOf(typed) >= 0 && !IsTyped()) emit Entered(typed, lines.Columns()[size_t(column)].column);
         return;
     }
     case Qt::Key_Up:

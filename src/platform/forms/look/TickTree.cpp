@@ -3,6 +3,7 @@
 
 void TickTree::keyPressEvent(QKeyEvent* event)
 {
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) sinceTyped.invalidate();    // The user has left the name.
     const bool isInName = event->text() == " " && IsTyping() && (Beginning(typed + ' ') || !Beginning(typed));
     isInName ? keyboardSearch(" ") : QTreeWidget::keyPressEvent(event);
 }

@@ -168,6 +168,11 @@ TEST_F(SettingsForm, ABlankInsideANameTicksNobody)
         EXPECT_EQ(tree->currentItem()->text(0), current) << keys;
         EXPECT_EQ(Ticked(Chosen(), "branches"), ticked) << keys;
     }
+    auto form = Show({{"Branches", "branches", Tree{{branches}}, Start{""}}});
+    auto* tree = form->findChild<QTreeWidget*>();
+    QTest::keyClicks(tree, "Asha");
+    for (const Qt::Key key : {Qt::Key_End, Qt::Key_Space}) QTest::keyClick(tree, key);
+    EXPECT_EQ(Ticked(Chosen(), "branches"), QVariantList{3}) << "the one gone to since";
 }
 
 TEST_F(SettingsForm, OnlyTwoDatesShareALine)
