@@ -185,7 +185,7 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
         ASSERT_TRUE(row.next());
         QString standing = expected.at(policy.state);
         const bool onlyLapses = policy.sale->plan->traits.standing.yearsToPaidUp == plans::Standing::Never;
-        if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9])"), "[IL]");
+        if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9\\[])"), "[IL]");
         if (policy.sale->plan->traits.unit.frozenGrowth > 0) standing.replace("I1", "E1");    // There is nothing but the grace.
         EXPECT_TRUE(QRegularExpression('^' + standing + '$').match(row.value(0).toString()).hasMatch())
             << qPrintable(policy.state + ": " + row.value(0).toString()) << ", plan " << policy.sale->plan->traits.planNo;
