@@ -298,14 +298,15 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
          {"Mode", "Y"},
          {"Premium", 48'000}});
     OpenReport open(KeymanPresentation(), {{"record", 9'000}});
-    EXPECT_THAT(SectionsOf(open.Make()), ElementsAre("srpIntroduction", "srpPresentationDetail", "srpPremiumRiskLoan", "MaturityBreakup"));
+    EXPECT_THAT(SectionsOf(open.Make()).mid(1), ElementsAre("srpIntroduction", "srpPresentationDetail", "srpPremiumRiskLoan", "MaturityBreakup"))
+        << "below the picture";
     open.Set({{"loanRate", 14},
               {"reinvestmentRate", 7},
               {"AnnexureD", true},
               {"DraftResolution", true},
               {"description", QByteArray("Why insure a key person?")}});
     const print::Blocks body = Made(open, "keyman");
-    EXPECT_THAT(SectionsOf(open.Make()).mid(4), ElementsAre("srpLoanReinvestment", "DraftResolution", "AnnexureD"));
+    EXPECT_THAT(SectionsOf(open.Make()).mid(5), ElementsAre("srpLoanReinvestment", "DraftResolution", "AnnexureD"));
     EXPECT_EQ(PrintedColumn(body, "Tax Saved").first(), "12,000");
     const QStringList summary = PrintedColumn(body, "Amount");
     EXPECT_EQ(Read(summary[2]), line.MaturityAmount * 0.75);
