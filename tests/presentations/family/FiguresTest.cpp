@@ -19,7 +19,7 @@ QStringList ReturnsOf(int policy, const ReturnOptions& options = {})
         rows << QString("%1 %2 %3 %4")
                     .arg(FormatDate(row.date), row.type)
                     .arg(row.age)
-                    .arg(row.type == "Maturity" ? "" : row.amount->ToText())
+                    .arg(row.type == "Maturity" || !row.amount ? "" : row.amount->ToText())
                     .trimmed();
     return rows;
 }
