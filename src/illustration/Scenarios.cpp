@@ -64,7 +64,7 @@ std::vector<Money> PayoutsWithDeathIn(const LineRow& line, int year)
     payouts.assign(size_t(year), {});
     for (size_t i = 0; i < std::min(payouts.size(), line.Years.size()); ++i) payouts[i] = line.Years[i].BenefitDue;
     if (hasEnded) return payouts;
-    const bool isYearOfSurrender = line.EntryAge + year - 1 == line.SurrenderAtAge && size_t(year) <= line.Years.size();
+    const bool isYearOfSurrender = IsSurrendered(line) && line.EntryAge + year - 1 == line.SurrenderAtAge && size_t(year) <= line.Years.size();
     if (isYearOfSurrender) payouts.back() -= line.Years[size_t(year - 1)].SurrenderValue;    // He dies before that.
     payouts.back() += line.plan->CalcDeathClaimValue(args);
     for (const plans::Flow& later : PaidAfterClaim(*line.plan, args)) {

@@ -280,6 +280,14 @@ TEST_F(Analyses, AnEarlyDeathPaysWhatAnOldPolicyCovers)
     }
 }
 
+// At the age of 0, with a single premium that is worth something from the beginning.
+TEST_F(Analyses, AnEarlyDeathPaysWhatAnInfantsPolicyCovers)
+{
+    const Line infants = Priced(Unpriced(48, 0, 15, 1, 5'00'000, "P"));
+    const Illustration figures = Illustrate({infants, Endowment()}, {.EarlyDeathYears = {1}, .EarlyDeath = true});
+    EXPECT_EQ(figures.EarlyDeath.at(0).Cases[0].Return, figures.Years[0].NormalRiskCover);
+}
+
 // Plan 168 pays the sum on death, and all else on its days as if the holder were alive.
 TEST_F(Analyses, ADeathPutsOffNoLaterBenefit)
 {
