@@ -89,7 +89,9 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
     // Some plans go on covering long after the grace. Their fund has no unpaid premium yet.
     const bool isInArrears = isRunning && args.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(args.Mode, line.FirstUnpaid) < Today();
     if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
-        args.FUP = isInArrears ? line.FirstUnpaid : std::max(args.FUP, line.FirstUnpaid);
+        // Units on record hold no premium that is still in its grace.
+        const bool holdsPaidOnly = isInArrears || (line.Units > 0 && line.FirstUnpaid.isValid());
+        args.FUP = holdsPaidOnly ? line.FirstUnpaid : std::max(args.FUP, line.FirstUnpaid);
         if (line.Units > 0) {
             std::tie(args.Units, args.NAV) = std::tie(line.Units, line.NAV);
             return;

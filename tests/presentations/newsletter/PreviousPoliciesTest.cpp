@@ -197,14 +197,19 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
-// They cover for some time after the grace. Plan 181 buys all its units at the beginning, and plan 194 covers the premiums to come.
+// They cover for some time after the grace. Plan 181 buys all its units at the beginning, and plan 194 covers the premiums to come. Units on record
+// lack a premium in its grace, too.
 TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
 {
-    for (const int plan : {181, 191, 194}) {
-        const int policy = Policy("Y", D("9.2.2019"), 15, 40'000, D("9.2.2024"), {{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}});
+    const std::tuple<int, QDate, int> cases[] = {
+        {181, D("9.2.2024"), 0}, {191, D("9.2.2024"), 0}, {194, D("9.2.2024"), 0}, {194, D("1.6.2024"), 5'000}};
+    for (const auto& [plan, unpaid, units] : cases) {
+        const Values more{{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}, {"FundInternalNo", 2}, {"Unit", units}};
+        const int policy = Policy("Y", unpaid.addYears(-5), 15, 40'000, unpaid, more);
         const illustration::Illustration figures = PresentedTo(1);
         const auto line = std::ranges::find(figures.Lines, policy, &illustration::LineRow::Key);
-        EXPECT_NEAR(line->Years.at(5).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2) << "plan " << plan;
+        EXPECT_NEAR(line->Years.at(5).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2)
+            << "plan " << plan << ", units " << units;
     }
 }
 
