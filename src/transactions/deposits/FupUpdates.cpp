@@ -9,11 +9,11 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
-    // False if the policy is not behind or has a deposit of today already, or if the user says No to it.
+    // False if the policy is not behind, has another date than the user has seen or a deposit of today already, or if he says No to it.
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
-        if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0) return false;
+        if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0 || (update.seen.isValid() && policy.FUP != update.seen)) return false;
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();
         deposit.Set().Current()["PolicyPropInternalNo"] = update.PolicyPropInternalNo;

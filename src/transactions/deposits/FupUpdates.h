@@ -5,6 +5,7 @@
 struct NewFup {
     int PolicyPropInternalNo;
     QDate NewFUPDate;
+    QDate seen{};    // The one before it, as the user has read it. If another desk has changed that since, he hasn't judged how much was paid.
 };
 // Records what was paid meanwhile: one deposit of today for each policy that is behind and has none yet. Its premiums count as paid when they fell
 // due. A failure names the policy and stops there; what was recorded before it stays. Tells how many policies were skipped.

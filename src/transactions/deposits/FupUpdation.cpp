@@ -84,7 +84,8 @@ void Update(Row choices, const std::function<void()>& takeBackup)
     for (const Row& policy : choices.Lines("Policies").Rows()) {
         if (policy.Bit("IsFilteredOut")) continue;
         CheckNewFup(policy);
-        if (policy.Bit("Selected")) updates.push_back({policy.Int("PolicyPropInternalNo"), policy.Date("NewFUPDate")});
+        if (policy.Bit("Selected"))
+            updates.push_back({policy.Int("PolicyPropInternalNo"), policy.Date("NewFUPDate"), policy.Date("LastUnPaidPremium")});
     }
     Refuse(updates.empty(), "Please select atleast one policy for updation");
     if (!ask->MayLose("The intention of this tool is to Update FUP of Policy. It does not verify where the FUP being changed is valid or not. This "

@@ -100,6 +100,18 @@ TEST_P(BulkUpdate, GoesOnAfterAPolicyThatAnotherDeskPaysMeanwhile)
               QStringList({"10/10/2026", "10/11/2026", "10/09/2026", "10/01/2027"}));
 }
 
+TEST_P(BulkUpdate, PaysNothingThatAnotherDeskHasFoundUnpaidMeanwhile)
+{
+    const int deposit = Add(PremiumDeposit(), {{"Date", QDate(2026, 9, 10)}, {policyKey, AddPolicy({2020, 1, 10}, {2026, 9, 10}, "E")}});
+    Fill(tool, {{"Modes", "E"}, {"AllPolicies", true}});
+    EntityModule returned(*db, PremiumDeposit());
+    returned.FormShowRecord(deposit);
+    returned.Set().Current()["BounceDate"] = Today();
+    returned.FormSave();
+    EXPECT_EQ(Save(tool), "");
+    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 2") << "the other one has a deposit of today";
+}
+
 TEST_P(BulkUpdate, PaysNoFutureDueOfAPolicyFromAMonthsEnd)
 {
     const int policy = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
