@@ -115,7 +115,7 @@ void FollowBirthDate(Row member)
                                           .arg(member.Text("Name"))))
             throw Declined{};
         client["Married"] = false;
-    } else if (!IsAdult(OrAssumed(member, before)))    // A date that is corrected divorces nobody.
+    } else if (!client.Bit("Married") && !IsAdult(OrAssumed(member, before)))    // A date that is corrected divorces nobody.
         client["Married"] = QVariant();
 }
 

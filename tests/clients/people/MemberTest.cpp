@@ -198,10 +198,10 @@ TEST_P(MemberRecord, ABirthDatePutRightLeavesWhatWasEnteredAfterIt)
 {
     Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Asha Patil"}, {"PrintName", "Asha Patil"}, {"Sex", "F"}, {"FamilyInternalNo", 5}});
     Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 1}});
-    for (const int prospect : {0, 77}) {
+    for (const auto& [prospect, slip] : {std::pair(0, 1980), {77, 1980}, {0, 2031}}) {    // 2031 is what "31" means
         prospect ? module.FormShowRecord(prospect) : module.FormRefresh();
         member()["Sex"] = "F";
-        member()["BirthDate"] = QDate(1980, 3, 15);
+        member()["BirthDate"] = QDate(slip, 3, 15);
         client()["Married"] = true;
         client()["WeddingAnniversary"] = QDate(2005, 5, 4);
         client()["Children"] = 1;
