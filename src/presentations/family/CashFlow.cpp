@@ -21,17 +21,18 @@ std::vector<QDate> DueDays(const StoredPolicy& policy)
             for (const plans::Flow& due : policy.terms.Instalments(from, before))
                 if (const ledger::Terms& terms = policy.terms.On(due.Date); !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
                     days.push_back(due.Date);
-        return days;
+    } else if (policy.IsSingle()) {
+        return {policy.unpaid.isValid() ? policy.unpaid : args.DOC};
+    } else {
+        const auto isOver = [&](QDate date) { return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
+        for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += GetModeMonths(args.Mode))
+            days.push_back(args.DOC.addMonths(months));
     }
-    if (policy.IsSingle()) return {policy.unpaid.isValid() ? policy.unpaid : args.DOC};
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
-    int day = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
-    const auto isOver = [&](QDate date) { return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
-    for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += GetModeMonths(args.Mode)) {
-        QDate due = args.DOC.addMonths(months);
-        if (months > 0 && due.day() > day) due = due.addDays(day - due.day());
-        if (due >= args.FUP) day = std::min(day, due.day());
-        days.push_back(due);
+    int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
+    for (QDate& due : days) {
+        if (due > args.DOC && due.day() > last) due = due.addDays(last - due.day());
+        if (due >= args.FUP && due.day() >= 28) last = std::min(last, due.day());
     }
     return days;
 }

@@ -15,6 +15,7 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
     const struct {
         const char *mode, *unpaid, *newMode, *from;
         int premium, paid, calendar;
+        const char* begun = "7.2.2016";
     } cases[] = {{"Y", "7.2.2025", "E", "7.2.2025", 90, 0, 180},
                  {"E", "7.2.2025", "Y", "7.2.2025", 11'500, 10'000, 21'500},
                  {"E", "7.9.2024", "Y", "7.2.2025", 11'500, 5'000, 21'500},
@@ -23,10 +24,11 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
                  {"E", "7.2.2025", "P", "7.2.2025", 90'000, 10'000, 10'000},
                  {"Y", "7.2.2025", "Y", "7.2.2025", 1'400, 0, 1'400},
                  {"H", "7.8.2024", "H", "7.2.2025", 400, 0, 1'400},
-                 {"H", "7.2.2025", "H", "7.2.2025", 400, 1'000, 1'400}};
+                 {"H", "7.2.2025", "H", "7.2.2025", 400, 1'000, 1'400},
+                 {"Y", "31.12.2024", "Q", "31.12.2024", 260, 0, 520, "31.12.2015"}};
     for (const auto& c : cases) {
         SCOPED_TRACE(QString("%1 to %2 from %3").arg(c.mode, c.newMode, c.from).toStdString());
-        const int policy = Policy(c.mode, D("7.2.2016"), 20, 1'000, D(c.unpaid));
+        const int policy = Policy(c.mode, D(c.begun), 20, 1'000, D(c.unpaid));
         Convert(policy, D(c.from), {{"Mode", c.newMode}, {"Premium", c.premium}});
         const std::vector<PolicyDetail> details = BuildPolicyDetail(ReadPolicies({Selection::Policy, policy}));
         const Premiums premiums = BuildPremiumDue(details);
