@@ -233,16 +233,14 @@ void Composer::Widen(FieldWidths& widths, const Block& block, Place place, int w
     std::vector<FieldColumn>& columns = widths[block.across];
     columns.resize(across);
     for (size_t first = 0; first < across; ++first) {
-        int amounts = 0;
-        bool follow = false;
+        FieldColumn& column = columns[first];
         for (size_t i = first; i < block.fields.size(); i += across) {
             const auto& [name, cell] = block.fields[i];
-            columns[first].caption = std::max(columns[first].caption, std::min(share / 2, ruler.Width(caption, name)));
+            column.caption = std::max(column.caption, std::min(share / 2, ruler.Width(caption, name)));
             if (!IsAmount(block.fields[i])) continue;
-            amounts = std::max(amounts, ruler.Width(ruler.Add(Restyled(plain, cell)), ShownText(cell.value, {})));
-            follow |= i >= across && IsAmount(block.fields[i - across]);
+            column.amount = std::max(column.amount, ruler.Width(ruler.Add(Restyled(plain, cell)), ShownText(cell.value, {})));
+            column.hasAmounts |= i >= across && IsAmount(block.fields[i - across]);
         }
-        if (follow) columns[first].amount = std::max(columns[first].amount, amounts);
     }
 }
 
@@ -259,9 +257,9 @@ void Composer::LayFields(const Block& block, int source, Place place, int left, 
         Strip strip{.height = ruler.Height(data)};
         for (int i = first; i < std::min(count, first + across); ++i) {
             const auto& [name, cell] = block.fields[size_t(i)];
-            const auto [room, amounts] = columns[size_t(i - first)];
+            const auto [room, amounts, hasAmounts] = columns[size_t(i - first)];
             const int x = left + (i - first) * share;
-            const bool isInColumn = amounts && IsAmount(block.fields[size_t(i)]);
+            const bool isInColumn = hasAmounts && IsAmount(block.fields[size_t(i)]);
             const auto add = [&](Role role, StyleNo style, int at, int wide, const QString& text) {
                 int top = 0;
                 for (const QString& line : ruler.Lines(style, text, wide)) {

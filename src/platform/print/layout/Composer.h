@@ -49,7 +49,8 @@ public:
 private:
     // What fields below each other have in common, so that their values stand below each other too.
     struct FieldColumn {
-        int caption = 0, amount = 0;    // The second is 0 if no two amounts stand below each other.
+        int caption = 0, amount = 0;
+        bool hasAmounts = false;    // below each other
     };
     using FieldWidths = std::map<int, std::vector<FieldColumn>>;    // by the number of fields in a line
     void Widen(FieldWidths& widths, const Block& fields, Place place, int width);

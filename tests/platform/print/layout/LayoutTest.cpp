@@ -208,8 +208,9 @@ TEST(Layout, AmountsOfOneReckoningStandBelowEachOther)
     const auto section = [](const char* heading, std::vector<std::pair<QString, Cell>> fields) {
         return Block{.blocks = {{.text = heading, .role = Role::Strong}, {.fields = std::move(fields)}}};
     };
-    const Pages pages = LayOut({section("Policy", {{"No :", "0957"}, {"Sum :", Money(5'00'000)}, {"Premium :", Money(950)}}),
-                                section("Value", {{"On :", QDate(2026, 12, 26)}, {"Guaranteed Surrender Value :", Money(12)}, {"Loan :", "n/a"}})});
+    const Pages pages =
+        LayOut({section("Policy", {{"No :", "0957"}, {"Sum :", Money(5'00'000)}, {"Premium :", Money(950)}}),
+                section("Value", {{"On :", QDate(2026, 12, 26)}, {"Guaranteed Surrender Value :", Money(1'23'45'678)}, {"Loan :", "n/a"}})});
     std::set<int> starts, ends;
     for (const Item& item : pages.pages[0].items)
         if (item.role == Role::Data) {
@@ -218,6 +219,7 @@ TEST(Layout, AmountsOfOneReckoningStandBelowEachOther)
         }
     EXPECT_EQ(starts.size(), 1u);
     EXPECT_EQ(ends.size(), 1u);
+    EXPECT_EQ(std::ranges::count(pages.pages[0].items, Role::Data, &Item::role), 6) << "a value is broken";
 }
 
 TEST(Layout, ACountInTheFirstColumnStandsBesideTheWordsForIt)
