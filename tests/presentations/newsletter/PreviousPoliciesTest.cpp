@@ -197,10 +197,11 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
-// They cover for some time after the grace. Plan 181 buys all its units at the beginning, and plan 194 covers the premiums to come.
+// They are in force for some time after the grace. Plan 181 buys all its units at the beginning, plan 194 covers the premiums to come, and plan 806
+// covers no more than its fund.
 TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
 {
-    for (const int plan : {181, 191, 194}) {
+    for (const int plan : {181, 191, 194, 806}) {
         const int policy = Policy("Y", D("9.2.2019"), 15, 40'000, D("9.2.2024"), {{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}});
         const illustration::Illustration figures = PresentedTo(1);
         const auto line = std::ranges::find(figures.Lines, policy, &illustration::LineRow::Key);
@@ -214,6 +215,12 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     plans::ForgetTariff();
     const int policy = Policy("P", D("15.6.2014"), 1, 1'00'000, {}, {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 20}});
     EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
+}
+
+TEST_P(PreviousFund, EarnsLessOncePremiumsHaveStopped)
+{
+    const int policy = Policy("Y", D("15.6.2014"), 15, 30'000, D("15.6.2019"), {{"PlanInternalNo", 806}, {"Unit", 8'000}, {"Term", 15}});
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2029")).Payout()->ToDouble(), 1, 0.02);
 }
 
 // Plan 902 has no term. The premium of the coming anniversary is added to what the home page says.
