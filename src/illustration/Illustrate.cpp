@@ -64,7 +64,7 @@ void AddDefaults(LineRow& line, const Options& options)
     if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
     if (line.IsPrevious && line.Units > 0) {
         plans::BenefitArgs today = line;
-        today.AsOnDate = Today();
+        std::tie(today.AsOnDate, today.FUP) = std::pair(Today(), line.FirstUnpaid);
         line.NAV = plans::GetCurrentNAV(plan, today, line.AnnualReturn);
         if (line.NAV == 0) line.Units = 0;    // Units without a price say nothing, so the account is worked out from its beginning.
     }

@@ -19,6 +19,12 @@ void TakeTerms(const LineRow& line, QDate day, plans::BenefitArgs& args)
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
 }
 
+// A policy may be in force long after the grace of its first unpaid premium. That has bought no units yet, and some plans cover less without it.
+bool IsInArrears(const LineRow& line)
+{
+    return line.IsPrevious && line.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(line.Mode, line.FirstUnpaid) < Today();
+}
+
 }
 
 QDate PremiumsEnd(const LineRow& line)
@@ -45,7 +51,7 @@ void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
     QDate& date = onAnniversary.AsOnDate;
     if (date > Today() || Today() >= date.addYears(1)) return;
     if (line.Terms.HaveChanged()) TakeTerms(line, Today(), onAnniversary);
-    if (line.StoppedOn.isValid()) date = Today();
+    if (line.StoppedOn.isValid() || (line.plan->traits.unitLinked && IsInArrears(line))) date = Today();
 }
 
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
@@ -86,8 +92,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
     }
     // The year in which a policy on record stands shows what its fund is worth today.
     const bool isRunning = line.IsPrevious && !hasStopped && date <= Today() && Today() < date.addYears(1);
-    // Some plans go on covering long after the grace. Their fund has no unpaid premium yet.
-    const bool isInArrears = isRunning && args.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(args.Mode, line.FirstUnpaid) < Today();
+    const bool isInArrears = isRunning && IsInArrears(line);
     if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
         // Units on record hold no premium that is still in its grace.
         const bool holdsPaidOnly = isInArrears || (line.Units > 0 && line.FirstUnpaid.isValid());

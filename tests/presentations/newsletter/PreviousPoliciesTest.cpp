@@ -197,12 +197,12 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
     }
 }
 
-// They cover for some time after the grace. Plan 181 buys all its units at the beginning, and plan 194 covers the premiums to come. Units on record
-// lack a premium in its grace, too.
+// They are in force for some time after the grace. Plan 181 buys all its units at the beginning, plan 194 covers the premiums to come, and plan 806
+// covers no more than its fund. Units on record lack a premium in its grace, too.
 TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
 {
     const std::tuple<int, QDate, int> cases[] = {
-        {181, D("9.2.2024"), 0}, {191, D("9.2.2024"), 0}, {194, D("9.2.2024"), 0}, {194, D("1.6.2024"), 5'000}};
+        {181, D("9.2.2024"), 0}, {191, D("9.2.2024"), 0}, {194, D("9.2.2024"), 0}, {806, D("9.2.2024"), 0}, {194, D("1.6.2024"), 5'000}};
     for (const auto& [plan, unpaid, units] : cases) {
         const Values more{{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}, {"FundInternalNo", 2}, {"Unit", units}};
         const int policy = Policy("Y", unpaid.addYears(-5), 15, 40'000, unpaid, more);
@@ -219,6 +219,12 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     plans::ForgetTariff();
     const int policy = Policy("P", D("15.6.2014"), 1, 1'00'000, {}, {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 20}});
     EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
+}
+
+TEST_P(PreviousFund, EarnsLessOncePremiumsHaveStopped)
+{
+    const int policy = Policy("Y", D("15.6.2014"), 15, 30'000, D("15.6.2019"), {{"PlanInternalNo", 806}, {"Unit", 8'000}, {"Term", 15}});
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2029")).Payout()->ToDouble(), 1, 0.02);
 }
 
 // Plan 902 has no term. The premium of the coming anniversary is added to what the home page says.
