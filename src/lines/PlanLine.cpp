@@ -14,6 +14,9 @@ int PlanLine::Age() const { return Plan() ? Plan()->GetAge(HolderBirthDate, DOC)
 
 bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
 
+// The fund of a pension may cover nobody.
+bool NeedsSum(const TDMPlan& plan) { return plan.traits.hasSum && !(IsPension(plan) && plan.traits.unitLinked); }
+
 bool IsCancerCover(const TDMPlan& plan) { return plan.traits.extraTable == plans::ListTraits::IllnessStages; }
 
 bool HasRates(const TDMPlan& plan)

@@ -42,6 +42,7 @@ struct PlanLine : plans::BenefitArgs {
 };
 
 bool IsPension(const plans::TDMPlan& plan);
+bool NeedsSum(const plans::TDMPlan& plan);
 bool IsCancerCover(const plans::TDMPlan& plan);    // Its option is CancerCoverOption, that of others SurvivalBenefitOption.
 // The plan's table of premiums is loaded. A new database has none, or a few samples.
 bool HasRates(const plans::TDMPlan& plan);

@@ -400,8 +400,7 @@ Money FirstYearTax(const PlanLine& line)
 Money MaturityOf(const PlanLine& line)
 {
     const TDMPlan& plan = *line.Plan();
-    const bool needsSum = plan.traits.hasSum && !(IsPension(plan) && plan.traits.unitLinked);    // The fund of a pension may cover nobody.
-    if (line.PremiumPayingTerm <= 0 || line.Mode.isEmpty() || (line.SumAssured <= 0 && needsSum)) return {};
+    if (line.PremiumPayingTerm <= 0 || line.Mode.isEmpty() || (line.SumAssured <= 0 && NeedsSum(plan))) return {};
     const QDate end = line.DOC.addYears(line.Term);
     plans::BenefitArgs args = WithFundOn(line, end, line.AnnualReturn);
     if (IsPension(plan)) {

@@ -71,7 +71,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
                isForTwo ? QString("Joint Live must have a value")
                         : QString("Plan %1 covers one life. Please clear the Joint Live first").arg(plans::PlanRow(plan.traits.planNo).PlanNo),
                "JointHolderInternalNo");
-    if (!plan.traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
+    if (!lines::NeedsSum(plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
     if (NeedsAnnuity(p, plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";

@@ -50,7 +50,7 @@ void FollowPlan(Row p)
     for (const char* column : {"SurvivalBenefitOption", "CancerCoverOption", "LoyaltyAddition", "LoyaltyBasedOn"}) p[column] = QVariant();
     FillIn(p, "SumAssured", {});    // A pension may have found it.
     p["BonusRateAfterPPT"] = Money();
-    if (plan && !plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
+    if (plan && !lines::NeedsSum(*plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
     if (!plan || !IsPension(*plan)) p["Annuity"] = QVariant();
     FillInWhile(p, "CashOption", plan && plan->Row().CashOption, false);
     if (!plan || !plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = QVariant();

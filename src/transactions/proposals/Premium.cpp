@@ -61,7 +61,7 @@ void FollowPlan(Row p)
     if (!plan->Row().CashOption) p["CashOption"] = false;
     if (!IsPension(p)) p["Annuity"] = QVariant();
     if (!plan->traits.switches.FNeedsDependantAge) p["HandicapChildAge"] = QVariant();
-    if (!plan->traits.hasSum && !p.Has("SumAssured")) p["SumAssured"] = Money();
+    if (!lines::NeedsSum(*plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
 // As much accident cover as the life can still take. Other terms or another life may allow more or less, but leave a smaller amount that was typed.

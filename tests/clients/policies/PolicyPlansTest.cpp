@@ -67,7 +67,7 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
                 if (!p.Has(column) && !p.IsSettled(column)) p[column] = offered && !offered->empty() ? offered->back().second : value;
             };
             type("Term", 20);
-            p["SumAssured"] = Money(2'00'000);
+            if (no != 803) p["SumAssured"] = Money(2'00'000);    // Its paper names none.
             type("PremiumPayiTerm", p.Has("Term") ? p.Value("Term") : 20);
             type("Mode", {});
             p["Premium"] = Money(12'000);
