@@ -67,8 +67,11 @@ QString OnlyLetters(QString text)
 QString BareName(const QString& name)
 {
     static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b");
-    const QString plain = name.endsWith(']') ? name : WithoutNumber(name);
-    return WithoutSalutations(plain.toUpper().remove('\'')).remove(respect).replace(mohammed, "MOHAMMED").replace('.', ' ').simplified();
+    return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
+        .remove(respect)
+        .replace(mohammed, "MOHAMMED")
+        .replace('.', ' ')
+        .simplified();
 }
 
 QString CapitaliseWords(QString text)

@@ -596,9 +596,10 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
         if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
         if (hasBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
-        const bool isOfAge = person.from.isValid() && (member.BirthDate.isValid() || assumed.isValid());
+        // A child of whom no age is known may be taken for a father of that name.
+        const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);
-        return mayBeHe && (hasBirthDate || isProposer || (isOfAge && hasSameEnds)) ? Fits : Other;
+        return mayBeHe && (hasBirthDate || isProposer || (hasSameEnds && !mayBeFather)) ? Fits : Other;
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     int row = none, fitting = 0;
@@ -647,22 +648,22 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
     if (const int named = MemberNamed(r.holder, HolderOf(r), r.address, [&] { return FindOrAddFamily(r); }); named != none) {
         WorkMember& member = book.members[named];
         if (named >= before) member.address = r.address;
-        if (!member.BirthDate.isValid()) member.BirthDate = r.DOB;
-        AssumeBirthDate(named, r);
+        LearnBirthDate(named, r);
         return named;
     }
     if (const int holder = HolderOfStored(r); holder != none) return holder;
     const int family = FindOrAddFamily(r);
-    if (const int same = SamePersonIn(family, r.holder, HolderOf(r)); same != none) return same;
-    const int row = AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});
-    AssumeBirthDate(row, r);
-    NameFamilyAfterEldest(row);
+    const int same = SamePersonIn(family, r.holder, HolderOf(r));
+    const int row = same != none ? same : AddMember({{}, family, r.holder, r.holderSalutation, {}, r.sex, r.DOB, {}, r.address});
+    LearnBirthDate(row, r);
+    if (same == none) NameFamilyAfterEldest(row);
     return row;
 }
 
-// One birth date with which he had the file's age at the commencement of each of his policies, as far as there is one.
-void Matcher::AssumeBirthDate(int row, const TPolicyRecord& r)
+// Where the file has only ages, one birth date with which he was so old at the commencement of each of his policies, as far as there is one.
+void Matcher::LearnBirthDate(int row, const TPolicyRecord& r)
 {
+    if (!book.members[row].BirthDate.isValid()) book.members[row].BirthDate = r.DOB;
     if (r.DOB.isValid() || !r.age) return;
     QDate& assumed = book.members[row].AssumedBirthDate;
     const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;

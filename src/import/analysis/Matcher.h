@@ -60,7 +60,7 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     static QString PersonIn(const TPolicyRecord& record);
     int HolderOfStored(const TPolicyRecord& record);
-    void AssumeBirthDate(int member, const TPolicyRecord& record);
+    void LearnBirthDate(int member, const TPolicyRecord& record);
     enum Among { Everybody, Untaken };    // Untaken: stored members for whom nobody of the source was taken yet.
     // What a source says of somebody beside his name and address. A birth date that isn't known lies between two others.
     struct Person {

@@ -68,6 +68,14 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
         name = WithCode(name, text("FamilyCode"));
         named = HomesNamed(name, false);
     }
+    // The insurer's files may have brought this household under another name.
+    if (named.empty()) {
+        TPolicyRecord head{.holder = name, .proposer = name, .address = address};
+        keywords.ExtractCityDistrictState(head.address);
+        Home home = FindHomeByLines(head);
+        if (home == nowhere) home = FindHomeBySound(head, AddressKey(head.address));
+        if (home < 0 && home != nowhere) named = {home};
+    }
     int family = named.empty() ? none : FamilyIn(named.front());
     if (family == none)
         family = AddFamily({{}, name, salutation, {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
@@ -83,17 +91,10 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     const Keywords::Salutation salutation = TakeName(keywords, source, row, "HolderName", name);
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 && typed <= Today() ? typed : QDate();
-    const auto find = [&](Among among) {
-        return MemberNamed(
-            name, Born(born, {}), book.families[family].address, [family] { return family; }, family, among);
-    };
-    // A namesake of somebody in the tree is another person. He may be stored under his plain name, too, else under that with the code.
-    const bool isNamesake = membersByName.contains(BareName(name));
-    int member = find(isNamesake ? Untaken : Everybody);
-    if (member == none && isNamesake) {
-        name = WithCode(name, text("FamilyCode"));
-        member = find(Everybody);
-    }
+    // A namesake of somebody in the tree is another person, but he may be stored already.
+    int member = MemberNamed(
+        name, Born(born, {}), book.families[family].address, [family] { return family; }, family, Untaken);
+    if (member == none && membersByName.contains(BareName(name))) name = WithCode(name, text("FamilyCode"));
     if (member == none)
         member = AddMember({{},
                             family,

@@ -656,6 +656,24 @@ TEST_F(Matching, AnotherProgramsFamilyInAnotherTownIsAnotherFamily)
     }
 }
 
+// It has another head there, and a namesake in another town.
+TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
+{
+    const DataLine hers{.holder = "USHA RAO", .add1 = "FLAT NO 5 SAI KRUPA", .add3 = "NASHIK", .pin = "422002", .birth = {1985, 2, 1}};
+    DataLine his = hers;
+    his.holder = "ANIL RAO";
+    his.birth = {1980, 2, 1};
+    SaveImport(Read({hers}));
+    SaveImport(Analyse(
+        OtherBook{{{"FamilyCode", "HeadName", "Add1", "Add2"},
+                   {{"7", "VIJAY RAO", "FLAT 5, SAI KRUPA", "PUNE"}, {"8", "VIJAY RAO", "FLAT 5, SAI KRUPA", "NASHIK"}}},
+                  {{"FamilyCode", "PersCode", "HolderName", "DOB"}, {{"7", "1", "ANIL VIJAY RAO", "01/02/1970"}, {"8", "1", "ANIL VIJAY RAO", ""}}},
+                  {}}));
+    SaveImport(Read({his}));
+    EXPECT_EQ(RowsOf(*db, "select BirthDate, count(*) over (partition by FamilyInternalNo) from Member order by BirthDate"),
+              (QStringList{"1970-02-01|1", "1980-02-01|2", "1985-02-01|2"}));
+}
+
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
 {
     SaveImport(Read({{.holder = "ANIL", .birth = {}}}));
