@@ -11,6 +11,7 @@ namespace illustration {
 namespace {
 using plans::TPolicyDetail;
 
+// The line, or the same with other terms, at the rates of today.
 Figure PriceAnew(const LineRow& line, TPolicyDetail policy)
 {
     policy.Premium = 0;
@@ -59,6 +60,8 @@ ModePremium PremiumIn(const LineRow& line, const QString& mode, const Options& o
 }
 
 }
+
+Figure PremiumToday(const LineRow& line) { return line.plan->traits.unitLinked ? line.Premium : PriceAnew(line, line); }
 
 void FillOtherModePremiums(LineRow& line, const Options& options)
 {
@@ -111,12 +114,15 @@ void FillBackDating(LineRow& line)
     earlier.AsOnDate = earlier.DOC;
     earlier.MaturityAge = plan.GetVestingAge(earlier);
     BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm});
-    row.NewPremium = earlier.DOC == line.DOC || plan.traits.unitLinked ? line.Premium : PriceAnew(line, earlier);
+    const bool isSame = earlier.DOC == line.DOC || plan.traits.unitLinked;
+    row.NewPremium = isSame ? line.Premium : PriceAnew(line, earlier);
     if (!row.NewPremium) return;
+    // Two prices of one day: that of the line may have changed since it was stored.
+    const Money premium = isSame ? line.Premium : PremiumToday(line).value_or(line.Premium);
     earlier.Premium = *row.NewPremium;
     earlier.AsOnDate = line.DOC;
     row.BackDatingInterest = earlier.DOC == line.DOC ? Money() : plan.CalcBackdatingInterest(earlier);
-    row.BackDatingSaving = RoundAmount((line.Premium - earlier.Premium) * GetInstalmentsInYears(line.Mode, line.ShownPPT) - *row.BackDatingInterest);
+    row.BackDatingSaving = RoundAmount((premium - earlier.Premium) * GetInstalmentsInYears(line.Mode, line.ShownPPT) - *row.BackDatingInterest);
 }
 
 }

@@ -177,6 +177,8 @@ void AddNotes(const LineRow& line, Illustration& result)
     notes << lines::NoCharges(plan);
     if (PaysAnnuity(line) && plans::ShareOfSpouse(line.AnnuityOptionInternalNo) > 0)
         notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");
+    if (const Figure now = line.IsPrevious ? Figure() : PremiumToday(line); now && *now != line.Premium)
+        notes << Tr("The premium of plan %1 has changed since it was offered: by now it is %2.").arg(plan.Row().PlanNo, FormatAmount("#,0", *now));
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;

@@ -63,6 +63,8 @@ void ReinvestLoans(Illustration& result, const Options& options);
 void FindBreakEven(Illustration& result, const Options& options);
 
 // Alternatives.cpp
+// What an instalment of the line costs by now. Its record or the tariff may have changed since it was stored. None: there is no rate.
+Figure PremiumToday(const LineRow& line);
 void FillOtherModePremiums(LineRow& line, const Options& options);
 void FillMemberPremiums(LineRow& line);
 void FillCommission(LineRow& line);

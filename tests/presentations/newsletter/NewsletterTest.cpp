@@ -109,6 +109,22 @@ TEST_P(Newsletter, OpensWithTheUsualSectionsOfAQuotation)
                             "srpBackDating", "srpHighLight"));
 }
 
+// The offer stays as it was stored, and other modes cost what they do today.
+TEST_P(Newsletter, SaysWhatAnOfferCostsByNow)
+{
+    const lines::PlanLine offer = Endowment();
+    const int quotation = Quote({offer});
+    const auto notes = [](const print::Report& report) { return TextsIn(report.body).filter("has changed since it was offered"); };
+    const auto make = [&] { return OpenReport(MultiPlanPresentation(), {{"record", quotation}}).Make(); };
+    EXPECT_THAT(notes(make()), testing::IsEmpty());
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", QDate(1986, 10, 10)}, {"client", client}});
+    const print::Report report = make();
+    EXPECT_EQ(PrintedColumn(report.body, "Premium"), QStringList{FormatAmount("#,0", offer.Premium)});
+    const QString today = PrintedColumn(report.body, "Premium|Yly").value(0);
+    EXPECT_THAT(notes(report), ElementsAre(testing::Truly([&](const QString& note) { return note.contains(' ' + today + '.'); })));
+    EXPECT_EQ(PrintedColumn(report.body, "Recommendation"), QStringList{"Yes"}) << "a year less costs less";
+}
+
 // A part of a value, such as the guaranteed one alone, would mislead the client.
 TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
 {
