@@ -5,6 +5,7 @@
 #include "lines/Checks.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -36,6 +37,7 @@ void FollowCompany(Row p)
         agencies.insert(agencies.end(), own.begin(), own.end());
     }
     p.Suggest("AgencyInternalNo", agencies);
+    if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
 // A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under

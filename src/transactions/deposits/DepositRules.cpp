@@ -92,11 +92,20 @@ void FollowTopUp(Row d)
         d["TopUp"] = IsTopUp(d) ? d.Value("OtherAmount") : QVariant();
 }
 
-// Where a receipt of a later day was entered first, that has taken the premiums which this one has paid.
+// Where a receipt of a later day was entered first, that has taken the premiums which this one has paid. An older receipt may be of a premium
+// that was paid before the policy was entered here.
 void CheckAdvance(Row d, const TdmPolicy& policy, int count, QDate paidOn)
 {
     const int paid = std::min(count, int(policy.Dues.size()));
-    if (!policy.plan || policy.plan->traits.advance || paid <= policy.CountUpTo(paidOn.addMonths(2))) return;
+    const QDate latest = paidOn.addMonths(2);
+    if (!policy.plan || policy.plan->traits.advance || paid <= policy.CountUpTo(latest)) return;
+    const QDate first =
+        Db().Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy.PolicyPropInternalNo}});
+    Refuse(
+        first > latest && paidOn < Today(),
+        "This Plan does not allow payment of advance Isntallment. The premiums before " + FormatDate(first) +
+            " count as paid. To enter their receipts, please put the F. U. P. of the policy back to the first of them, before any deposit is entered",
+        "NoOfInstallment");
     const QDate later = Db().Date(
         "select min(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
         "where PolicyPropInternalNo = :policy and DepositType = 'P' and BounceDate is null and Date > :day and PremiumDepositInternalNo < :own",

@@ -51,6 +51,17 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
 }
 
+TEST_P(OtherInsurers, TheOnlyAgencyThatMayHaveSoldAPolicyIsFilledIn)
+{
+    const auto filledIn = [&] {
+        return db->Value("select AgencyName from Agency where AgencyInternalNo = :agency",
+                         {{"agency", Begin(policy, {{"CompanyShortName", "PST"}}).Value("AgencyInternalNo")}});
+    };
+    EXPECT_EQ(filledIn(), QVariant()) << "the user's own is of no company here";
+    db->Run("update Agency set CompanyShortName = 'LIC' where AgencyInternalNo = :own", {{"own", agency}});
+    EXPECT_EQ(filledIn(), "Others");
+}
+
 TEST_P(OtherInsurers, NoPolicyNamesACompanyThatAnotherDeskHasDeleted)
 {
     Put(*db, "Company", {{"CompanyShortName", "GODA"}, {"CompanyName", "Godavari"}});

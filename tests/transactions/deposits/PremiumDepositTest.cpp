@@ -32,6 +32,10 @@ protected:
         db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", policy}});
         return policy;
     }
+    // What a receipt is told that is older than the first unpaid premium of the policy as it was entered.
+    const QString paidBefore =
+        "This Plan does not allow payment of advance Isntallment. The premiums before %1 count as paid. To enter their receipts, "
+        "please put the F. U. P. of the policy back to the first of them, before any deposit is entered";
     static void PayOn(Row d, QDate day) { d.In("InsuranceTransaction")["Date"] = day; }
     // Instalments, premium, late fee, the tax on both, and all of it.
     static QString Amounts(Row d)
@@ -214,7 +218,7 @@ TEST_P(Deposits, FollowTheirDateAndNumber)
 
 TEST_P(Deposits, AreNotDatedYearsBeforeTheirPremiums)
 {
-    const QString ahead = "This Plan does not allow payment of advance Isntallment";
+    const QString ahead = paidBefore.arg("26/12/2024");
     const int policy = AddPolicy();
     EntityModule deposit(*db, PremiumDeposit());
     Begin(deposit, policy)["NoOfInstallment"] = 1;
@@ -425,10 +429,13 @@ TEST_P(Deposits, NameTheLaterReceiptThatWasEnteredFirst)
     EntityModule deposit(*db, PremiumDeposit());
     Begin(deposit, policy)["NoOfInstallment"] = 2;
     deposit.FormSave();
-    PayOn(Begin(deposit, policy), {2025, 12, 26});
-    EXPECT_EQ(RefusalOf([&] { deposit.Set().Current()["NoOfInstallment"] = 1; }),
-              "The Premium Deposit of 26/12/2026 was entered first and has paid this premium. Please delete it, and enter both in the order of their "
-              "dates");
+    const QString laterFirst =
+        "The Premium Deposit of 26/12/2026 was entered first and has paid this premium. Please delete it, and enter both in the "
+        "order of their dates";
+    for (const auto& [day, refusal] : {std::pair{QDate(2025, 12, 26), laterFirst}, {QDate(2024, 12, 26), paidBefore.arg("26/12/2025")}}) {
+        PayOn(Begin(deposit, policy), day);
+        EXPECT_EQ(RefusalOf([&] { deposit.Set().Current()["NoOfInstallment"] = 1; }), refusal);
+    }
 }
 
 TEST_P(Deposits, ListAMonthWithTheChequesThatCameBackInIt)

@@ -437,9 +437,9 @@ QStringList Form::NamesWanted() const
     return queries;
 }
 
-bool Form::TakeOver()
+bool Form::TakeOver(bool isWayBack)
 {
-    return std::all_of(editors.begin(), editors.end(), [](Editor* editor) { return editor->TakeOver(); });
+    return std::ranges::all_of(editors, [=](Editor* editor) { return (isWayBack && editor->IsRefused()) || editor->TakeOver(); });
 }
 
 void Form::Forget()

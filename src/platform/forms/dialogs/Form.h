@@ -20,8 +20,9 @@ public:
     // options.
     int SpreadIn(QSize room);
     QStringList NamesWanted() const;    // The queries of the names that its fields will offer.
-    // What was typed goes into the record. False: a field was refused, and it has the focus.
-    bool TakeOver();
+    // What was typed goes into the record. False: a field was refused, and it has the focus. The cause may stand in an earlier field, so the way
+    // back asks no more about a text that was refused.
+    bool TakeOver(bool isWayBack = false);
     void Forget();
     bool IsTyped() const;
 

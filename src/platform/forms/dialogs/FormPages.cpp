@@ -127,7 +127,7 @@ int FormPages::SpreadIn(QSize room)
 // What was refused has the focus, also on a page that the user has turned.
 bool FormPages::TakeOver()
 {
-    const auto refusing = std::ranges::find_if_not(forms, &Form::TakeOver);
+    const auto refusing = std::ranges::find_if_not(forms, [](Form* form) { return form->TakeOver(); });
     if (refusing == forms.end()) return true;
     const QPointer<QWidget> refused = window()->focusWidget();
     tabs->setCurrentIndex(int(refusing - forms.begin()));
@@ -219,7 +219,7 @@ void FormPages::Move(bool next, bool withLinks)
 {
     const int step = next ? 1 : -1;
     const QPointer<QWidget> left = window()->focusWidget();
-    if (!Page()->TakeOver()) return;
+    if (!Page()->TakeOver(!next)) return;
     // What was typed may have switched its own field off. The way goes on from there all the same, and not from where Qt has put the focus.
     const QWidget* focused = left && !left->isEnabled() ? left.data() : window()->focusWidget();
     std::vector<QWidget*> stops = Page()->Stops(focused);    // of the record on show now: it may have opened another one

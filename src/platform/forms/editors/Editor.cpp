@@ -142,7 +142,7 @@ bool Editor::TakeOverLeft()
 {
     while (!leftByMouse.empty()) {
         const QPointer<Editor> left = leftByMouse.front();
-        const bool taken = !left || !left->window()->isVisible() || left->control->property("refused").toBool() || left->TakeOver();
+        const bool taken = !left || !left->window()->isVisible() || left->IsRefused() || left->TakeOver();
         std::erase(leftByMouse, left);    // Only now: as the first one it waits for no other.
         if (taken) continue;
         emit left->Refused();
@@ -170,7 +170,7 @@ bool Editor::eventFilter(QObject* watched, QEvent* event)
         if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
             if (!std::count(leftByMouse.begin(), leftByMouse.end(), this)) leftByMouse.push_back(this);    // also when it is only passed again
             AfterClick(this, [this] {
-                if (window()->isVisible() && !control->hasFocus() && !control->property("refused").toBool() && !TakeOver()) emit Refused();
+                if (window()->isVisible() && !control->hasFocus() && !IsRefused() && !TakeOver()) emit Refused();
             });
         }
     }

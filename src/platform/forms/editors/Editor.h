@@ -27,6 +27,7 @@ public:
     static bool TakeOverLeft();
     // Marks the field as refused and gives it the focus. In a grid, `cell` names the column in the current line.
     virtual void Refuse(const QString& cell = {});
+    bool IsRefused() const { return control->property("refused").toBool(); }    // Its text is still the one that was refused.
     virtual bool IsTyped() const { return typed; }
     virtual void Forget() { typed = false; }    // Drops the typed text, since another record is about to be shown.
     // The query of the names that it will offer for this row; empty if it offers none.

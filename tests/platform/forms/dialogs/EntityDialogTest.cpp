@@ -287,6 +287,20 @@ TEST_F(EntityDialogKeys, ANewRecordIsNotMarkedWithWhatWasRefusedBefore)
     EXPECT_FALSE(isMarked());
 }
 
+// What is wrong may stand there.
+TEST_F(EntityDialogKeys, FromARefusedTextKeysLeadBackToTheFieldsBefore)
+{
+    auto dialog = Open(Agency());
+    for (auto* text : {"Sunil Kulkarni", "0123A", "L-77", "D12", "31/2/26"}) EnterText(text);
+    for (auto* field : {"DOCode", "LicenceNo"}) {
+        PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+        EXPECT_EQ(Focused(), field);
+    }
+    EXPECT_EQ(answers.said.size(), 1);
+    EnterText("L-78");
+    EXPECT_EQ(Focused(), "LicenceDate") << "still refused";
+}
+
 TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
 {
     auto dialog = Open(Agency());
