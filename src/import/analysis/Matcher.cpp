@@ -181,12 +181,15 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };
-    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip, " + familyInTree +
+    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip, Phone1, Phone2, "
+                        "Fax, Cellular, " +
+                        familyInTree +
                         " from Family f left join Address a on a.AddressInternalNo = f.AddressInternalNo order by FamilyInternalNo desc");
          row.next();) {
         const int key = row.value(0).toInt();
-        storedFamilies[key] = {{key}, text(1), text(2), text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)}};
-        storedFamilies[key].shown = text(11);
+        storedFamilies[key] = {{key},    text(1),  text(2),  text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)},
+                               text(11), text(12), text(13), text(14)};
+        storedFamilies[key].shown = text(15);
         storedFamilyByName.insert(text(1).toUpper(), key);
         KeepAddress(-key);
     }

@@ -674,6 +674,24 @@ TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
               (QStringList{"1970-02-01|1", "1980-02-01|2", "1985-02-01|2"}));
 }
 
+TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
+{
+    SaveImport(Read({{.holder = "ANIL RAO"}}));
+    const auto read = [](const char* mobile, const char* height) {
+        return Analyse(
+            OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Cellular"}, {{"7", "ANIL RAO", "12 M G ROAD", "411001", mobile}}},
+                      {{"FamilyCode", "PersCode", "HolderName", "DOB", "Height", "BloodGroup"}, {{"7", "1", "ANIL RAO", "17/05/1980", height, "O+"}}},
+                      {}});
+    };
+    SaveImport(read("9822012345", "172.5"));
+    const auto known = [] {
+        return RowsOf(Db(), "select Add1, Cellular, Height, BloodGroup from Client join Member using (MemberInternalNo) join Family using "
+                            "(FamilyInternalNo) join Address using (AddressInternalNo)");
+    };
+    EXPECT_EQ(known(), QStringList("12 M G Road|9822012345|172.5|O+"));
+    EXPECT_FALSE(SaveImport(read("9000000000", "180"))) << "what the book has stays";
+}
+
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
 {
     SaveImport(Read({{.holder = "ANIL", .birth = {}}}));
