@@ -259,6 +259,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
         CleanRecord(now);
         storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
+        toldBirthDates.insert({stored.holder, now.DOB});
         for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -538,7 +539,8 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r) const
 // By birth date, age and sex.
 bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed) const
 {
-    if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
+    if (member.BirthDate.isValid() && person.birthDate.isValid())
+        return member.BirthDate == person.birthDate || toldBirthDates.contains({member.stored, person.birthDate});
     const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
     const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
     return isOfAge && !IsOfOtherSex(person, member);

@@ -427,6 +427,19 @@ TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
         }
 }
 
+// The file goes on with the wrong one, and has his middle name in the next policy.
+TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
+{
+    const DataLine line{.policyNo = "1", .holder = "ANIL RAO"};
+    SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+    db->Run("update Member set BirthDate = '1981-05-17'");
+    DataLine next = line;
+    next.policyNo = "2";
+    next.holder = "ANIL VIJAY RAO";
+    SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn()));
+    EXPECT_EQ(RowsOf(*db, "select BirthDate from Member"), QStringList("1981-05-17"));
+}
+
 TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
 {
     for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
