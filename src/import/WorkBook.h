@@ -20,7 +20,7 @@ struct WorkFamily : WorkRow {
     QString Name{}, Salutation{}, ContactPerson{};
     Address address{};
     QString Phone1{}, Phone2{}, Fax{}, Cellular{}, Pager{}, Email{};
-    bool hasNewAddress = false;    // A stored one gets the rest of its address.
+    bool hasNewAddress = false;    // A stored one gets the rest of its address, or its telephone numbers.
     QString shown{};               // The name of a stored one where it is chosen: of two with one name it tells where they live.
     const QString& Shown() const { return shown.isEmpty() ? Name : shown; }
 };
@@ -32,7 +32,7 @@ struct WorkMember : WorkRow {
     QDate AssumedBirthDate{};    // Where only ages are known.
     Address address{};           // As the source has it. A family that is made for him gets it.
     Money AnnualIncome{};
-    Values details{};        // Columns of Client that another program has brought.
+    Values details{};        // Columns of Client that another program has brought, and that a stored one lacks.
     int familyBefore = 0;    // The key of the family in which a stored member was found.
 };
 

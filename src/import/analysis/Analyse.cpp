@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
+#include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
@@ -94,6 +95,18 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         return isOld || !change.ChangesAnything();
     }));
 }
+
+// A stored client keeps what the book has of him.
+void LeaveNewDetails(WorkBook& book)
+{
+    RecordSet clients(Db(), "select * from Client");
+    clients.Open();
+    QHash<int, Row> stored;
+    for (const Row& client : clients.Rows()) stored.insert(client.Int("MemberInternalNo"), client);
+    for (WorkMember& member : book.members)
+        if (const auto client = stored.constFind(member.stored); client != stored.constEnd())
+            std::erase_if(member.details, [&](const auto& detail) { return client->Has(detail.first); });
+}
 }
 
 WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptions& options)
@@ -120,6 +133,7 @@ WorkBook Analyse(const OtherBook& other)
         progress.Step();
     }
     ReadRecords(book, matcher, other.policies, OtherProgramLayout(), {});
+    LeaveNewDetails(book);
     return book;
 }
 

@@ -181,12 +181,15 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };
-    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip, " + familyInTree +
+    for (row = Db().Run("select FamilyInternalNo, Name, Salutation, ContactPerson, Add1, Add2, Add3, City, District, State, Zip, Phone1, Phone2, "
+                        "Fax, Cellular, " +
+                        familyInTree +
                         " from Family f left join Address a on a.AddressInternalNo = f.AddressInternalNo order by FamilyInternalNo desc");
          row.next();) {
         const int key = row.value(0).toInt();
-        storedFamilies[key] = {{key}, text(1), text(2), text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)}};
-        storedFamilies[key].shown = text(11);
+        storedFamilies[key] = {{key},    text(1),  text(2),  text(3), {text(4), text(5), text(6), text(7), text(8), text(9), text(10)},
+                               text(11), text(12), text(13), text(14)};
+        storedFamilies[key].shown = text(15);
         storedFamilyByName.insert(text(1).toUpper(), key);
         KeepAddress(-key);
     }
@@ -256,6 +259,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
         CleanRecord(now);
         storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
+        toldBirthDates.insert({stored.holder, now.DOB});
         for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -535,7 +539,8 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r) const
 // By birth date, age and sex.
 bool Matcher::MayBe(const Person& person, const WorkMember& member, QDate assumed) const
 {
-    if (member.BirthDate.isValid() && person.birthDate.isValid()) return member.BirthDate == person.birthDate;
+    if (member.BirthDate.isValid() && person.birthDate.isValid())
+        return member.BirthDate == person.birthDate || toldBirthDates.contains({member.stored, person.birthDate});
     const QDate born = member.BirthDate.isValid() ? member.BirthDate : assumed;
     const bool isOfAge = !born.isValid() || ((!person.from.isValid() || born >= person.from) && (!person.to.isValid() || born <= person.to));
     return isOfAge && !IsOfOtherSex(person, member);

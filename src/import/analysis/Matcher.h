@@ -97,6 +97,7 @@ private:
     QHash<QString, std::vector<Home>> homesByLines, homesBySound;
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
+    QSet<std::pair<int, QDate>> toldBirthDates;               // Those that the source has for the holders of stored policies, by their keys.
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
     QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.

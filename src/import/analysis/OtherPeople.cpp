@@ -76,9 +76,14 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
         if (home == nowhere) home = FindHomeBySound(head, AddressKey(head.address));
         if (home < 0 && home != nowhere) named = {home};
     }
-    int family = named.empty() ? none : FamilyIn(named.front());
-    if (family == none)
-        family = AddFamily({{}, name, salutation, {}, address, number("Phone1"), number("Phone2"), number("Fax"), number("Cellular")});
+    const int family = named.empty() ? AddFamily({{}, name, salutation, {}, address}) : FamilyIn(named.front());
+    WorkFamily& home = book.families[family];
+    for (const auto& [column, known] :
+         {std::pair{"Phone1", &home.Phone1}, {"Phone2", &home.Phone2}, {"Fax", &home.Fax}, {"Cellular", &home.Cellular}})
+        if (known->isEmpty() && !number(column).isEmpty()) {
+            *known = number(column);
+            home.hasNewAddress = home.stored;
+        }
     if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
@@ -105,8 +110,8 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
                             born,
                             {},
                             book.families[family].address,
-                            Money::FromText(text("AnnualIncome")),
-                            ClientDetails(source, row)});
+                            Money::FromText(text("AnnualIncome"))});
+    book.members[member].details = ClientDetails(source, row);
     if (book.members[member].family != family) familiesLeft << family;
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }

@@ -36,6 +36,7 @@ public:
         SettleStoredMembers();
         AddBirthDates();
         CompleteAddresses();
+        CompleteClients();
         batch.Write();
     }
 
@@ -130,8 +131,9 @@ private:
         for (const WorkFamily& family : book.families) {
             if (!family.hasNewAddress || !family.IsSaved()) continue;
             const Address& a = family.address;
-            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip "
-                     "where AddressInternalNo = (select AddressInternalNo from Family where FamilyInternalNo = :family)",
+            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip, "
+                     "Phone1 = :phone1, Phone2 = :phone2, Fax = :fax, Cellular = :cellular where AddressInternalNo = (select AddressInternalNo from "
+                     "Family where FamilyInternalNo = :family)",
                      {{"one", a.Add1},
                       {"two", a.Add2},
                       {"three", a.Add3},
@@ -139,8 +141,23 @@ private:
                       {"district", a.District},
                       {"state", a.State},
                       {"zip", a.Zip},
+                      {"phone1", family.Phone1},
+                      {"phone2", family.Phone2},
+                      {"fax", family.Fax},
+                      {"cellular", family.Cellular},
                       {"family", family.stored}});
             batch.tables << "Address";
+        }
+    }
+
+    void CompleteClients()
+    {
+        for (const WorkMember& member : book.members) {
+            if (!member.stored || !member.IsSaved()) continue;
+            for (const auto& [column, value] : member.details) {
+                Db().Run("update Client set " + column + " = :value where MemberInternalNo = :member", {{"value", value}, {"member", member.stored}});
+                batch.tables << "Client";
+            }
         }
     }
 

@@ -22,7 +22,7 @@ bool SavesAnything(const WorkBook& book, bool mayMoveBack)
 {
     const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress); };
     const auto moves = [&](const WorkMember& member) {
-        return member.IsSaved() && (!member.stored || member.familyBefore != book.families[size_t(member.family)].stored);
+        return member.IsSaved() && (!member.stored || !member.details.empty() || member.familyBefore != book.families[size_t(member.family)].stored);
     };
     const auto changes = [&](const PolicyChange& change) {
         const auto comes = [&](int member) { return member != none && book.members[size_t(member)].IsSaved(); };

@@ -427,6 +427,19 @@ TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
         }
 }
 
+// The file goes on with the wrong one, and has his middle name in the next policy.
+TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
+{
+    const DataLine line{.policyNo = "1", .holder = "ANIL RAO"};
+    SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+    db->Run("update Member set BirthDate = '1981-05-17'");
+    DataLine next = line;
+    next.policyNo = "2";
+    next.holder = "ANIL VIJAY RAO";
+    SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn()));
+    EXPECT_EQ(RowsOf(*db, "select BirthDate from Member"), QStringList("1981-05-17"));
+}
+
 TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
 {
     for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
@@ -672,6 +685,24 @@ TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
     SaveImport(Read({his}));
     EXPECT_EQ(RowsOf(*db, "select BirthDate, count(*) over (partition by FamilyInternalNo) from Member order by BirthDate"),
               (QStringList{"1970-02-01|1", "1980-02-01|2", "1985-02-01|2"}));
+}
+
+TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
+{
+    SaveImport(Read({{.holder = "ANIL RAO"}}));
+    const auto read = [](const char* mobile, const char* height) {
+        return Analyse(
+            OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Cellular"}, {{"7", "ANIL RAO", "12 M G ROAD", "411001", mobile}}},
+                      {{"FamilyCode", "PersCode", "HolderName", "DOB", "Height", "BloodGroup"}, {{"7", "1", "ANIL RAO", "17/05/1980", height, "O+"}}},
+                      {}});
+    };
+    SaveImport(read("9822012345", "172.5"));
+    const auto known = [] {
+        return RowsOf(Db(), "select Add1, Cellular, Height, BloodGroup from Client join Member using (MemberInternalNo) join Family using "
+                            "(FamilyInternalNo) join Address using (AddressInternalNo)");
+    };
+    EXPECT_EQ(known(), QStringList("12 M G Road|9822012345|172.5|O+"));
+    EXPECT_FALSE(SaveImport(read("9000000000", "180"))) << "what the book has stays";
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
