@@ -9,9 +9,13 @@
 #include "quotations/ui/TfrmCalculator.h"
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "support/Keys.h"
+#include <QImageWriter>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabBar>
+#include <QTemporaryDir>
+#include <QTest>
 #include <QTreeWidget>
 
 class ByKeys : public QuotationBook {
@@ -208,6 +212,26 @@ TEST_P(ByKeys, APlansChangedFeaturesAreSavedOnTheWayToTheNextPlan)
     EXPECT_EQ(answers.said, QStringList("Data has been modified. Would you like to save the changes"));
     EXPECT_EQ(db->Value("select Description from PlanFeature where PlanInternalNo = :plan", {{"plan", first}}), "From 18 to 55");
     EXPECT_EQ(page.findChild<Grid*>()->Shown().Count(), 0);
+}
+
+TEST_P(ByKeys, APlansPictureStandsUprightAndIsAsLargeAsPaperNeeds)
+{
+    const QTemporaryDir folder;
+    QImage lying(4'000, 2'000, QImage::Format_RGB32);
+    lying.fill(Qt::red);
+    QImageWriter phone(folder.filePath("phone.jpg"));
+    phone.setTransformation(QImageIOHandler::TransformationRotate90);
+    ASSERT_TRUE(phone.write(lying));
+    TfrmPlanGlance page(screens);
+    ShowOnTop(page);
+    page.findChild<QTabBar*>()->setCurrentIndex(3);
+    InNextWindow([&] { EnterText(phone.fileName()); });
+    for (auto* label : page.findChildren<QLabel*>())
+        if (label->toolTip() == "Double Click to change") QTest::mouseDClick(label, Qt::LeftButton);
+    ShowOnTop(page);
+    PressButton(Qt::Key_S);
+    const QByteArray stored = db->Value("select PlanImage from InsurancePlan where PlanImage is not null").toByteArray();
+    EXPECT_EQ(QImage::fromData(stored).size(), QSize(1'600, 3'200));
 }
 
 TEST_P(ByKeys, PaperTellsWhichTableOfThePlanItShows)

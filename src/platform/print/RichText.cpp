@@ -16,12 +16,8 @@ const QString fieldScheme = "field:", pictureScheme = "data:";
 
 QString AddressWith(const QImage& picture)
 {
-    constexpr int mostDots = 1600;    // A phone's photo would make every letter several megabytes large.
-    const QImage kept = picture.width() > mostDots ? picture.scaledToWidth(mostDots, Qt::SmoothTransformation) : picture;
-    const bool isPhoto = !kept.hasAlphaChannel() && kept.width() > 400;
-    QBuffer file;
-    kept.save(&file, isPhoto ? "JPEG" : "PNG", isPhoto ? 90 : -1);
-    return pictureScheme + (isPhoto ? "image/jpeg" : "image/png") + ";base64," + QString::fromLatin1(file.data().toBase64());
+    const QByteArray file = PictureFile(picture);
+    return pictureScheme + (file.startsWith("\x89PNG") ? "image/png" : "image/jpeg") + ";base64," + QString::fromLatin1(file.toBase64());
 }
 
 // An editor shows the text from its left margin on, and of the picture what lies under it. It repeats from page to page.
@@ -249,6 +245,16 @@ void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragrap
     above.setPosition(start);
     above.setPosition(start + 1, QTextCursor::KeepAnchor);
     above.removeSelectedText();
+}
+
+QByteArray PictureFile(const QImage& picture)
+{
+    constexpr int mostDots = 1600;
+    const QImage kept = picture.width() > mostDots ? picture.scaledToWidth(mostDots, Qt::SmoothTransformation) : picture;
+    const bool isPhoto = !kept.hasAlphaChannel() && kept.width() > 400;
+    QBuffer file;
+    kept.save(&file, isPhoto ? "JPEG" : "PNG", isPhoto ? 90 : -1);
+    return file.data();
 }
 
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest)

@@ -15,6 +15,8 @@ QByteArray SaveRichText(const QTextDocument& document);
 // A block that prints a stored text. It runs over as many pages as it needs; what the text leaves open looks like the block's role.
 Block RichBlock(const QByteArray& html);
 void InsertParagraphs(QTextCursor& cursor, const QTextDocumentFragment& paragraphs, bool beginWithList);
+// A chosen picture as it is stored: a phone's photo would make every letter several megabytes large.
+QByteArray PictureFile(const QImage& picture);
 // Puts a picture into the document itself, at most `widest` dots wide.
 void InsertPicture(QTextCursor& cursor, const QImage& picture, int widest);
 QImage PictureOf(const QTextImageFormat& format);

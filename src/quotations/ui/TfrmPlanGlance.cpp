@@ -3,6 +3,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
 #include "platform/forms/chart/ChartView.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Form.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
@@ -10,11 +11,10 @@
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
-#include "platform/system/Files.h"
+#include "platform/print/RichText.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "quotations/ui/TablePanel.h"
-#include <QFileDialog>
 #include <QPushButton>
 #include <QStackedWidget>
 #include <QTabBar>
@@ -247,11 +247,7 @@ void TfrmPlanGlance::ChooseLanguage()
 void TfrmPlanGlance::ChangePicture()
 {
     ChoosePlan();
-    const QString file = QFileDialog::getOpenFileName(this, Tr("Picture"), {}, "*.jpg *.jpeg *.png *.bmp");
-    if (file.isEmpty()) return;
-    const QByteArray bytes = FileContent(file);
-    Refuse(QImage::fromData(bytes).isNull(), "This file is no picture. Please choose another");
-    plan.Set().Current()["PlanImage"] = bytes;
+    plan.Set().Current()["PlanImage"] = print::PictureFile(AskForPicture(this, "*.jpg *.jpeg *.png *.bmp"));
     ShowTexts();
 }
 

@@ -248,16 +248,19 @@ QWidget* Form::PressButton(const Field& field)
     stops.push_back(button);
     connect(button, &QPushButton::clicked, this, [this, &field] {
         if (!TakeOver()) return;
-        Run([&] { field.press->run(RowOf(field), place.screens); });
-        if (!field.column.isEmpty()) focusNextChild();    // its field is done
+        const bool isDone = Run([&] { field.press->run(RowOf(field), place.screens); });
+        if (isDone && !field.column.isEmpty()) focusNextChild();
     });
     return button;
 }
 
-void Form::Run(const std::function<void()>& work)
+bool Form::Run(const std::function<void()>& work)
 {
-    Try(work);
+    QString blamed;
+    const bool isDone = Try(work, [&](const QString& field) { blamed = field; });
     Follow();
+    if (!blamed.isEmpty()) emit Blamed(blamed);
+    return isDone;
 }
 
 Row Form::RowOf(const Field& field) const { return place.module.SetOf(field.column).Current(); }

@@ -32,7 +32,8 @@ public:
     Editor* Find(const QString& column, bool inAnySet = true) const;
 
 signals:
-    void Refused(QWidget* field);    // after the mouse left it
+    void Refused(QWidget* field);          // after the mouse left it
+    void Blamed(const QString& column);    // by what a button does
 
 private:
     enum Shape { Half, Line, TickLine, Full };
@@ -52,7 +53,7 @@ private:
     QWidget* Caption(const Field& field, QWidget* of);
     Editor* MakeEditor(const Field& field);
     QWidget* PressButton(const Field& field);
-    void Run(const std::function<void()>& work);
+    bool Run(const std::function<void()>& work);
     QGridLayout* NewColumn();
     size_t Middle() const;
     int Tall() const;

@@ -69,6 +69,7 @@ FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* par
             tabs->setCurrentIndex(index);
             field->setFocus(Qt::TabFocusReason);
         });
+        connect(form, &Form::Blamed, this, &FormPages::GoTo);
     }
     connect(tabs, &QTabBar::currentChanged, this, &FormPages::Turn);
 

@@ -316,6 +316,15 @@ TEST_F(EntityDialogKeys, ARefusedSaveGoesToItsField)
     EXPECT_EQ(Text(*dialog, "AgencyCode"), "0123A");
 }
 
+TEST_F(EntityDialogKeys, ARefusedButtonGoesToItsFieldToo)
+{
+    const Field test{"&Test", "", Press{[](Row, Screens&) { Refuse(true, "Please enter the host", "host"); }}};
+    auto dialog = Open({.name = "Account", .save = [](Row) {}, .pages = {{"New", {{"Name :", "name"}, test}}, {"Old", {{"Host :", "host"}}}}});
+    PressButton(Qt::Key_T);
+    EXPECT_EQ(answers.said, QStringList("Please enter the host"));
+    EXPECT_EQ(Focused(), "host");
+}
+
 TEST_F(EntityDialogKeys, ANameThatAnotherDeskHasJustEnteredIsKnown)
 {
     auto dialog = Open(Agency());
