@@ -18,10 +18,8 @@ bool ChangesTerms(Row conversion)
 // instalments, so that they come back when a slip is put right.
 QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now)
 {
-    const int months = GetModeMonths(mode);
-    if (!months) return due;
-    const int skipped = int(std::round(double(before.daysTo(now)) / (months * 365.25 / 12)));
-    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - skipped * months);
+    if (!GetModeMonths(mode)) return due;
+    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - MonthsSkipped(mode, before, now));
 }
 
 // A February may have cut its day.
@@ -48,6 +46,12 @@ void MoveInterest(Database& db, int policy, QDate before, QDate now)
             if (const QDate due = row.Date(column); due.isValid() && IsDueIn("H", due, before)) row[column] = MovedIn("H", due, before, now);
     Write(db, {&loans, &deposits, &dues});
 }
+}
+
+int MonthsSkipped(const QString& mode, QDate before, QDate now)
+{
+    const int months = GetModeMonths(mode);
+    return months ? months * int(std::round(double(before.daysTo(now)) / (months * 365.25 / 12))) : 0;
 }
 
 void FollowCommencement(Database& db, Row header, bool keepsUnpaid)

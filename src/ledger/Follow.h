@@ -17,6 +17,8 @@ void FollowConversion(Database& db, Row conversion);    // one that was changed 
 
 // Moves what stands on the dues of a policy when its commencement date is corrected: dues and conversions, and the commission billed on them.
 void FollowCommencement(Database& db, Row header, bool keepsUnpaid);    // keepsUnpaid: the first unpaid premium was typed as well
+// The months by which the premiums then stay behind the commencement, all of them the same: whole instalments.
+int MonthsSkipped(const QString& mode, QDate before, QDate now);
 
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }

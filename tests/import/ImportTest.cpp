@@ -234,13 +234,16 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
 TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2025, 3, 20}, .plan = 814};
-    for (const auto& [months, typed, paidTo, next] : {std::tuple(12, QDate(2025, 5, 20), QDate(2027, 3, 1), "2027-05-20"),
-                                                      {1, {2025, 3, 1}, {2026, 6, 1}, "2026-06-01"},
-                                                      {6, {2025, 6, 20}, {2026, 9, 1}, "2026-06-20"}}) {
-        line.policyNo = QString::number(95800 + months);
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .plan = 814};
+    const std::tuple<int, QDate, QDate, QDate, const char*> cases[] = {{12, {2025, 3, 20}, {2025, 5, 20}, {2027, 3, 1}, "2027-05-20"},
+                                                                       {1, {2025, 3, 20}, {2025, 3, 1}, {2026, 6, 1}, "2026-06-01"},
+                                                                       {6, {2025, 3, 20}, {2025, 6, 20}, {2026, 9, 1}, "2026-06-20"},
+                                                                       {6, {2024, 8, 20}, {2024, 5, 20}, {2026, 2, 1}, "2026-05-20"}};
+    for (const auto& [months, begun, typed, paidTo, next] : cases) {
+        line.policyNo = QString::number(95800 + months + begun.month());
+        line.commencement = begun;
         line.modeMonths = months;
-        line.fup = {2026, 3, 1};
+        line.fup = begun.addYears(1).addDays(1 - begun.day());
         SaveImport(Read({line}));
         EntityModule policy(*db, Policy());
         policy.FormShowRecord(db->Int("select max(PolicyPropInternalNo) from PolicyProposal"));

@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
+#include "ledger/Follow.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
@@ -37,10 +38,9 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
 {
     PolicyChange change{stored, record};
     // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
-    if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months) {
-        const QDate typed = record.DOC.addMonths(MonthsBetween(record.DOC, stored.commencement));
-        change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, GetNearestDueDate(stored.mode, typed, record.DOC)));
-    }
+    if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months)
+        change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, stored.commencement) -
+                                                 ledger::MonthsSkipped(stored.mode, record.DOC, stored.commencement));
     // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
     const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
