@@ -66,6 +66,7 @@ void CheckLine(const LineTable& table, Row row, const std::vector<LineCheck>& ch
 Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
 {
     Table set{.name = table.name,
+              .match = ByAll,    // Premium and tax rest on all the rest of the line, and on the date of the document.
               .figures = {{"PremiumWithSTax", Type::Money},
                           {"Options", Type::Text},
                           {"Given", Type::Int},

@@ -1,5 +1,6 @@
 #include "quotations/Keyman.h"
 #include "clients/Address.h"
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
@@ -34,6 +35,7 @@ void FollowDate(Row k)
 {
     if (!k.Has("CommencementDate")) k["CommencementDate"] = k.In("InsuranceTransaction").Value("Date");
     k["HolderAge"] = ShownAge(k.Int("HolderInternalNo"), k.Date("CommencementDate"), 19);
+    k["Lives"] = LifeOf(k.Int("HolderInternalNo"));
 }
 
 // Null where the tariff has no rate.
@@ -53,9 +55,9 @@ void PriceKeyman(Row k)
 }
 
 // Age, offered terms and premium follow the keyman's saved record. A premium that was typed for want of rates stays.
-void FollowMemberRecord(Row k, const QVariantList& people)
+void FollowMemberRecord(Row k, const SavedPeople&)
 {
-    if (!people.contains(k.Value("HolderInternalNo"))) return;
+    if (k.Text("Lives") == LifeOf(k.Int("HolderInternalNo"))) return;
     PlanLine line = keymanLine.Read(k);
     const Allowed years = line.Plan() && line.Term ? AllowedPayingTerms(line) : Allowed();
     if (!k.Has("PremiumPayiTerm") && years && std::ranges::count(*years, line.Term))
@@ -149,7 +151,7 @@ Entity Keyman()
 {
     return {.name = "Keyman",
             .caption = "Keyman Presentation",
-            .tables = {{"Address"}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}}}},
+            .tables = {{"Address"}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}, {"Lives", Type::Text}}}},
             .document = "KEY",
             .number = "QuotationNo",
             .newRow = StartKeyman,

@@ -96,7 +96,7 @@ void FollowOtherLives(Row q)
 }
 
 // A birth date may be put right while the quotation is open.
-void FollowPeople(Row q, const QVariantList&)
+void FollowPeople(Row q, const SavedPeople&)
 {
     if (q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));

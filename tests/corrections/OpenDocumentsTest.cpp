@@ -63,6 +63,18 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
     return Differences(right, corrected);
 }
 
+// Another desk saves something else. All that is heard of it is that people, too, may have been changed.
+QStringList ChangedByOthers(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    const QStringList before = ShownBy(*entry.module) + entry.Stored();
+    Db().Tell({"Member", "Client", "ProspectiveClient"});
+    return Differences(before, ShownBy(*entry.module) + entry.Stored());
+}
+
 // What the save may still ask for, and what the agent answers.
 const std::map<QString, QVariant> answers{
     {"PolicyNo", "998877665"}, {"Term", 15},        {"PremiumPayiTerm", 15},        {"PremiumPayingTerm", 15}, {"Mode", "Y"},
@@ -136,6 +148,12 @@ TEST_P(OpenDocuments, FollowTheRecordsOfTheirPeople)
 {
     TryAll(ofPlans, DifferencesAfterWrongRecords);
     TryAll(others, DifferencesAfterWrongRecords);
+}
+
+TEST_P(OpenDocuments, AreNotChangedByWhatOtherDesksSave)
+{
+    TryAll(ofPlans, ChangedByOthers);
+    TryAll(others, ChangedByOthers);
 }
 
 TEST_P(OpenDocuments, StayAsTheyAreWhenTheirWindowsAreLookedAt)

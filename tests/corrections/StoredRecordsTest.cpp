@@ -313,7 +313,7 @@ struct Record {
     bool operator==(const Record&) const = default;
 };
 
-// By the policy that they are about. What is about a person follows his record by itself as soon as the desk hears of the other.
+// By the policy that they are about; others stand alone. What is about a person follows his record by itself as soon as the desk hears of the other.
 using Related = std::map<QString, std::vector<Record>>;
 
 Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
@@ -321,6 +321,8 @@ Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
     Related related;
     for (const Dialog& dialog : dialogs) {
         const TableInfo& table = *Schema::Get().Find(dialog.entity->MainTable()->name);
+        if (!table.Find(policyKeys[0]) && !table.Find(policyKeys[1]))
+            for (const QVariant& key : dialog.keys) related[dialog.document.name + ' ' + key.toString()] = {{&dialog, key}};
         for (const QString policy : policyKeys) {
             if (!table.Find(policy)) continue;
             for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + policy + " from " + table.name); row.next();)
@@ -348,12 +350,16 @@ struct Work {
     }
 };
 
-// He enters a new document, and gives its policy as `Related` names it.
-QString EnterAny(Work& work, Dice& dice)
+// He enters a new document, about this policy if one is given, and gives its policy as `Related` names it.
+QString EnterAny(Work& work, Dice& dice, const QString& about = {})
 {
     QStringList unheard;
     Entry entry(work.record.dialog->document, unheard);
-    entry.TypeAll(dice);
+    for (size_t field = 0; field < entry.of.inputs.size(); ++field)
+        if (const Input& input = entry.of.inputs[field]; !about.isEmpty() && about.startsWith(input.name))
+            entry.Type(field, about.mid(input.name.size()).toInt());
+        else if (dice.Chance(input.often))
+            entry.TypeAny(field, dice);
     for (const size_t field : entry.typed) work.typed[field] = entry.Read(entry.of.inputs[field]);
     const Row row = entry.module->Set().Current();
     for (const QString policy : policyKeys)
@@ -384,12 +390,16 @@ std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, un
         const auto about = related.find(EnterAny(second, dice));
         if (second.typed.empty() || about == related.end()) return {};
         first.record = dice.Pick(about->second);
+        if (dice.Chance(50)) {
+            first.record.key = {};
+            if (EnterAny(first, dice, about->first) != about->first) return {};
+        }
     } else {
         first.record = dice.Pick(records);
         second.record = dice.Chance(40) ? first.record : dice.Pick(records);
         if (!ChangeAny(second, dice)) return {};
     }
-    if (!dice.Chance(10) && !ChangeAny(first, dice)) return {};
+    if (!first.record.key.isNull() && !dice.Chance(10) && !ChangeAny(first, dice)) return {};
 
     const auto open = [&](const Work& work) {
         story << work.record.dialog->document.name + ' ' + work.record.key.toString() + (work.typed.empty() ? " deleted" : "");
@@ -412,11 +422,11 @@ std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, un
             work.Save(entry);
         }
     });
-    const QString name =
-        first.record.dialog->document.name + (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
+    const QString name = (first.record.key.isNull() ? "new " : "") + first.record.dialog->document.name +
+                         (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
     QStringList differences = Differences(inTurn, atOnce);
     // Nothing rests on these. They are only filled in from the holder and the agency.
-    static const QRegularExpression filledIn("\\.(TaxBenefitTo|EmployeeCode|PaysheetCode|SubAgencyInternalNo)");
+    static const QRegularExpression filledIn("\\.(TaxBenefitTo|EmployeeCode|PaysheetCode|BranchInternalNo|SubAgencyInternalNo)");
     differences.removeIf([](const QString& one) { return one.contains(filledIn); });
     return {name + second.record.dialog->document.name, differences};
 }

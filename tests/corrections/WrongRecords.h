@@ -9,7 +9,7 @@ namespace corrections {
 // every open window hears of it.
 class WrongRecords {
 public:
-    WrongRecords(Database& db, sample::Dice& dice) : db(db)
+    WrongRecords(Database& db, sample::Dice& dice) : db(db), isOtherDesk(dice.Chance(50))
     {
         const QDate born = Today().addYears(-dice.Roll(1, 60)).addDays(-dice.Roll(0, 364));
         db.Execute("create temporary table RightRecord as select MemberInternalNo, BirthDate, Sex, PrintName, AnnualIncome from Member");
@@ -32,10 +32,12 @@ private:
     {
         QVariantList people;
         for (QSqlQuery member = db.Run("select MemberInternalNo from Member"); member.next();) people << member.value(0);
-        db.Tell({"Member.BirthDate", "Member.Sex", "Member.PrintName", "Member.AnnualIncome"}, {{"Member", people}});
+        const QHash<QString, QVariantList> keys{{"Member", people}};
+        db.Tell({"Member.BirthDate", "Member.Sex", "Member.PrintName", "Member.AnnualIncome"}, isOtherDesk ? decltype(keys)() : keys);
     }
 
     Database& db;
+    const bool isOtherDesk;    // It tells no keys.
 };
 
 }

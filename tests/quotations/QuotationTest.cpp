@@ -57,6 +57,21 @@ protected:
 };
 BOTH_ENGINES(Quotations);
 
+// One raises the sum, the other corrects the date: the tax that follows from that is the tax on the former premium.
+TEST_P(Quotations, TwoDesksMakeNoTaxThatFitsNoPremium)
+{
+    LoadRates();
+    Post(814, 20, 5'00'000);
+    module.FormSave();
+    const QVariant key = module.Key();
+    EntityModule other(*db, Quotation());
+    for (EntityModule* desk : {&module, &other}) desk->FormShowRecord(key);
+    other.Set("QuotationDetail").At(0)["SumAssured"] = Money(10'00'000);
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2025, 4, 3);
+    other.FormSave();
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "Another user has changed or deleted this record. Please open it again.");
+}
+
 TEST_P(Quotations, AnEmptiedFigureIsWorkedOutAnew)
 {
     LoadRates();

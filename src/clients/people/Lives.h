@@ -9,8 +9,16 @@ QString LifeOf(int person);
 QString LivesOf(Row document, const QString& linesOfLives);
 // The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
 bool IsLifePutRight(Row document);
-// The module of such a document. `follow` gets the open document and the keys of those whose records were saved.
-std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const QVariantList& people));
+// Whose records were saved while such a document is open. Other desks don't tell: then it may have been anybody, and a new document takes over anew
+// what follows from them all. A stored one goes by "Lives", since it may tell its people otherwise than their records do now.
+struct SavedPeople {
+    QVariantList keys{};
+    bool isAnybody = false;
+    bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
+};
+// The module of such a document, which `follow` gets when people were saved. What follows from a save at another desk the user may not have seen, so
+// the next save asks him to check it.
+std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const SavedPeople& people));
 // The same for one that also asks what was changed in them.
-using FollowChanges = std::function<void(Row document, const QVariantList& people, const Changes& changes)>;
+using FollowChanges = std::function<void(Row document, const SavedPeople& people, const Changes& changes)>;
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, const FollowChanges& follow);

@@ -69,8 +69,11 @@ void TransferMember(Row member, Screens& screens)
                               if (transfer.Bit("deleteOld") &&
                                   !ask->MayLose(Tr("Do you Really want to delete this record") + '\n' + GetMemberName(transfer.Int("from"))))
                                   throw Abort{};
-                              ledger::spuPolicyProposalHolder(transfer.In().Base(), transfer.Int("from"), transfer.Int("to"),
-                                                              transfer.Bit("deleteOld"));
+                              Database& db = transfer.In().Base();
+                              db.Transaction([&] {
+                                  CheckBirthDates(transfer);    // Another desk may just have found out that they are two people.
+                                  ledger::spuPolicyProposalHolder(db, transfer.Int("from"), transfer.Int("to"), transfer.Bit("deleteOld"));
+                              });
                           },
                       .pages = {{"Main",
                                  {{"From Member", "from", nobody, anybody, Wide},

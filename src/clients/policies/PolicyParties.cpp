@@ -111,7 +111,7 @@ void FollowNominee(Row p)
     if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p)) p["Appointee"] = QVariant();
 }
 
-void FollowNomineeRecord(Row p, const QVariantList& people)
+void FollowNomineeRecord(Row p, const SavedPeople& people)
 {
     const int nominee = MemberNamed(p.Text("Nominee"), p.Int("HolderInternalNo")).key;
     const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/entity/Entity.h"
+#include "clients/people/Lives.h"
 #include "platform/system/Ask.h"
 
 // The rules about the people and the agency of a policy, whichever insurer has issued it.
@@ -14,7 +14,7 @@ bool HasDocumentsBefore(Row policy, QDate commencement);
 void DropOwnNominee(Row policy);    // Nobody is the nominee of his own life.
 void FollowNominee(Row policy);     // Takes the age of a nominee who is a client. An adult needs no appointee.
 // The records of these people were saved while the policy is open.
-void FollowNomineeRecord(Row policy, const QVariantList& people);
+void FollowNomineeRecord(Row policy, const SavedPeople& people);
 // The agent who has one agency needn't name it: its key, or null.
 QVariant OnlyAgency();
 // Gives the policy this agency with its codes and its branch.

@@ -96,7 +96,7 @@ void BalanceUnits(Row p)
 
 void StartPolicy(Row p) { TakeAgency(p, OnlyAgency()); }
 
-void FollowPeople(Row p, const QVariantList& people)
+void FollowPeople(Row p, const SavedPeople& people)
 {
     if (!p.IsNew()) return;    // A stored policy costs what its paper says.
     p["Lives"] = LivesOf(p, lines::policyLine.lives);

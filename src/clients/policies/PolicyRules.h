@@ -1,10 +1,11 @@
 #pragma once
+#include "clients/people/Lives.h"
 #include "clients/policies/Policy.h"
 
 // What happens while a policy is entered: what its plan offers, what follows from a value, and what it costs.
 void StartPolicy(Row policy);
-void FollowPeople(Row policy, const QVariantList& people);    // Their records were put right while a policy is entered.
-std::vector<entity::Rule> PolicyRules();                      // all of them, with these:
+void FollowPeople(Row policy, const SavedPeople& people);    // Their records were put right while a policy is entered.
+std::vector<entity::Rule> PolicyRules();                     // all of them, with these:
 std::vector<entity::Rule> TermRules();
 std::vector<entity::Rule> PriceRules();
 QString WhyPlanIsNotOffered(Row policy, const QString& planNo);    // empty: there is no such plan

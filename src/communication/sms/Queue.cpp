@@ -479,11 +479,13 @@ int LeftInBackground()
     return left;
 }
 
+int SentLately() { return Minute() - 5; }
+
 void OfferUnclearRows(Database& db, const Rows& rows)
 {
     const QString unclear = " where SentOn is null and SentID between 1 and :before and (" + rows.sql + ')';
     Values values = rows.values;
-    values.push_back({"before", Minute() - 6});
+    values.push_back({"before", SentLately() - 1});
     const int count = db.Int("select count(*) from SMSQueue" + unclear, values);
     if (count && ask->Yes(QString("%1 message(s) may have been sent already. Do you want to send them again?").arg(count)))
         db.Transaction([&] { db.Run("update SMSQueue set SentID = null" + unclear, values); });

@@ -62,6 +62,8 @@ Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
 // The same while the user goes on working; afterwards he hears what could not be sent.
 void UploadInBackground(Database& db);
 int LeftInBackground();    // How many messages it still has to send.
+// A row with this SentID or a later one may just be on its way to the gateway.
+int SentLately();
 // Asks whether the rows that may have gone out more than five minutes ago are to be sent again, and frees them on Yes.
 void OfferUnclearRows(Database& db, const Rows& rows);
 

@@ -89,12 +89,17 @@ void SendPending(const ChosenRows& list, Screens& screens)
 void DeletePending(const ChosenRows& list, Screens&)
 {
     const Rows month = InMonth(list);
+    const QString isPending = immediate + " and coalesce(SentID, 0) < :lately";    // Another desk may be sending the others.
+    Values values = month.values;
+    values.push_back({"lately", SentLately()});
     QVariantList pending;
-    for (QSqlQuery row = Db().Run("select SMSID from SMSQueue where " + immediate + " and " + month.sql, month.values); row.next();)
+    for (QSqlQuery row = Db().Run("select SMSID from SMSQueue where " + isPending + " and " + month.sql, values); row.next();)
         pending << row.value(0);
     if (pending.isEmpty()) return ask->Say("No SMS Pending");
     if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(pending.size()))) return;
-    Db().Transaction([&] { Db().Run("delete from SMSQueue where SMSID in (:pending) and " + immediate, {{"pending", pending}}); });
+    Db().Transaction([&] {
+        Db().Run("delete from SMSQueue where SMSID in (:pending) and " + isPending, {{"pending", pending}, {"lately", SentLately()}});
+    });
     Db().Tell({"SMSQueue"});
     ask->Say("Pending SMS Deleted successfully");
 }

@@ -28,7 +28,7 @@ Field CalculatingField(const QString& caption, const QString& column)
 QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + LifeOf(entry.Int("SecondInternalNo")); }
 
 // A birth date may be put right while the goal is open. A new one then proposes other ages.
-void FollowRecords(Row entry, const QVariantList&)
+void FollowRecords(Row entry, const SavedPeople&)
 {
     if (entry.Text("Lives") == LivesIn(entry)) return;
     if (entry.IsNew()) entry["Lives"] = LivesIn(entry);

@@ -109,7 +109,7 @@ Entity GroupPresentation()
                         LineGrid("Plan Details :", groupLines)}}},
             .list = GroupRegister(),
             .module = [](Database& db) {
-                return ListeningModule(db, GroupPresentation(), [](Row group, const QVariantList&) { members.FollowRecords(group); });
+                return ListeningModule(db, GroupPresentation(), [](Row group, const SavedPeople&) { members.FollowRecords(group); });
             }};
 }
 

@@ -245,7 +245,7 @@ Entity Planner()
             .pages = {MainPage(), GoalsPage(), AssetsPage(), PoliciesPage()},
             .list = PlannerRegister(),
             .module = [](Database& db) {
-                return ListeningModule(db, Planner(), [](Row planner, const QVariantList&) { members.FollowRecords(planner); });
+                return ListeningModule(db, Planner(), [](Row planner, const SavedPeople&) { members.FollowRecords(planner); });
             }};
 }
 

@@ -289,7 +289,7 @@ std::vector<Rule> Rules()
 }
 
 // The birth date by which the new terms are priced is put right.
-void FollowPeople(Row c, const QVariantList&)
+void FollowPeople(Row c, const SavedPeople&)
 {
     if (c.IsNew()) c["Lives"] = LivesIn(TdmPolicy(c.Int(policyKey)));
 }

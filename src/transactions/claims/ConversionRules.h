@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/entity/Entity.h"
+#include "clients/people/Lives.h"
 
 // What a conversion offers and shows while it is entered, and the dates that it must keep to.
 namespace conversion {
@@ -9,7 +9,7 @@ inline const QString bringsTerms =
     "(Mode <> '' or coalesce(PlanInternalNo, Term, PremiumPayingTerm, SumAssured, AccidentAmount, Premium) is not null)";
 
 std::vector<entity::Rule> Rules();
-void FollowPeople(Row conversion, const QVariantList& people);
+void FollowPeople(Row conversion, const SavedPeople& people);
 void Check(Row conversion);
 void Recheck(Row conversion);
 void Delete(Database& db, const QVariant& key);

@@ -294,7 +294,7 @@ std::vector<Rule> Rules()
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
 }
 
-void FollowPeople(Row policy, const QVariantList&)
+void FollowPeople(Row policy, const SavedPeople&)
 {
     if (!policy.IsNew() || !PlanOf(policy)) return;
     SettleTerms(policy);

@@ -270,7 +270,7 @@ Press OpenParty(const QString& column)
     }};
 }
 
-void FollowPeople(Row p, const QVariantList& people, const Changes& changes)
+void FollowPeople(Row p, const SavedPeople& people, const Changes& changes)
 {
     if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
     p["Lives"] = LivesOf(p, planLine.lives);      // Another age is another price.

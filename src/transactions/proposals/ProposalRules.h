@@ -1,4 +1,5 @@
 #pragma once
+#include "clients/people/Lives.h"
 #include "lines/LineTable.h"
 #include "platform/entity/Screens.h"
 
@@ -12,7 +13,7 @@ extern const lines::LineTable planLine;
 void Start(Row proposal);
 Rules PartyRules();
 // The records of these people were put right while the proposal is open. It takes over their incomes, measurements and ages, and its price follows.
-void FollowPeople(Row proposal, const QVariantList& people, const Changes& changes);
+void FollowPeople(Row proposal, const SavedPeople& people, const Changes& changes);
 // Opens the record of the proposer or the holder, whose key `column` holds.
 entity::Press OpenParty(const QString& column);
 // Offers to make a member of a nominee or an appointee whom no record names yet. `column` holds the name.

@@ -90,6 +90,13 @@ TEST_P(MemberTools, RecordsGoToAMemberOfTheSameBirthDate)
     EXPECT_THROW(desk.module->FormSave(), Abort);
     EXPECT_EQ(answers.said, QStringList("Do you Really want to delete this record\nAnu Patil"));
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 1);
+    {
+        struct FindsTwoPeople : Answers {    // Another desk does, while the question stands open.
+            bool Yes(const QString&) override { return Db().Run("update Member set BirthDate = '1980-03-16' where MemberInternalNo = 2"), true; }
+        } user;
+        EXPECT_EQ(Save(), "Select a member with same date of birth as that of from member");
+        db->Run("update Member set BirthDate = '1980-03-15' where MemberInternalNo = 2");
+    }
     answers.yes = true;
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal"), 2);

@@ -325,7 +325,7 @@ TEST_P(SmsQueue, TheHistoryFetchesTheStatusOfThreeDaysAndDeletesWhatWaits)
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 1);
 }
 
-// Another desk queues messages while the question stands open.
+// Another desk queues messages while the question stands open, and has begun to send one.
 TEST_P(SmsQueue, OnlyTheMessagesAskedAboutAreDeleted)
 {
     struct : Answers {
@@ -336,10 +336,13 @@ TEST_P(SmsQueue, OnlyTheMessagesAskedAboutAreDeleted)
         }
         std::function<void()> meanwhile;
     } user;
-    user.meanwhile = [&] { QueueMessages(*db, Messages(3, "New")); };
+    user.meanwhile = [&] {
+        QueueMessages(*db, Messages(3, "New"));
+        db->Run("update SMSQueue set SentID = :now where SMSID = (select min(SMSID) from SMSQueue)", {{"now", SentLately() + 5}});
+    };
     QueueMessages(*db, Messages(2, "Old"));
     PressInHistory("De&lete Pending SMS");
-    EXPECT_EQ(RowsOf(*db, "select Message, count(*) from SMSQueue group by Message"), QStringList("New|3"));
+    EXPECT_EQ(RowsOf(*db, "select Message, count(*) from SMSQueue group by Message order by Message"), QStringList({"New|3", "Old|1"}));
 }
 
 TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)

@@ -76,6 +76,21 @@ protected:
             return [policy] { policy->FormSave(); };
         };
     }
+    // Another desk writes to a table, and this one is told.
+    void HearOf(const QString& table, const QString& change)
+    {
+        const auto other = db.Connect();
+        other->Run(change);
+        other->Tell({table});
+        bool heard = false;
+        QObject listener;
+        db->OnSave(&listener, [&](const Changes&) { heard = true; });
+        for (int i = 0; i < 500 && !heard; ++i) {    // The server's news takes its time.
+            QThread::msleep(10);
+            db->Hear();
+        }
+        EXPECT_TRUE(heard);
+    }
     int Count(const QString& table, const QString& column, const QVariant& value)
     {
         return db->Int("select count(*) from " + table + " where " + column + " = :value", {{"value", value}});
@@ -182,17 +197,23 @@ TEST_P(Races, RatesOfAnotherDeskAreSeenOnTheNextScreen)
     EntityModule policy(*db, Policy());
     Enter(policy, "1000", {2024, 12, 1});
     const Money before = policy.Set().Current().Amount("Premium");
-    const auto other = db.Connect();
-    other->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814");
-    other->Tell({"BasicPremium"});
-    bool heard = false;
-    db->OnSave(&*db, [&](const Changes&) { heard = true; });
-    for (int i = 0; i < 500 && !heard; ++i) {    // The server's news takes its time.
-        QThread::msleep(10);
-        db->Hear();
-    }
+    HearOf("BasicPremium", "update BasicPremium set Amount = 60 where PlanInternalNo = 814");
     Enter(policy, "1000", {2024, 12, 1});
     EXPECT_GT(policy.Set().Current().Amount("Premium"), before);
+}
+
+TEST_P(Races, WhatFollowsFromACorrectionAtAnotherDeskIsLookedAtBeforeItIsSaved)
+{
+    AddMember(100, "Asha Rao", {1986, 6, 10});
+    const auto policy = MakeModule(*db, Policy());
+    Enter(*policy, "1000", {2024, 12, 1});
+    policy->Set().Current()["Nominee"] = "Asha Rao";
+    EXPECT_EQ(policy->Set().Current().Int("AgeOfNominee"), 40);
+    HearOf("Member", "update Member set BirthDate = '1976-06-10' where MemberInternalNo = 100");
+    EXPECT_EQ(policy->Set().Current().Int("AgeOfNominee"), 50);
+    EXPECT_EQ(RefusalOf([&] { policy->FormSave(); }),
+              "Another user has put right the record of a person named here. Please check ages and amounts, and save again.");
+    EXPECT_EQ(RefusalOf([&] { policy->FormSave(); }), "");
 }
 
 TEST_P(Races, ValuesThatCannotBeMeantAreRefused)
