@@ -58,3 +58,17 @@ TEST_P(RiderDialog, AFundAndPremiumsInAdvance)
     EXPECT_EQ(line.FundInternalNo, 1);
     EXPECT_EQ(line.AdvanceInstallment, "1,6,0,0,0,0,0,1,1,1");
 }
+
+// Without a sum assured no rider can be chosen yet.
+TEST_P(RiderDialog, BeginsBelowAnEmptyList)
+{
+    PlanLine line = Quote(834);
+    line.IsQuoted = false;
+    line.SumAssured = 0;
+    InNextWindow([&] {
+        EnterText("option 2");
+        PressButton(Qt::Key_O);
+    });
+    ASSERT_TRUE(EditPlanOptions(line, screens));
+    EXPECT_EQ(line.SurvivalBenefitOption, 2);
+}

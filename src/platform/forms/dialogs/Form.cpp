@@ -457,10 +457,14 @@ bool Form::IsTyped() const
 
 std::vector<QWidget*> Form::Stops(const QWidget* from) const
 {
+    // Nothing can be typed there.
+    const auto isEmptyList = [this](const Field& field) {
+        return field.Is(Ticks) && !field.fields.empty() && !place.module.Set(field.column).Count();
+    };
     std::vector<QWidget*> open;
     for (QWidget* stop : stops) {
         const auto* editor = qobject_cast<const Editor*>(stop);
-        const bool isOn = editor ? editor->IsOn() : stop->isEnabled();
+        const bool isOn = editor ? editor->IsOn() && !isEmptyList(editor->field) : stop->isEnabled();
         if (stop->isVisibleTo(this) && (isOn || (from && stop->isAncestorOf(from)))) open.push_back(stop);
     }
     return open;
