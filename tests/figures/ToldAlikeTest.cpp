@@ -1,5 +1,6 @@
 #include "fixtures/SampleTest.h"
 #include "ledger/RandomBook.h"
+#include "presentations/family/CashFlow.h"
 #include "presentations/family/Presentation.h"
 #include "reports/Settings.h"
 #include "reports/clients/Reports.h"
@@ -156,4 +157,18 @@ TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
         const auto policy = std::ranges::find(policies, key.toInt(), &Policy::key);
         return policy == policies.end() ? key : key + ' ' + Described(*policy) + '\n';
     });
+
+    // The family plans its unpaid premiums for the days on which they are posted.
+    const std::vector<family::PolicyDetail> details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Family, 1}));
+    std::map<int, QStringList> planned;
+    for (const family::PremiumDue& due : family::BuildPremiumDue(details).dues)
+        if (const QDate unpaid = due.detail->policy.unpaid; unpaid.isValid() && due.date >= std::max(unpaid, Today()))
+            planned[due.detail->policy.key] << ::Shown(due.date);
+    for (const Policy& policy : policies) {
+        if (!planned.contains(policy.key)) continue;
+        QStringList posted;
+        for (const plain::Premium& premium : Reckon(policy).premiums)
+            if (!premium.paidBy && premium.due >= Today()) posted << ::Shown(premium.due);
+        EXPECT_EQ(planned[policy.key], posted) << qPrintable(Described(policy));
+    }
 }
