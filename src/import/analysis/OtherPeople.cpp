@@ -68,13 +68,15 @@ void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row
         name = WithCode(name, text("FamilyCode"));
         named = HomesNamed(name, false);
     }
-    // The insurer's files may have brought this household under another name.
+    // The insurer's files may have brought this household under another name. Brothers whom that program has as two families stay two, and so do
+    // those of one surname in a village.
     if (named.empty()) {
         TPolicyRecord head{.holder = name, .proposer = name, .address = address};
         keywords.ExtractCityDistrictState(head.address);
         Home home = FindHomeByLines(head);
         if (home == nowhere) home = FindHomeBySound(head, AddressKey(head.address));
-        if (home < 0 && home != nowhere) named = {home};
+        const bool hasNumber = std::ranges::any_of(head.address.Lines(), [](QChar c) { return c.isDigit(); });
+        if (hasNumber && home < 0 && home != nowhere && !familyByKey.contains(-home)) named = {home};
     }
     const int family = named.empty() ? AddFamily({{}, name, salutation, {}, address}) : FamilyIn(named.front());
     WorkFamily& home = book.families[family];

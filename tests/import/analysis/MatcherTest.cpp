@@ -685,6 +685,15 @@ TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
     SaveImport(Read({his}));
     EXPECT_EQ(RowsOf(*db, "select BirthDate, count(*) over (partition by FamilyInternalNo) from Member order by BirthDate"),
               (QStringList{"1970-02-01|1", "1980-02-01|2", "1985-02-01|2"}));
+
+    SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}}));
+    const SourceRows others{{"FamilyCode", "HeadName", "Add1", "PinCode"},
+                            {{"1", "SUNIL PATIL", "AT POST KALE", "411001"},
+                             {"2", "KIRAN RAO", "FLAT 5, SAI KRUPA", "422002"},
+                             {"3", "AMOL RAO", "FLAT 5, SAI KRUPA", "422002"}}};
+    QStringList stored;
+    for (const WorkFamily& family : Analyse(OtherBook{others, {}, {}}).families) stored << (family.stored ? "stored" : "new");
+    EXPECT_EQ(stored.join(' '), "new stored new") << "in a village, and brothers in one house";
 }
 
 TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
