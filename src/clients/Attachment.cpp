@@ -37,10 +37,12 @@ Document Document::FromFile(const QString& name)
     if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{name + " can't be read: " + file.errorString()};
     const QString extension = QFileInfo(name).suffix();
     Refuse(!QStringList{"jpg", "jpeg", "pdf"}.contains(extension, Qt::CaseInsensitive), "Only .jpg, .jpeg and .pdf files can be attached");
+    const QByteArray content = file.readAll();
+    Refuse(content.isEmpty() || file.error() != QFile::NoError, name + " can't be read");
     return {.description = QFileInfo(name).completeBaseName().left(longestDescription - 1 - int(extension.size())) + '.' + extension,
             .extension = extension,
             .lastModify = Today(),
-            .content = file.readAll()};
+            .content = content};
 }
 
 QByteArray Document::Read() const

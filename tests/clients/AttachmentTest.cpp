@@ -71,6 +71,12 @@ TEST_P(Documents, NoneIsLostWhenASaveFails)
     EXPECT_EQ(Read().at(0).description, "Passport");
 }
 
+// A copy or a download that broke off, for example.
+TEST_P(Documents, AnEmptyFileIsRefused)
+{
+    EXPECT_EQ(RefusalOf([&] { Scan("scan.jpg", ""); }), folder.filePath("scan.jpg") + " can't be read");
+}
+
 TEST_P(Documents, TakeNoOthersPlace)
 {
     Save({Scan("pan.pdf", "own")});
