@@ -37,10 +37,12 @@ Document Document::FromFile(const QString& name)
     if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{name + " can't be read: " + file.errorString()};
     const QString extension = QFileInfo(name).suffix();
     Refuse(!QStringList{"jpg", "jpeg", "pdf"}.contains(extension, Qt::CaseInsensitive), "Only .jpg, .jpeg and .pdf files can be attached");
+    const QByteArray content = file.readAll();
+    Refuse(content.isEmpty() || file.error() != QFile::NoError, name + " can't be read");
     return {.description = QFileInfo(name).completeBaseName().left(longestDescription - 1 - int(extension.size())) + '.' + extension,
             .extension = extension,
             .lastModify = Today(),
-            .content = file.readAll()};
+            .content = content};
 }
 
 QByteArray Document::Read() const
@@ -73,24 +75,14 @@ std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner)
 void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<Document>& read, const std::vector<Document>& documents)
 {
     const QString folder = DocumentsFolder();
-    std::vector<Document> changed;    // as they were read
-    std::vector<Document> written;    // New ones, and those with a new description.
-    for (const Document& before : read) {
-        const auto kept = std::ranges::find(documents, before.key, &Document::key);
-        if (kept != documents.end() && kept->description == before.description) continue;
-        changed.push_back(before);
-        if (kept != documents.end()) written.push_back(*kept);
-    }
-    std::ranges::copy_if(documents, std::back_inserter(written), [](const Document& document) { return !document.key; });
-
+    std::vector<Document> added;
+    std::ranges::copy_if(documents, std::back_inserter(added), [](const Document& document) { return !document.key; });
     QStringList files;
     try {
-        for (Document& document : written) {
-            const QByteArray content = document.Read();
-            if (document.key && content.isEmpty()) continue;    // Its file may only be out of reach.
-            if (!document.key) document.key = db.GetNextId("Attachment");
+        for (Document& document : added) {
+            document.key = db.GetNextId("Attachment");
             files << MakeFreeFile(folder + '/' + FileNameOf(document, document.key));
-            ReplaceFile(files.back(), content);
+            ReplaceFile(files.back(), document.content);
             document.savedAs = QFileInfo(files.back()).fileName();
         }
         db.Transaction([&] {
@@ -99,23 +91,21 @@ void SaveDocuments(Database& db, DocumentsOf kind, int owner, const std::vector<
                            {{"owner", owner}}),
                    "Another user has deleted this record");
             const std::vector<Document> stored = ReadDocuments(db, kind, owner);
-            for (const Document& before : changed) {
+            for (const Document& before : read) {
                 const auto now = std::ranges::find(stored, before.key, &Document::key);
-                const auto kept = std::ranges::find(written, before.key, &Document::key);
-                const bool isGone = now == stored.end();
-                if (isGone && kept == written.end()) continue;
+                const auto kept = std::ranges::find(documents, before.key, &Document::key);
+                const bool isGone = now == stored.end(), isRemoved = kept == documents.end();
+                if (isRemoved ? isGone : kept->description == before.description) continue;
                 Refuse(isGone || now->description != before.description,
                        "Another user has changed or deleted the document " + before.description + ". Please open the documents again.");
-                if (kept == written.end()) {
+                // With a new description the file keeps its name, by which a restored backup looks for it.
+                if (isRemoved)
                     ledger::Delete{LinkTable(kind), "AttachmentInternalNo"}(db, before.key);
-                    continue;
-                }
-                db.Run("update Attachment set Description = :text, SavedAs = :file where AttachmentInternalNo = :key",
-                       {{"text", kept->description}, {"file", kept->savedAs}, {"key", kept->key}});
-                if (kept->savedAs != now->savedAs) db.AfterCommit([file = FileInFolder(folder, now->savedAs)] { QFile::remove(file); });
+                else
+                    db.Run("update Attachment set Description = :text where AttachmentInternalNo = :key",
+                           {{"text", kept->description}, {"key", before.key}});
             }
-            for (const Document& d : written) {
-                if (std::ranges::count(changed, d.key, &Document::key)) continue;
+            for (const Document& d : added) {
                 db.Insert("Attachment", {"AttachmentInternalNo", "ImageType", "Description", "LastModify", "Extension", "SavedAs"},
                           {{d.key, "O", d.description, d.lastModify, d.extension, d.savedAs}});
                 db.Insert(LinkTable(kind), {"AttachmentInternalNo", OwnerColumn(kind)}, {{d.key, owner}});

@@ -39,14 +39,22 @@ TEST_P(Documents, AreFilesNamedAfterTheirDescription)
     EXPECT_EQ(stored[0].extension + stored[0].lastModify.toString(" yyyy"), "jpeg 2026");
     EXPECT_EQ(stored[1].Read(), "two");
 
-    // A new description names the file anew; a path in it leads nowhere.
+    // A backup that is restored knows the files by these names, whatever they have been called since.
+    const QStringList files = Files();
     stored[0].description = "../../Aadhaar";
-    stored[1].description = "..";
+    Save(stored);
+    EXPECT_EQ(Read().at(0).description, "../../Aadhaar");
+    EXPECT_EQ(Files(), files);
+
+    // A path in a description leads nowhere.
+    Document odd = Scan("bond.pdf", "three");
+    odd.description = "..";
+    stored = Read();
+    stored.push_back(odd);
     Save(stored);
     stored = Read();
-    EXPECT_EQ(Files().size(), 2);
-    EXPECT_EQ(stored[0].Read() + stored[1].Read(), "onetwo");
-    EXPECT_TRUE(Files().contains(name(stored[1], "document-%1.pdf"))) << qPrintable(Files().join(' '));
+    EXPECT_EQ(stored[0].Read() + stored[1].Read() + stored[2].Read(), "onetwothree");
+    EXPECT_TRUE(Files().contains(name(stored[2], "document-%1.pdf"))) << qPrintable(Files().join(' '));
 
     Save({});
     EXPECT_EQ(Files(), QStringList());
@@ -69,6 +77,12 @@ TEST_P(Documents, NoneIsLostWhenASaveFails)
     stored[0].description = "Passport";
     Save(stored);
     EXPECT_EQ(Read().at(0).description, "Passport");
+}
+
+// A copy or a download that broke off, for example.
+TEST_P(Documents, AnEmptyFileIsRefused)
+{
+    EXPECT_EQ(RefusalOf([&] { Scan("scan.jpg", ""); }), folder.filePath("scan.jpg") + " can't be read");
 }
 
 TEST_P(Documents, TakeNoOthersPlace)
