@@ -4,6 +4,7 @@
 #include "lines/LineTable.h"
 #include "lines/Price.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -53,7 +54,7 @@ bool GoesOnAfter(Money maturity, const Line& policy, QDate unpaid)
     return CoversAfterMaturity(policy) || plans::LeavesPension(*policy.Plan(), vested, maturity);
 }
 
-// Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has earned no paid-up value.
+// Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has neither a paid-up value nor cover.
 bool HasEnded(const Line& policy, const QString& status)
 {
     const plans::TDMPlan& plan = *policy.Plan();
@@ -65,7 +66,7 @@ bool HasEnded(const Line& policy, const QString& status)
     if (const auto locked = FindLockedFund(plan, today)) return Today() > locked->paidOn;
     if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
     if (policy.Units > 0) today.NAV = plans::GetCurrentNAV(plan, today, policy.AnnualReturn);
-    return plan.CalcPaidUpValue(today) <= 0;
+    return plan.CalcPaidUpValue(today) <= 0 && CalcCoverInAll(plan, today) <= 0;
 }
 
 }

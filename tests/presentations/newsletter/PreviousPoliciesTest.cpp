@@ -152,6 +152,19 @@ TEST_P(LapsedPolicy, CoversNoMoreInItsRunningYearThanInTheNext)
     EXPECT_EQ(figures.EarlyDeath.at(4).Cases[0].Return, figures.Years.at(4).NormalRiskCover);
 }
 
+// A children's plan pays the heirs a share, and term assurance goes on for some months. Neither has a paid-up value.
+TEST_P(LapsedPolicy, IsPresentedWhileItCoversItsHolder)
+{
+    TodayIs(D("20.12.2024"));
+    for (const auto& [plan, unpaid] : {std::pair(834, "1.2.2017"), {150, "1.6.2024"}}) {
+        const int policy = Policy("M", D("1.2.2015"), 20, 1'000, D(unpaid), {{"PlanInternalNo", plan}, {"SumAssured", 3'00'000}});
+        const illustration::Illustration figures = PresentedTo(1);
+        ASSERT_EQ(figures.Lines.size(), 2u) << plan << ' ' << qPrintable(Standing(policy));
+        EXPECT_GT(figures.Lines[0].Years.at(9).NormalRiskCover, 0) << plan;
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
 struct PreviousFund : LedgerTest {
     PreviousFund()
     {
