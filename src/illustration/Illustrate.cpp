@@ -157,7 +157,7 @@ bool UsesLoyaltyRate(const LineRow& line)
     return line.LoyaltyRate > 0 && returned(line.LoyaltyRate) != returned(2 * line.LoyaltyRate);
 }
 
-void AddNotes(const LineRow& line, Illustration& result)
+void AddNotes(const LineRow& line, const Options& options, Illustration& result)
 {
     const plans::TDMPlan& plan = *line.plan;
     QStringList notes;
@@ -177,8 +177,10 @@ void AddNotes(const LineRow& line, Illustration& result)
     notes << lines::NoCharges(plan);
     if (PaysAnnuity(line) && plans::ShareOfSpouse(line.AnnuityOptionInternalNo) > 0)
         notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");
-    if (const Figure now = line.IsPrevious ? Figure() : PremiumToday(line); now && *now != line.Premium)
-        notes << Tr("The premium of plan %1 has changed since it was offered: by now it is %2.").arg(plan.Row().PlanNo, FormatAmount("#,0", *now));
+    // Other modes and earlier dates are priced anew.
+    const bool isPricedAnew = (options.OtherPremiums || options.BackDating) && !line.IsPrevious;
+    if (const Figure now = isPricedAnew ? PremiumToday(line) : Figure(); now && *now != line.Premium)
+        notes << Tr("At today's rates the premium of plan %1 is %2.").arg(plan.Row().PlanNo, FormatAmount("#,0", *now));
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;
@@ -228,7 +230,7 @@ void IllustrateLine(LineRow& line, int lastRow, const Options& options, Illustra
     const bool hasOtherTerms = line.IsPrevious && (line.plan->traits.unitLinked || line.Terms.HaveChanged());
     if (StopsEarly(line) || IsSurrendered(line) || isPaidOut || hasOtherTerms) line.FullMaturityAmount = MaturityPaid(line);
     FillBreakup(line);
-    AddNotes(line, result);
+    AddNotes(line, options, result);
     if (options.PlanTables) FillPlanTables(line, options, result);
     if (options.OtherPremiums && !line.IsPrevious) FillOtherModePremiums(line, options);    // Of what is on offer.
     if (line.plan->traits.switches.FMultiMember && !line.plan->traits.unitLinked && !line.IsPrevious) FillMemberPremiums(line);

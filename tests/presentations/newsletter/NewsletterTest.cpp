@@ -114,7 +114,7 @@ TEST_P(Newsletter, SaysWhatAnOfferCostsByNow)
 {
     const lines::PlanLine offer = Endowment();
     const int quotation = Quote({offer});
-    const auto notes = [](const print::Report& report) { return TextsIn(report.body).filter("has changed since it was offered"); };
+    const auto notes = [](const print::Report& report) { return TextsIn(report.body).filter("At today's rates"); };
     const auto make = [&] { return OpenReport(MultiPlanPresentation(), {{"record", quotation}}).Make(); };
     EXPECT_THAT(notes(make()), testing::IsEmpty());
     db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", QDate(1986, 10, 10)}, {"client", client}});
