@@ -19,11 +19,13 @@ Figure CoverOf(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), 
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
-// The riders of these policies by the policies' keys, each with its life.
-QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
-// The insured members of those that cover several.
-using MembersByPolicy = QHash<int, std::vector<plans::THolderDetail>>;
-MembersByPolicy MembersOf(const QVariantList& policies);
+// What stands of a stored policy beside its own row. Whoever values several policies reads it for all at once.
+struct PolicyParts {
+    ledger::TermsHeld terms;
+    std::vector<plans::TRider> riders;    // as they were taken, each with its life
+    std::vector<plans::THolderDetail> members;
+};
+QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
@@ -43,7 +45,7 @@ public:
     static QString Joins();
 
     Worth(Row policy, QDate asOn);
-    Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const MembersByPolicy& members);    // which were read with those of others
+    Worth(Row policy, QDate asOn, const PolicyParts& parts);
     explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
     // A stored policy by its key. An unknown one is worth nothing.
     static Worth Of(int policy, QDate asOn);
@@ -89,7 +91,6 @@ private:
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 
-    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
     bool runsForLife = false;     // It has no term of its own.
     bool unitsAreKnown = true;    // Or they were worked out from the premiums.
 };

@@ -33,9 +33,10 @@ QString TaxpayerOf(Row row, QDate holderBorn)
     return row.Text(isChild && row.Has("ProposerMember") ? "ProposerMember" : "HolderMember");
 }
 
-StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPolicy& members)
+StoredPolicy PolicyOf(Row row, const PolicyParts& parts)
 {
-    Worth worth(row, Today(), terms, members);
+    const ledger::TermsHeld& terms = parts.terms;
+    Worth worth(row, Today(), parts);
     worth.ExpectLoyalty(row);
     StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
                         .policyNo = row.Text("PolicyNo"),
@@ -66,6 +67,7 @@ StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPo
         ledger::SetTerms(args, {policy.unpaid, terms.On(policy.unpaid.isValid() ? policy.unpaid : terms.LastChange())});
         if (policy.unpaid.isValid()) args.FUP = policy.unpaid;
     }
+    ledger::SetRiders(args, parts.riders, terms);
     args.FUP = UnpaidFrom(args);
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
@@ -207,20 +209,17 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql());
     const QVariantList keys = reports::KeysOf(rows, "PolicyPropInternalNo");
-    const auto terms = ledger::ReadTerms(Db(), keys);
-    const MembersByPolicy members = MembersOf(keys);
-    const auto paid = reports::PremiumsPaid(rows, terms);
+    const auto parts = ReadParts(keys);
+    const auto paid = reports::PremiumsPaid(rows, parts);
     for (const Row& row : rows) {
-        policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo")), members));
+        policies.push_back(PolicyOf(row, parts.value(row.Int("PolicyPropInternalNo"))));
         policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().forHeirs = PaidToHeirs(row);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
-    const auto riders = RidersOf(keys);
     const auto waived = ledger::ReadWaived(Db(), keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
-        ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
         policy.waived = waived.value(policy.key);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key)) {
             policy.benefitDates.push_back(benefit.due);
