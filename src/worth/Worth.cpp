@@ -17,6 +17,7 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace plans;
 
@@ -153,13 +154,6 @@ PolicyParts PartsOf(Row policy)
     return parts;
 }
 
-// A policy without a term runs to the age of 100. An annuity without one has begun.
-void RunForLife(BenefitArgs& args)
-{
-    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
-    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
-}
-
 }
 
 std::shared_ptr<RecordSet> ReadForWorth(int policy)
@@ -174,6 +168,18 @@ std::shared_ptr<RecordSet> ReadForWorth(int policy)
                   Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
     found->Open({{"policy", policy}});
     return found;
+}
+
+void RunForLife(BenefitArgs& args)
+{
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
+}
+
+void ExpectLoyalty(Row policy, BenefitArgs& args)
+{
+    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
+    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
 }
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
@@ -299,48 +305,7 @@ Worth Worth::OnPayday(int policy, QDate date)
     return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
 }
 
-Worth Worth::OnPayday(Row policy, QDate date)
-{
-    Worth worth = Grown(policy, date);
-    if (!worth.plan) return worth;
-    Worth then = worth;
-    const auto on = [&](QDate day) { return (then = Grown(policy, day)).args; };
-    if (const std::optional<LockedFund> locked = FindLockedFund(*worth.plan, worth.args); locked && locked->paidOn == date) {
-        on(locked->since);
-        then.args.AsOnDate = date;
-        return then;
-    }
-    const auto held = HasStoppedPaying(policy.Text("PolicyStatus")) ? FindHeldPension(*worth.plan, worth.args, on) : std::nullopt;
-    if (!held || (date < held->AsOnDate && !worth.HasMatured())) return worth;
-    then.args.AsOnDate = std::max(date, held->AsOnDate);
-    return then;
-}
-
-// To that day, with the premiums that are kept up.
-Worth Worth::Grown(Row policy, QDate date)
-{
-    Worth worth(policy, date);
-    worth.ExpectLoyalty(policy);
-    BenefitArgs then = worth.args;
-    then.FUP = policy.Date("FUP");
-    if (const QDate died = DayOfDeath(policy); died.isValid() && died < date) {    // Nobody pays premiums after that.
-        then.AsOnDate = died;
-        worth.isClosed = !worth.plan || !MaturesAfterClaim(worth.plan->traits);
-    }
-    if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
-    if (!worth.plan || LastPricedDay(*worth.plan, worth.args) <= Today()) return worth;
-    const BenefitArgs today = Worth(policy, Today()).ForProjection();
-    const RateWatch charges;
-    GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
-    worth.fundLacksCharges |= charges.lacks;
-    return worth;
-}
-
-void Worth::ExpectLoyalty(Row policy)
-{
-    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
-    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
-}
+Worth Worth::OnPayday(Row policy, QDate date) { return PolicyOverTime(policy, PartsOf(policy)).OnPayday(date); }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {

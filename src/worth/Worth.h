@@ -26,6 +26,11 @@ struct PolicyParts {
     std::vector<plans::THolderDetail> members;
 };
 QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
+// A policy without a term runs to the age of 100. An annuity without one has begun.
+void RunForLife(plans::BenefitArgs& args);
+// The loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not to today's
+// values.
+void ExpectLoyalty(Row policy, plans::BenefitArgs& args);
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
@@ -53,10 +58,6 @@ public:
     static Worth OnPayday(Row policy, QDate date);
     static Worth OnPayday(int policy, QDate date);
 
-    // Counts the loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not
-    // to today's values.
-    void ExpectLoyalty(Row policy);
-
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
 
@@ -82,7 +83,6 @@ public:
     bool fundLacksCharges;    // The tariff has no rates for some of them, so the units in `args` are too many.
 
 private:
-    static Worth Grown(Row policy, QDate date);
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     using Rule = std::function<Money(const Worth&)>;

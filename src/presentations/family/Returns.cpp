@@ -22,7 +22,7 @@ QString ClaimText(const QString& type)
 class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
-        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()), maturity(policy.Matures())
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), maturity(policy.Matures())
     {
     }
 
@@ -38,8 +38,6 @@ public:
     }
 
 private:
-    BenefitArgs On(QDate day) const { return policy.On(day, years); }
-
     void Add(QDate date, const QString& type, const Figure& amount)
     {
         Add({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
@@ -132,8 +130,8 @@ private:
             return instalment ? GetAnnualisedAmount(args.AnnuityMode, RisenTo(plan, then, *instalment)) : Figure();
         };
 
-        const std::optional<BenefitArgs> held = policy.HeldFund();
-        const QDate first = held ? held->AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
+        const std::optional<Worth> held = policy.HeldPension();
+        const QDate first = held ? held->args.AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
         // A pension for life has no end: it goes on after the years for which it is sure.
         const int payingYears = plan.traits.payingYears;
         returns.annuities.push_back(
@@ -148,11 +146,9 @@ private:
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
 
         if (!policy.PaysPriceBack()) return;
-        const RateWatch charges;
-        BenefitArgs vested = held ? *held : On(maturity);
-        const bool fundLacksCharges = charges.lacks;
-        vested.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
-        Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
+        Worth vested = held ? *held : policy.On(maturity);
+        vested.args.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
+        Add(vested.args.AsOnDate, "Maturity", vested.Payout());
     }
 
     const StoredPolicy& policy;
@@ -160,7 +156,6 @@ private:
     const PolicyDetail* detail;    // Null if the policy is no longer alive.
     const ReturnOptions& options;
     Returns& returns;
-    const int years;
     const QDate maturity;
 };
 
