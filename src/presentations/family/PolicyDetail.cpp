@@ -25,13 +25,7 @@ void AddUp(Figure& sum, const Figure& more)
     sum.isTooLow = isTooLow;
 }
 
-bool IsAlive(const StoredPolicy& policy)
-{
-    if (policy.settled) return false;
-    if (policy.IsAnnuity()) return true;
-    const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= policy.Matures().addYears(afterTerm);
-}
+bool IsAlive(const StoredPolicy& policy) { return !policy.settled && (policy.IsAnnuity() || Today() <= policy.CoverEnds()); }
 
 void AddPremiums(PolicyDetail& detail)
 {

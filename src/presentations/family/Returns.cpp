@@ -83,7 +83,7 @@ private:
     std::set<QDate> SurvivalDates() const
     {
         if (!policy.EndIsKnown()) return {};
-        QDate last = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
+        QDate last = policy.CoverEnds();
         if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
@@ -113,8 +113,8 @@ private:
         else if (policy.EndIsKnown())
             Add(maturity, "Maturity", policy.PaysOn(maturity));
         if (!policy.CoversAfterMaturity() || policy.plan->traits.unitLinked) return;    // Its fund was paid at maturity.
-        const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
-        if (!SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
+        const QDate end = policy.CoverEnds();
+        if (!SurvivalDates().contains(end)) Add(end, "Survival Benefit", policy.PaysOn(end));
     }
 
     void AddPension()

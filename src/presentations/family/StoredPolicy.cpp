@@ -80,7 +80,7 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
 
 int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
 
-bool StoredPolicy::CoversAfterMaturity() const { return plan && !IsAnnuity() && plan->GetExtendedCoverYears(args) > 0; }
+QDate StoredPolicy::CoverEnds() const { return Matures().addYears(plan ? plan->GetExtendedCoverYears(args) : 0); }
 
 const StoredPolicy::Claim* StoredPolicy::MaturityClaim() const
 {

@@ -51,17 +51,18 @@ struct StoredPolicy : PolicyOverTime {
     int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
     int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.
-    bool CoversAfterMaturity() const;                                                  // The holder is still insured once the maturity is paid.
-    const Claim* MaturityClaim() const;                                                // Null until it is claimed.
-    bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
+    QDate CoverEnds() const;                                                           // A few plans cover the holder beyond the maturity.
+    bool CoversAfterMaturity() const { return !IsAnnuity() && CoverEnds() > Matures(); }
+    const Claim* MaturityClaim() const;    // Null until it is claimed.
+    bool PaysPriceBack() const;            // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
     QString PlanText() const;                                           // 814/20/20
     Figure PaysOn(QDate day) const;    // its maturity value or a survival benefit; once that was claimed, what was paid
 };
 
-// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for
-// the few that go on paying after a death.
+// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for those
+// that a death has closed.
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection);
 
 // What a unit-linked policy's fund has earned since the policy began, by the prices in the book.
