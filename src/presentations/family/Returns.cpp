@@ -1,6 +1,5 @@
 #include "presentations/family/Returns.h"
 #include "core/Modes.h"
-#include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"

@@ -1,7 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
