@@ -77,7 +77,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     const QDate died = DayOfDeath(policy);
     if (!died.isValid() || HaveBothDied(policy)) return {};
     Worth then(policy, died);
-    then.ExpectLoyalty(policy);
+    ExpectLoyalty(policy, then.args);
     if (WasPaidInCash(policy, then.args)) return {};
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);

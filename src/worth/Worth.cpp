@@ -17,12 +17,13 @@
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace plans;
 
 namespace {
 
-BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
+BenefitArgs ArgsOf(Row p, QDate asOn, const PolicyParts& parts)
 {
     BenefitArgs args{{.StoredKey = p.Int("PolicyPropInternalNo"),
                       .PlanInternalNo = p.Int("PlanInternalNo"),
@@ -50,11 +51,16 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const ledger::TermsHeld& held)
                       .CashOption = p.Bit("CashOption")},
                      {.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT")}};
     args.Units = p.Amount("Unit");
+    args.Members = parts.members;
+    args.Riders = parts.riders;
     FindShiftedDue(args, args.FUP);
+    const ledger::TermsHeld& held = parts.terms;
     if (!held.HaveChanged()) return args;
     // Up to where other terms begin, all is paid.
     if (const QDate change = held.ChangeAfter(asOn); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
     ledger::SetTerms(args, held.InForce(asOn, p.Text("PolicyStatus")));
+    ledger::SetRiders(args, parts.riders, held);
+    ledger::FitRiders(args);
     return args;
 }
 
@@ -101,38 +107,51 @@ QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
     return later.isValid() ? later : args.FUP;
 }
 
-ledger::TermsHeld TermsHeldBy(Row policy)
+QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
+{
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
+    rows.Open({{"policies", policies}});
+    QHash<int, std::vector<TRider>> riders;
+    for (const Row& row : rows.Rows())
+        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
+                                                           .RiderTerm = row.Int("Term"),
+                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
+                                                           .RiderSumAssured = row.Amount("SumAssured"),
+                                                           .RiderPremium = row.Amount("Premium"),
+                                                           .HolderBirthDate = row.Date("HolderBorn"),
+                                                           .HolderSex = row.Text("Sex")});
+    return riders;
+}
+
+QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
+{
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex from PolicyProposalHolder as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo");
+    rows.Open({{"policies", policies}});
+    QHash<int, std::vector<THolderDetail>> members;
+    for (const Row& row : rows.Rows())
+        members[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                            .BirthDate = row.Date("HolderBorn"),
+                                                            .Relationship = row.Text("Relationship"),
+                                                            .SumAssured = row.Amount("SumAssured"),
+                                                            .Sex = row.Text("Sex")});
+    return members;
+}
+
+// Each is read only if the policy has some.
+PolicyParts PartsOf(Row policy)
 {
     const int key = policy.Int("PolicyPropInternalNo");
-    return policy.Has("Conversions") ? ledger::ReadTerms(Db(), {key}).value(key) : ledger::TermsHeld();
-}
-
-MembersByPolicy InsuredWith(Row policy)
-{
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
-    return plan && plan->traits.switches.FMultiMember ? MembersOf({policy.Value("PolicyPropInternalNo")}) : MembersByPolicy();
-}
-
-// The riders of a stored policy as it stands.
-std::vector<TRider> RidersOn(const ledger::TermsHeld& terms, TPolicyDetail policy)
-{
-    ledger::SetRiders(policy, RidersOf({policy.StoredKey}).value(policy.StoredKey), terms);
-    if (terms.HaveChanged()) ledger::FitRiders(policy);
-    return policy.Riders;
-}
-
-// Of a stored policy only the price of its riders is known. It is no part of what the sum costs.
-BenefitArgs PricingRiders(BenefitArgs args, Money premiums)
-{
-    if (args.Riders.empty() && premiums > 0) args.Riders = {{.RiderPremium = premiums}};
-    return args;
-}
-
-// A policy without a term runs to the age of 100. An annuity without one has begun.
-void RunForLife(BenefitArgs& args)
-{
-    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
-    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
+    PolicyParts parts;
+    if (policy.Has("Conversions")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
+    if (policy.Has("Riders")) parts.riders = RidersOf({key}).value(key);
+    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
+    return parts;
 }
 
 }
@@ -149,6 +168,18 @@ std::shared_ptr<RecordSet> ReadForWorth(int policy)
                   Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
     found->Open({{"policy", policy}});
     return found;
+}
+
+void RunForLife(BenefitArgs& args)
+{
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
+}
+
+void ExpectLoyalty(Row policy, BenefitArgs& args)
+{
+    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
+    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
 }
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
@@ -170,39 +201,15 @@ bool WasPaidInCash(Row policy, const BenefitArgs& args)
     return plan && plan->IsAnnuity() && paid > 0 && args.AsOnDate > plan->GetVestingDate(args) && !LeavesPension(*plan, args, paid);
 }
 
-QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
+QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
 {
-    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
-                             " as HolderBorn, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
-    rows.Open({{"policies", policies}});
-    QHash<int, std::vector<TRider>> riders;
-    for (const Row& row : rows.Rows())
-        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
-                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
-                                                           .RiderTerm = row.Int("Term"),
-                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
-                                                           .RiderSumAssured = row.Amount("SumAssured"),
-                                                           .RiderPremium = row.Amount("Premium"),
-                                                           .HolderBirthDate = row.Date("HolderBorn"),
-                                                           .HolderSex = row.Text("Sex")});
-    return riders;
-}
-
-MembersByPolicy MembersOf(const QVariantList& policies)
-{
-    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
-                             " as HolderBorn, m.Sex from PolicyProposalHolder as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo");
-    rows.Open({{"policies", policies}});
-    MembersByPolicy members;
-    for (const Row& row : rows.Rows())
-        members[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
-                                                            .BirthDate = row.Date("HolderBorn"),
-                                                            .Relationship = row.Text("Relationship"),
-                                                            .SumAssured = row.Amount("SumAssured"),
-                                                            .Sex = row.Text("Sex")});
-    return members;
+    const auto terms = ledger::ReadTerms(Db(), policies);
+    const auto riders = RidersOf(policies);
+    const auto members = MembersOf(policies);
+    QHash<int, PolicyParts> parts;
+    for (const QVariant& policy : policies)
+        parts[policy.toInt()] = {terms.value(policy.toInt()), riders.value(policy.toInt()), members.value(policy.toInt())};
+    return parts;
 }
 
 Figure Rated(const std::function<Money()>& rule)
@@ -240,10 +247,7 @@ QString Worth::Columns()
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
-        (select count(*) from PolicyProposalRider
-            where PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo = )" +
-           QString::number(premiumWaiver) + R"() as HasWaiver,
-        (select sum(Premium) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as RiderPremiums,
+        (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity)";
@@ -255,27 +259,19 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, TermsHeldBy(policy), InsuredWith(policy)) {}
+Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
 
-Worth::Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const MembersByPolicy& members) : Worth(ArgsOf(policy, asOn, terms))
+Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(policy, asOn, parts))
 {
-    args.Members = members.value(policy.Int("PolicyPropInternalNo"));
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    const bool hasRiders = !policy.Value("RiderPremiums").isNull();
-    riderPremiums = policy.Amount("RiderPremiums");
-    if (hasRiders && terms.HaveChanged()) {
-        riderPremiums = 0;
-        for (const TRider& rider : RidersOn(terms, args)) riderPremiums += rider.RiderPremium;
-    }
     const QDate paidToday = args.FUP;
-    if (args.Mode != "P" && (asOn < Today() || policy.Has("HasWaiver")))
-        args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
+    const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
+    if (args.Mode != "P" && (asOn < Today() || hasWaiver)) args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (!plan) return;
-    if (plan->traits.unitLinked && terms.HaveChanged()) args.Instalments = terms.Instalments(args.DOC, args.FUP);
+    if (plan->traits.unitLinked && parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
     MissingUnits missing = MissingUnits::Of(policy);
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
-    if (plan->traits.unitLinked && hasRiders) args.Riders = RidersOn(terms, args);    // Its fund pays for them.
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
     fundLacksCharges = charges.lacks;
@@ -309,48 +305,7 @@ Worth Worth::OnPayday(int policy, QDate date)
     return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
 }
 
-Worth Worth::OnPayday(Row policy, QDate date)
-{
-    Worth worth = Grown(policy, date);
-    if (!worth.plan) return worth;
-    Worth then = worth;
-    const auto on = [&](QDate day) { return (then = Grown(policy, day)).args; };
-    if (const std::optional<LockedFund> locked = FindLockedFund(*worth.plan, worth.args); locked && locked->paidOn == date) {
-        on(locked->since);
-        then.args.AsOnDate = date;
-        return then;
-    }
-    const auto held = HasStoppedPaying(policy.Text("PolicyStatus")) ? FindHeldPension(*worth.plan, worth.args, on) : std::nullopt;
-    if (!held || (date < held->AsOnDate && !worth.HasMatured())) return worth;
-    then.args.AsOnDate = std::max(date, held->AsOnDate);
-    return then;
-}
-
-// To that day, with the premiums that are kept up.
-Worth Worth::Grown(Row policy, QDate date)
-{
-    Worth worth(policy, date);
-    worth.ExpectLoyalty(policy);
-    BenefitArgs then = worth.args;
-    then.FUP = policy.Date("FUP");
-    if (const QDate died = DayOfDeath(policy); died.isValid() && died < date) {    // Nobody pays premiums after that.
-        then.AsOnDate = died;
-        worth.isClosed = !worth.plan || !MaturesAfterClaim(worth.plan->traits);
-    }
-    if (!HadStoppedPaying(then, policy.Text("PolicyStatus"))) worth.args.FUP = date;
-    if (!worth.plan || LastPricedDay(*worth.plan, worth.args) <= Today()) return worth;
-    const BenefitArgs today = Worth(policy, Today()).ForProjection();
-    const RateWatch charges;
-    GrowFund(*worth.plan, today, ExpectedReturn(*worth.plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV")), worth.args);
-    worth.fundLacksCharges |= charges.lacks;
-    return worth;
-}
-
-void Worth::ExpectLoyalty(Row policy)
-{
-    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
-    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
-}
+Worth Worth::OnPayday(Row policy, QDate date) { return PolicyOverTime(policy, PartsOf(policy)).OnPayday(date); }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
@@ -373,7 +328,7 @@ BenefitArgs Worth::ForProjection() const
 // What is paid for accident cover and riders earns no value.
 BenefitArgs Worth::Saving() const
 {
-    BenefitArgs saving = PricingRiders(args, riderPremiums);
+    BenefitArgs saving = args;
     UseValuedPremium(*plan, saving);
     return saving;
 }
@@ -416,7 +371,7 @@ Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& savin
 Figure Worth::PaidUpValue() const
 {
     return Left([](const Worth& w) {
-        BenefitArgs policy = PricingRiders(w.args, w.riderPremiums);
+        BenefitArgs policy = w.args;
         const Money value = w.plan->CalcPaidUpValue(policy);
         if (!w.HasMatured() || w.IsOver()) return value;
         policy.AccidentAmount = 0;
@@ -429,7 +384,7 @@ Figure Worth::RiskCover() const
     if (isClosed) return 0;
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
-    return CoverOf(CalcCoverInAll, *plan, WithAccidentCover(*plan, PricingRiders(args, riderPremiums), {}), fundLacksCharges);
+    return CoverOf(CalcCoverInAll, *plan, WithAccidentCover(*plan, args, {}), fundLacksCharges);
 }
 
 // Some plans pay their premiums back, but not those of riders.
@@ -440,7 +395,9 @@ Figure Worth::Payout() const
     if (const auto locked = FindLockedFund(*plan, args); locked && locked->paidOn == args.AsOnDate)
         return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = args;
-    if (plan->traits.ridersInPremium && args.Riders.empty()) paid.Premium = std::max(args.Premium - riderPremiums, Money());
+    if (plan->traits.ridersInPremium && !plan->traits.unitLinked)    // A fund gets the whole premium.
+        for (const TRider& rider : args.Riders) paid.Premium -= rider.RiderPremium;
+    paid.Riders.clear();
     if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
         if (args.Annuity > 0) return args.Annuity;

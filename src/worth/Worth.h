@@ -19,11 +19,18 @@ Figure CoverOf(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), 
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
-// The riders of these policies by the policies' keys, each with its life.
-QHash<int, std::vector<plans::TRider>> RidersOf(const QVariantList& policies);
-// The insured members of those that cover several.
-using MembersByPolicy = QHash<int, std::vector<plans::THolderDetail>>;
-MembersByPolicy MembersOf(const QVariantList& policies);
+// What stands of a stored policy beside its own row. Whoever values several policies reads it for all at once.
+struct PolicyParts {
+    ledger::TermsHeld terms;
+    std::vector<plans::TRider> riders;    // as they were taken, each with its life
+    std::vector<plans::THolderDetail> members;
+};
+QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
+// A policy without a term runs to the age of 100. An annuity without one has begun.
+void RunForLife(plans::BenefitArgs& args);
+// The loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not to today's
+// values.
+void ExpectLoyalty(Row policy, plans::BenefitArgs& args);
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
@@ -43,17 +50,13 @@ public:
     static QString Joins();
 
     Worth(Row policy, QDate asOn);
-    Worth(Row policy, QDate asOn, const ledger::TermsHeld& terms, const MembersByPolicy& members);    // which were read with those of others
+    Worth(Row policy, QDate asOn, const PolicyParts& parts);
     explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
     // A stored policy by its key. An unknown one is worth nothing.
     static Worth Of(int policy, QDate asOn);
     // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
     static Worth OnPayday(Row policy, QDate date);
     static Worth OnPayday(int policy, QDate date);
-
-    // Counts the loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not
-    // to today's values.
-    void ExpectLoyalty(Row policy);
 
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
@@ -80,7 +83,6 @@ public:
     bool fundLacksCharges;    // The tariff has no rates for some of them, so the units in `args` are too many.
 
 private:
-    static Worth Grown(Row policy, QDate date);
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     using Rule = std::function<Money(const Worth&)>;
@@ -89,7 +91,6 @@ private:
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 
-    Money riderPremiums;          // In the instalment, where the riders themselves aren't known.
     bool runsForLife = false;     // It has no term of its own.
     bool unitsAreKnown = true;    // Or they were worked out from the premiums.
 };

@@ -57,7 +57,7 @@ Answers Listed(const print::Blocks& body, const QString& numberCaption, int poli
 // The annuity that begins when a pension vests, or what it pays on that day in place of one. Where the premiums have stopped, it began earlier.
 bool BeginsAnnuity(const family::PolicyDetail& d)
 {
-    return d.policy.IsAnnuity() && !d.policy.plan->traits.payingYears && d.annuity != Figure(0) && !d.policy.HeldFund();
+    return d.policy.IsAnnuity() && !d.policy.plan->traits.payingYears && d.annuity != Figure(0) && !d.policy.HeldPension();
 }
 
 Answers AskFamily(int policy)

@@ -14,20 +14,13 @@ namespace {
 std::vector<QDate> DueDays(const StoredPolicy& policy)
 {
     const plans::BenefitArgs& args = policy.args;
+    const int shifted = policy.terms.HaveChanged() ? 0 : GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP);
+    const QDate end = args.DOC.addYears(100), unpaid = policy.unpaid.isValid() ? policy.unpaid : end;
     std::vector<QDate> days;
-    if (policy.terms.HaveChanged()) {    // Each part of them goes by the mode of its time.
-        const QDate end = args.DOC.addYears(100), unpaid = policy.unpaid.isValid() ? policy.unpaid : end;
-        for (const auto& [from, before] : {std::pair(args.DOC, unpaid), std::pair(unpaid, end)})
-            for (const plans::Flow& due : policy.terms.Instalments(from, before))
-                if (const ledger::Terms& terms = policy.terms.On(due.Date); !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
-                    days.push_back(due.Date);
-    } else if (policy.IsSingle()) {
-        return {policy.unpaid.isValid() ? policy.unpaid : args.DOC};
-    } else {
-        const auto isOver = [&](QDate date) { return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, date); };
-        for (int months = GetMonthsToFirstDue(args.Mode, args.DOC, args.FUP); !isOver(args.DOC.addMonths(months)); months += GetModeMonths(args.Mode))
-            days.push_back(args.DOC.addMonths(months));
-    }
+    for (const auto& [from, before] : {std::pair(args.DOC.addMonths(shifted), unpaid), std::pair(unpaid, end)})
+        for (const plans::Flow& due : policy.terms.Instalments(from, before))    // each in the mode of its time
+            if (const ledger::Terms& terms = policy.terms.On(due.Date); !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
+                days.push_back(due.Date);
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     for (QDate& due : days) {

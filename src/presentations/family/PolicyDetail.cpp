@@ -3,9 +3,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"
-#include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
@@ -18,15 +16,14 @@ namespace family {
 namespace {
 
 // A sum that lacks a part is missing.
-void AddUp(Figure& sum, const Figure& more) { sum = sum && more ? Figure(*sum + *more) : Figure(); }
-
-bool IsAlive(const StoredPolicy& policy)
+void AddUp(Figure& sum, const Figure& more)
 {
-    if (policy.settled) return false;
-    if (policy.IsAnnuity()) return true;
-    const int afterTerm = policy.plan ? policy.plan->GetExtendedCoverYears(policy.args) : 0;
-    return Today() <= policy.Matures().addYears(afterTerm);
+    const bool isTooLow = sum.isTooLow || more.isTooLow;
+    sum = sum && more ? Figure(*sum + *more) : Figure();
+    sum.isTooLow = isTooLow;
 }
+
+bool IsAlive(const StoredPolicy& policy) { return !policy.settled && (policy.IsAnnuity() || Today() <= policy.CoverEnds()); }
 
 void AddPremiums(PolicyDetail& detail)
 {
@@ -51,88 +48,54 @@ void AddPremiums(PolicyDetail& detail)
     detail.renewalWithTax = withTax(2, Today());
 }
 
-// What a policy pays before its maturity. A claimed benefit counts as it was paid.
-Figure SurvivalBenefits(const StoredPolicy& policy, const BenefitArgs& before)
-{
-    // Each is that of the terms of its day, and may not be known where the holder's age isn't.
-    if (policy.terms.HaveChanged() || !before.HolderBirthDate.isValid()) {
-        Figure total = 0;
-        for (const QDate day : policy.benefitDates)
-            if (day <= before.AsOnDate) AddUp(total, policy.PaysOn(day));
-        return total;
-    }
-    return Rated([&] {
-        Money total = policy.plan->CalcSurvivalBenefit(before);
-        for (const auto& [day, paid] : policy.benefitsPaid) {
-            BenefitArgs then = before;
-            then.AsOnDate = day;
-            if (const Money due = policy.plan->CalcMaturityValue(then); due > 0 && day <= before.AsOnDate) total += paid - due;
-        }
-        return total;
-    });
-}
-
 void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
-    const TDMPlan& plan = *policy.plan;
-    BenefitArgs before = policy.On(detail.maturityDate, policy.Years());
+    detail.survivalAmount = 0;
+    for (const QDate day : policy.benefitDates)
+        if (day <= detail.maturityDate.addYears(-1)) AddUp(detail.survivalAmount, policy.PaysOn(day));
     detail.maturityAmount = policy.MaturityClaim() ? Figure(0) : policy.PaysOn(detail.maturityDate);
-    before.AsOnDate = detail.maturityDate.addYears(-1);
-    detail.survivalAmount = SurvivalBenefits(policy, before);
-    const bool getsPension = policy.GetsPension();
-    const RateWatch charges;
-    const std::optional<BenefitArgs> held = policy.HeldFund();
-    if (held) detail.maturityAmount = 0;
-
     if (!policy.IsAnnuity()) return;
-    if (!policy.args.Term && !policy.PaysPriceBack()) detail.maturityAmount = 0;    // It was the last instalment.
-    if (detail.sumAssured == 0) detail.sumAssured = plan.CalcAnnuityAmount(before);
-    if (held)
-        detail.annuity = Worth(*held, charges.lacks).Payout();
-    else
-        detail.annuity = getsPension ? policy.PaysOn(plan.GetVestingDate(policy.args)) : Figure(0);
-    if (getsPension && plan.GetVestingDate(policy.args) == detail.maturityDate) detail.maturityAmount = 0;    // The annuity begins.
+
+    const std::optional<Worth> held = policy.HeldPension();
+    const QDate begins = held ? held->args.AsOnDate : policy.plan->GetVestingDate(policy.args);
+    const bool getsPension = policy.GetsPension(), endsWithInstalment = !policy.args.Term && !policy.PaysPriceBack();
+    detail.annuity = getsPension ? policy.PaysOn(begins) : Figure(0);
+    if (held || endsWithInstalment || (getsPension && begins == detail.maturityDate)) detail.maturityAmount = 0;
+    if (detail.sumAssured != 0) return;
+    BenefitArgs before = policy.On(detail.maturityDate).args;
+    before.AsOnDate = detail.maturityDate.addYears(-1);
+    detail.sumAssured = policy.plan->CalcAnnuityAmount(before);
 }
 
 // What an accident pays at an age, at one of which the accident benefit ends.
-Figure AccidentCover(const StoredPolicy& policy, const BenefitArgs& args, int age, bool fundLacksCharges)
+Figure AccidentCover(const Worth& worth, int age)
 {
+    const BenefitArgs& args = worth.args;
     const int years = WholeYears(args.DOC, args.AsOnDate);
     Money amount = args.AccidentAmount;
     for (const TRider& rider : args.Riders)    // A policy has either an accident amount or this rider.
         if (rider.RiderInternalNo == accidentRider && rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years)
             amount = std::max(amount, rider.RiderSumAssured);
-    if (age > policy.plan->GetAccidentCoverEndAge(args)) amount = 0;
-    return CoverOf(CalcAccidentCoverInAll, *policy.plan, WithAccidentCover(*policy.plan, args, amount), fundLacksCharges);
-}
-
-BenefitArgs ValuedToday(const StoredPolicy& policy)
-{
-    BenefitArgs today = policy.Now();
-    today.LoyaltyRate = 0;                                                  // What the agent expects of the future is no part of today's values.
-    if (!today.Term && !policy.IsAnnuity()) today.Term = policy.Years();    // A pension without a term has begun.
-    CompleteFund(*policy.plan, today, policy.ownReturn);
-    return today;
+    if (age > worth.plan->GetAccidentCoverEndAge(args)) amount = 0;
+    return CoverOf(CalcAccidentCoverInAll, *worth.plan, WithAccidentCover(*worth.plan, args, amount), worth.fundLacksCharges);
 }
 
 // By the age of the person under whom the policy is listed.
-void AddAccidentCover(PolicyDetail& detail, const BenefitArgs& today)
+void AddAccidentCover(PolicyDetail& detail)
 {
-    const StoredPolicy& policy = detail.policy;
-    const QDate policyYear = today.DOC.addYears(WholeYears(today.DOC, Today()));
-    detail.accidentCover = AccidentCover(policy, today, policy.AgeOn(policyYear, detail.born), policy.fundLacksCharges);
+    const QDate doc = detail.policy.args.DOC, policyYear = doc.addYears(WholeYears(doc, Today()));
+    detail.accidentCover = AccidentCover(detail.policy.today, detail.policy.AgeOn(policyYear, detail.born));
 }
 
 void AddPresentValues(PolicyDetail& detail)
 {
-    const BenefitArgs today = ValuedToday(detail.policy);
-    const Worth worth(today, detail.policy.fundLacksCharges);
-    detail.surrenderValue = worth.SurrenderValue();
-    detail.loanAvailable = worth.Loan();
-    detail.vestedBonus = worth.VestedBonus();
-    detail.riskCover = worth.RiskCover();
-    AddAccidentCover(detail, today);
+    const Worth& today = detail.policy.today;
+    detail.surrenderValue = today.SurrenderValue();
+    detail.loanAvailable = today.Loan();
+    detail.vestedBonus = today.VestedBonus();
+    detail.riskCover = today.RiskCover();
+    AddAccidentCover(detail);
 }
 
 void Sort(std::vector<PolicyDetail>& details)
@@ -143,7 +106,7 @@ void Sort(std::vector<PolicyDetail>& details)
 
 // The policy on the first day of a financial year, in which its anniversary number `year` falls. Premiums are taken as paid, unless the
 // policy has lapsed or is reduced.
-BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
+Worth InYear(const StoredPolicy& policy, int term, int year, QDate day)
 {
     BenefitArgs args = policy.args;
     args.AsOnDate = day;
@@ -155,8 +118,7 @@ BenefitArgs InYear(const StoredPolicy& policy, int term, int year, QDate day)
         if (args.FUP <= day) args.FUP = args.FUP.addMonths(GetModeMonths(args.Mode) * (year < std::max(term, args.PremiumPayingTerm) ? 2 : 1));
     }
     args.FUP = std::min(args.FUP, args.DOC.addYears(args.PremiumPayingTerm));
-    policy.GrowFund(args);
-    return args;
+    return policy.WithFund(args);
 }
 
 }
@@ -173,7 +135,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
                                                                  .holder = policy.holder,
                                                                  .holderKey = args.HolderInternalNo,
                                                                  .born = args.HolderBirthDate,
-                                                                 .sumAssured = policy.Now().SumAssured,
+                                                                 .sumAssured = policy.today.args.SumAssured,
                                                                  .maturityDate = policy.Matures(),
                                                                  .loanTaken = policy.loanTaken});
         AddPremiums(detail);
@@ -200,7 +162,7 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
                            .isJointRow = true,
                            .sumAssured = details[i].sumAssured,
                            .riskCover = details[i].riskCover});
-        AddAccidentCover(details.back(), ValuedToday(policy));
+        AddAccidentCover(details.back());
     }
     Sort(details);
 }
@@ -212,7 +174,7 @@ void ListUnderJointHolder(std::vector<PolicyDetail>& details)
         detail.holder = detail.policy.jointHolder;
         detail.holderKey = detail.policy.args.JointHolderInternalNo;
         detail.born = detail.policy.args.JointHolderBirthDate;
-        if (detail.policy.plan) AddAccidentCover(detail, ValuedToday(detail.policy));
+        if (detail.policy.plan) AddAccidentCover(detail);
     }
     Sort(details);
 }
@@ -292,12 +254,9 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
             if (day < start) continue;
             const auto known = std::ranges::find_if(covers, [&](const YearCover& c) { return c.holderKey == detail.holderKey && c.date == day; });
             YearCover& cover = known != covers.end() ? *known : covers.emplace_back(YearCover{detail.holder, detail.holderKey, day, ageOn(day)});
-            const RateWatch charges;
-            const BenefitArgs args = InYear(policy, term, year, day);
-            const bool fundLacksCharges = charges.lacks;
-            AddUp(cover.accident, doc < day ? AccidentCover(policy, args, entryAge + year, fundLacksCharges) : Money());
-            AddUp(cover.normal,
-                  doc < day ? CoverOf(CalcCoverInAll, *policy.plan, WithAccidentCover(*policy.plan, args, {}), fundLacksCharges) : Money());
+            const Worth then = InYear(policy, term, year, day);
+            AddUp(cover.accident, doc < day ? AccidentCover(then, entryAge + year) : Money());
+            AddUp(cover.normal, doc < day ? then.RiskCover() : Money());
         }
     }
     const auto placeOf = [&](const YearCover& c) { return std::ranges::find(details, c.holderKey, &PolicyDetail::holderKey) - details.begin(); };

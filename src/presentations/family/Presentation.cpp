@@ -207,7 +207,7 @@ private:
         const PolicyColumns<D> c;
         // Riders end with their term, and when the premiums stop.
         const auto running = [](const D& d) {
-            std::vector<plans::TRider> riders = d.policy.Now().Riders;
+            std::vector<plans::TRider> riders = d.policy.today.args.Riders;
             std::erase_if(riders, [&](const plans::TRider& rider) {
                 return d.policy.HasStopped() || (rider.RiderTerm && WholeYears(d.policy.args.DOC, Today()) >= rider.RiderTerm);
             });

@@ -1,6 +1,5 @@
 #include "presentations/family/Returns.h"
 #include "core/Modes.h"
-#include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -22,7 +21,7 @@ QString ClaimText(const QString& type)
 class PolicyReturns {
 public:
     PolicyReturns(const StoredPolicy& policy, const PolicyDetail* detail, const ReturnOptions& options, Returns& returns)
-        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), years(policy.Years()), maturity(policy.Matures())
+        : policy(policy), args(policy.args), detail(detail), options(options), returns(returns), maturity(policy.Matures())
     {
     }
 
@@ -38,8 +37,6 @@ public:
     }
 
 private:
-    BenefitArgs On(QDate day) const { return policy.On(day, years); }
-
     void Add(QDate date, const QString& type, const Figure& amount)
     {
         Add({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
@@ -85,7 +82,7 @@ private:
     std::set<QDate> SurvivalDates() const
     {
         if (!policy.EndIsKnown()) return {};
-        QDate last = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
+        QDate last = policy.CoverEnds();
         if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
@@ -115,8 +112,8 @@ private:
         else if (policy.EndIsKnown())
             Add(maturity, "Maturity", policy.PaysOn(maturity));
         if (!policy.CoversAfterMaturity() || policy.plan->traits.unitLinked) return;    // Its fund was paid at maturity.
-        const QDate coverEnd = maturity.addYears(policy.plan->GetExtendedCoverYears(args));
-        if (!SurvivalDates().contains(coverEnd)) Add(coverEnd, "Survival Benefit", policy.PaysOn(coverEnd));
+        const QDate end = policy.CoverEnds();
+        if (!SurvivalDates().contains(end)) Add(end, "Survival Benefit", policy.PaysOn(end));
     }
 
     void AddPension()
@@ -132,8 +129,8 @@ private:
             return instalment ? GetAnnualisedAmount(args.AnnuityMode, RisenTo(plan, then, *instalment)) : Figure();
         };
 
-        const std::optional<BenefitArgs> held = policy.HeldFund();
-        const QDate first = held ? held->AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
+        const std::optional<Worth> held = policy.HeldPension();
+        const QDate first = held ? held->args.AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
         // A pension for life has no end: it goes on after the years for which it is sure.
         const int payingYears = plan.traits.payingYears;
         returns.annuities.push_back(
@@ -148,11 +145,9 @@ private:
         for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
 
         if (!policy.PaysPriceBack()) return;
-        const RateWatch charges;
-        BenefitArgs vested = held ? *held : On(maturity);
-        const bool fundLacksCharges = charges.lacks;
-        vested.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
-        Add(vested.AsOnDate, "Maturity", Worth(vested, fundLacksCharges).Payout());
+        Worth vested = held ? *held : policy.On(maturity);
+        vested.args.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
+        Add(vested.args.AsOnDate, "Maturity", vested.Payout());
     }
 
     const StoredPolicy& policy;
@@ -160,7 +155,6 @@ private:
     const PolicyDetail* detail;    // Null if the policy is no longer alive.
     const ReturnOptions& options;
     Returns& returns;
-    const int years;
     const QDate maturity;
 };
 

@@ -1,7 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/RateWatch.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
@@ -33,50 +32,6 @@ QString TaxpayerOf(Row row, QDate holderBorn)
     return row.Text(isChild && row.Has("ProposerMember") ? "ProposerMember" : "HolderMember");
 }
 
-StoredPolicy PolicyOf(Row row, const ledger::TermsHeld& terms, const MembersByPolicy& members)
-{
-    Worth worth(row, Today(), terms, members);
-    worth.ExpectLoyalty(row);
-    StoredPolicy policy{.key = row.Int("PolicyPropInternalNo"),
-                        .policyNo = row.Text("PolicyNo"),
-                        .holder = row.Text("HolderName"),
-                        .jointHolder = row.Text("JointHolder"),
-                        .status = row.Text("PolicyStatus"),
-                        .planNo = row.Text("PlanNo"),
-                        .planName = row.Text("PlanName"),
-                        .nominee = WithoutNumber(row.Text("Nominee")),
-                        .taxBenefitTo = row.Text("TaxBenefitTo"),
-                        .branchNo = row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo"),
-                        .taxpayer = TaxpayerOf(row, worth.args.HolderBirthDate),
-                        .ecs = row.Bit("ECS"),
-                        .settled = worth.isClosed,
-                        .plan = worth.plan,
-                        .args = worth.ForProjection(),
-                        .terms = terms,
-                        .next = ledger::TermsOf(row),
-                        .nextPremium = row.Amount("NextPremium"),
-                        .unpaid = row.Date("FUP"),
-                        .unpaidNow = worth.args.FUP,
-                        .loanTaken = row.Amount("LoanAmount"),
-                        .ownReturn = row.Amount("AnnualReturn"),
-                        .fundLacksCharges = worth.fundLacksCharges};
-    BenefitArgs& args = policy.args;
-    if (terms.HaveChanged() && !policy.HasStopped()) {
-        args.FUP = policy.unpaid;
-        ledger::SetTerms(args, {policy.unpaid, terms.On(policy.unpaid.isValid() ? policy.unpaid : terms.LastChange())});
-        if (policy.unpaid.isValid()) args.FUP = policy.unpaid;
-    }
-    args.FUP = UnpaidFrom(args);
-    args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
-    args.ProposerInternalNo = row.Int("ProposerInternalNo");
-    if (!policy.plan) return policy;
-
-    const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
-    policy.taxed = !isExempt && policy.plan->IsServiceTaxApplicable(args.DOC);
-    policy.fundReturn = policy.plan->GetAnnualReturn(args.FundInternalNo);
-    return policy;
-}
-
 QVariantList KeysOf(const std::vector<StoredPolicy>& policies)
 {
     QVariantList keys;
@@ -96,8 +51,7 @@ void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount"), row.Text("Died"), row.Date("BirthDate")});
     const auto goesOn = [&] {
-        return policy.CoversAfterMaturity() ||
-               (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures(), policy.Years()), row.Amount("Amount")));
+        return policy.CoversAfterMaturity() || (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures()).args, row.Amount("Amount")));
     };
     policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && goesOn());
     if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
@@ -110,40 +64,27 @@ QString Selection::Condition() const
     return kind == Family ? "h.FamilyInternalNo = :key" : kind == Member ? "h.MemberInternalNo = :key" : "p.PolicyPropInternalNo = :key";
 }
 
+StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
+    : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
+      jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
+      taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo")),
+      taxpayer(TaxpayerOf(row, args.HolderBirthDate)), ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)),
+      nextPremium(row.Amount("NextPremium")), loanTaken(row.Amount("LoanAmount"))
+{
+    args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
+    args.ProposerInternalNo = row.Int("ProposerInternalNo");
+    const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
+    taxed = !isExempt && plan && plan->IsServiceTaxApplicable(args.DOC);
+}
+
 int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
 
-int StoredPolicy::Years() const { return args.Term ? args.Term : 100 - AgeOn(args.DOC); }
-
-bool StoredPolicy::CoversAfterMaturity() const { return plan && !IsAnnuity() && plan->GetExtendedCoverYears(args) > 0; }
+QDate StoredPolicy::CoverEnds() const { return Matures().addYears(plan ? plan->GetExtendedCoverYears(args) : 0); }
 
 const StoredPolicy::Claim* StoredPolicy::MaturityClaim() const
 {
     const auto claim = std::ranges::find(claims, "MA", &Claim::type);
     return claim == claims.end() ? nullptr : &*claim;
-}
-
-std::optional<LockedFund> StoredPolicy::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
-
-QDate StoredPolicy::Matures() const
-{
-    const std::optional<LockedFund> locked = FindLockedFund();
-    return locked ? locked->paidOn : args.DOC.addYears(Years());
-}
-
-bool StoredPolicy::GetsPension() const
-{
-    if (!IsAnnuity()) return false;
-    if (HeldFund()) return true;
-    BenefitArgs vested = args;
-    vested.AsOnDate = args.DOC.addYears(args.Term);
-    if (!HadStoppedPaying(vested, status)) vested.FUP = vested.AsOnDate;
-    return !VestsInCash(*plan, vested);
-}
-
-std::optional<BenefitArgs> StoredPolicy::HeldFund() const
-{
-    if (!plan || !HasStopped()) return {};
-    return FindHeldPension(*plan, args, [&](QDate day) { return On(day, Years()); });
 }
 
 bool StoredPolicy::PaysPriceBack() const
@@ -153,50 +94,10 @@ bool StoredPolicy::PaysPriceBack() const
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(next.term) + '/' + QString::number(next.payingYears); }
 
-BenefitArgs StoredPolicy::Now() const
-{
-    BenefitArgs now = args;
-    if (!terms.HaveChanged()) return now;
-    now.FUP = unpaidNow;
-    ledger::SetTerms(now, terms.InForce(Today(), status));
-    now.FUP = UnpaidFrom(now);
-    return now;
-}
-
-BenefitArgs StoredPolicy::On(QDate day, int yearsOfLife) const
-{
-    BenefitArgs then = args;
-    then.AsOnDate = day;
-    if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
-    if (!HadStoppedPaying(then, status)) then.FUP = day;
-    if (plan && plan->traits.ridersInPremium && !plan->traits.unitLinked)              // A fund gets the whole premium.
-        for (const TRider& rider : then.Riders) then.Premium -= rider.RiderPremium;    // It isn't paid back.
-    if (!then.Term && !IsAnnuity()) then.Term = yearsOfLife;                           // A pension without a term has begun.
-    GrowFund(then);                                                                    // It pays for the riders, too.
-    then.Riders.clear();
-    return then;
-}
-
 Figure StoredPolicy::PaysOn(QDate day) const
 {
     const auto paid = benefitsPaid.find(day);
-    if (paid != benefitsPaid.end()) return paid->second;
-    const RateWatch charges;
-    const std::optional<LockedFund> locked = FindLockedFund();
-    BenefitArgs then = On(locked && locked->paidOn == day ? locked->since : day, Years());
-    then.AsOnDate = day;
-    return Worth(then, charges.lacks).Payout();
-}
-
-void StoredPolicy::GrowFund(BenefitArgs& then) const
-{
-    if (!plan) return;
-    if (fundLacksCharges) RateWatch::Miss();
-    if (LastPricedDay(*plan, then) > args.AsOnDate) return plans::GrowFund(*plan, Now(), AnnualReturn(), then);
-    // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
-    const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
-    CompleteFund(*plan, then, ownReturn);
-    then.FUP = paidTo;
+    return paid == benefitsPaid.end() ? OnPayday(day).Payout() : paid->second;
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
@@ -207,20 +108,17 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql());
     const QVariantList keys = reports::KeysOf(rows, "PolicyPropInternalNo");
-    const auto terms = ledger::ReadTerms(Db(), keys);
-    const MembersByPolicy members = MembersOf(keys);
-    const auto paid = reports::PremiumsPaid(rows, terms);
+    const auto parts = ReadParts(keys);
+    const auto paid = reports::PremiumsPaid(rows, parts);
     for (const Row& row : rows) {
-        policies.push_back(PolicyOf(row, terms.value(row.Int("PolicyPropInternalNo")), members));
+        policies.emplace_back(row, parts.value(row.Int("PolicyPropInternalNo")));
         policies.back().premiumsPaid = paid.value(policies.back().key);
         policies.back().forHeirs = PaidToHeirs(row);
         policies.back().heldJointly = isMember && row.Int("HolderInternalNo") != selection.key;
     }
-    const auto riders = RidersOf(keys);
     const auto waived = ledger::ReadWaived(Db(), keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
-        ledger::SetRiders(policy.args, riders.value(policy.key), policy.terms);
         policy.waived = waived.value(policy.key);
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key)) {
             policy.benefitDates.push_back(benefit.due);

@@ -1,9 +1,7 @@
 #pragma once
-#include "core/PolicyStatus.h"
-#include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
-#include "plans/units/FundPrice.h"
 #include "worth/PaidToHeirs.h"
+#include "worth/PolicyOverTime.h"
 #include <map>
 
 // What the book holds about a family, a member or one policy: for the window "Family at a glance" and the family's policy presentation.
@@ -22,25 +20,19 @@ struct Selection {
 };
 
 // A stored policy of any status, with everything that its figures are worked out from.
-struct StoredPolicy {
-    int key = 0;
-    QString policyNo{}, holder{}, jointHolder{}, status{}, planNo{}, planName{}, nominee{}, taxBenefitTo{}, branchNo{};
-    QString taxpayer{};    // Whose tax its premiums lower, by his member's name; `holder` is the name for paper.
-    bool ecs = false;
-    bool heldJointly = false;    // The selected member is only its joint holder.
-    bool taxed = false;          // Its premiums carry tax.
-    bool settled = false;        // It was surrendered, or a claim has ended it.
+struct StoredPolicy : PolicyOverTime {
+    StoredPolicy(Row policy, const PolicyParts& parts);
 
-    const plans::TDMPlan* plan = nullptr;    // Without a module, the plan's figures are 0.
-    // As it goes on from its first unpaid premium, with its riders and insured members. Without units if they aren't known.
-    plans::BenefitArgs args{};
-    ledger::TermsHeld terms{};
-    ledger::Terms next{};    // those of its first unpaid premium, which every list names; it may never be paid
-    Money nextPremium{};
-    QDate unpaid{};       // the first premium due; none once all are paid
-    QDate unpaidNow{};    // the same on the terms of today: all is paid up to where others begin
+    int key;
+    QString policyNo, holder, jointHolder, planNo, planName, nominee, taxBenefitTo, branchNo;
+    QString taxpayer;    // Whose tax its premiums lower, by his member's name; `holder` is the name for paper.
+    bool ecs;
+    bool heldJointly = false;    // The selected member is only its joint holder.
+    bool taxed;                  // Its premiums carry tax.
+    bool settled;                // It was surrendered, or a claim has ended it.
+    ledger::Terms next;          // those of its first unpaid premium, which every list names; it may never be paid
+    Money nextPremium, loanTaken, premiumsPaid{};
     ledger::Waived waived{};
-    Money loanTaken{}, premiumsPaid{};
 
     struct Claim {
         QDate date;
@@ -55,40 +47,22 @@ struct StoredPolicy {
     QDate died{};                             // The day of the death claim that has closed the policy.
     std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
 
-    // The policy's own assumption of its fund's return in percent, and that for the fund; args.NAV is the fund's price.
-    Money ownReturn{}, fundReturn{};
-    bool fundLacksCharges = false;    // As in Worth.
-
-    bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
-    bool HasStopped() const { return HasStoppedPaying(status); }
     bool IsPaidOn() const { return !HasStopped() && !plans::RestsUnpaid(args, status); }    // More premiums are expected.
-    Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
     int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.
-    int Years() const;                                                                 // its term; a whole life is counted up to the age of 100
-    QDate Matures() const;
-    bool CoversAfterMaturity() const;      // The holder is still insured once the maturity is paid.
+    QDate CoverEnds() const;                                                           // A few plans cover the holder beyond the maturity.
+    bool CoversAfterMaturity() const { return !IsAnnuity() && CoverEnds() > Matures(); }
     const Claim* MaturityClaim() const;    // Null until it is claimed.
-    bool GetsPension() const;              // None if it vests in cash.
-    // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
-    // begins.
-    std::optional<plans::BenefitArgs> HeldFund() const;
-    bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
+    bool PaysPriceBack() const;            // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
     QString PlanText() const;                                           // 814/20/20
-    plans::BenefitArgs Now() const;                                     // On the terms of today.
-    // The policy on another day, with its fund grown and all premiums paid up to it, unless they have stopped. A whole life runs for
-    // `yearsOfLife` years.
-    plans::BenefitArgs On(QDate day, int yearsOfLife) const;
-    std::optional<plans::LockedFund> FindLockedFund() const;
-    Figure PaysOn(QDate day) const;                   // its maturity value or a survival benefit; once that was claimed, what was paid
-    void GrowFund(plans::BenefitArgs& then) const;    // to then.AsOnDate
+    Figure PaysOn(QDate day) const;    // its maturity value or a survival benefit; once that was claimed, what was paid
 };
 
-// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for
-// the few that go on paying after a death.
+// A member's policies include those of which he is the joint holder. The number of statements doesn't depend on that of the policies, but for those
+// that a death has closed.
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection);
 
 // What a unit-linked policy's fund has earned since the policy began, by the prices in the book.

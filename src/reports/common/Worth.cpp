@@ -8,7 +8,7 @@ namespace reports {
 
 // Dues begin where the agent took the policy over. What fell due before counts as paid, on the terms that held then. Of the premiums that were waived
 // those count that have fallen due.
-QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, ledger::TermsHeld>& terms)
+QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, PolicyParts>& parts)
 {
     Query query;
     QHash<int, std::pair<QDate, Money>> settled;
@@ -23,7 +23,7 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int
     QHash<int, Money> paid;
     for (const Row& policy : policies) {
         const int key = policy.Int("PolicyPropInternalNo");
-        const ledger::TermsHeld held = terms.value(key);
+        const ledger::TermsHeld held = parts.value(key).terms;
         const auto [firstDue, later] = settled.value(key);
         const QDate doc = policy.Date("DOC"), end = firstDue.isValid() ? firstDue : doc.addYears(policy.Int("PremiumPayiTerm"));
         const QString mode = held.On(doc).mode;

@@ -6,7 +6,7 @@
 namespace reports {
 
 // What was paid in premiums on these policies so far, by their keys and without tax. The rows hold the columns of Worth.
-QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, ledger::TermsHeld>& terms);
+QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int, PolicyParts>& parts);
 
 // A figure as it is printed.
 Cell Shown(const Figure& figure);

@@ -13,13 +13,11 @@ struct StatusRow : Row {
 };
 
 // Nothing is left of a policy that was surrendered or claimed but the premiums paid.
-StatusRow StatusOf(Row policy, const ledger::TermsHeld& terms, const MembersByPolicy& members, Money paid, const std::vector<plans::TRider>& riders)
+StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
 {
-    Worth worth(policy, Today(), terms, members);
-    ledger::SetRiders(worth.args, riders, terms);
-    if (policy.Has("Conversions")) ledger::FitRiders(worth.args);
+    const Worth worth(policy, Today(), parts);
     // The sum on which these values rest. The next premium may be for another one.
-    policy["SumAssured"] = terms.InForce(Today(), policy.Text("PolicyStatus")).terms.sumAssured;
+    policy["SumAssured"] = parts.terms.InForce(Today(), policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.isClosed) return {policy, {}, paid};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};
@@ -46,14 +44,11 @@ Report Make(Row settings)
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
     const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
                                                       FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
-    const QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
-    const auto riders = RidersOf(keys);
-    const MembersByPolicy members = MembersOf(keys);
-    const auto terms = ledger::ReadTerms(Db(), keys);
-    const auto paid = PremiumsPaid(policies, terms);
+    const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
+    const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {
         const int key = policy.Int("PolicyPropInternalNo");
-        return StatusOf(policy, terms.value(key), members, paid.value(key), riders.value(key));
+        return StatusOf(policy, parts.value(key), paid.value(key));
     });
 
     Order order = OrderFor(settings);

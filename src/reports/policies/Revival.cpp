@@ -77,7 +77,6 @@ Revival::Revival(FormPolicy& policy)
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
     // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff.
     plans::TPolicyDetail begun = args;
-    if (policy.stored) begun.Riders = RidersOf({policy.stored.Int("PolicyPropInternalNo")}).value(policy.stored.Int("PolicyPropInternalNo"));
     const auto priceFrom = [&](QDate commencement) {
         begun.DOC = commencement;
         return args.HolderBirthDate.isValid() ? worth.plan->CalcPremiumWithWorking(begun) : Money();

@@ -53,7 +53,7 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
             SCOPED_TRACE(qPrintable(detail.policy.policyNo + ' ' + detail.policy.status + " of plan " + detail.policy.planNo));
             const bool isPension = line.plan->IsAnnuity() && !detail.policy.HasStopped();
             // The papers name what a lapsed policy still pays among its returns, not as its maturity amount.
-            const Money paid = detail.policy.plan->CalcMaturityValue(detail.policy.On(detail.maturityDate, detail.policy.Years()));
+            const Money paid = detail.policy.OnPayday(detail.maturityDate).Payout().value_or(0);
             EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity.value_or(0) : paid));
             if (const auto now = size_t(WholeYears(line.DOC, Today())); now < line.Years.size() && detail.accidentCover && detail.riskCover) {
                 const illustration::LineYear& year = line.Years[now];

@@ -1,0 +1,91 @@
+#include "worth/PolicyOverTime.h"
+#include "plans/RateWatch.h"
+#include "plans/benefits/CoverInAll.h"
+#include "plans/pensions/AnnuityPlan.h"
+#include "platform/data/Dates.h"
+#include "platform/system/Today.h"
+#include "worth/PaidToHeirs.h"
+
+using namespace plans;
+
+PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
+    : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
+      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn"))
+{
+    if (terms.HaveChanged() && !HasStopped()) {
+        args.FUP = unpaid;
+        ledger::SetTerms(args, {unpaid, terms.On(unpaid.isValid() ? unpaid : terms.LastChange())});
+        if (unpaid.isValid()) args.FUP = unpaid;
+    }
+    if (terms.HaveChanged()) ledger::SetRiders(args, parts.riders, terms);
+    args.FUP = UnpaidFrom(args);
+    ExpectLoyalty(policy, args);
+    if (plan) fundReturn = ExpectedReturn(*plan, args, {}, policy.Amount("FirstNAV"));
+}
+
+int PolicyOverTime::Years() const
+{
+    if (args.Term) return args.Term;
+    return 100 - (plan ? plan->GetAge(args.HolderBirthDate, args.DOC) : GetAgeOnDate(false, args.HolderBirthDate, args.DOC));
+}
+
+std::optional<LockedFund> PolicyOverTime::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
+
+QDate PolicyOverTime::Matures() const
+{
+    const std::optional<LockedFund> locked = FindLockedFund();
+    return locked ? locked->paidOn : args.DOC.addYears(Years());
+}
+
+bool PolicyOverTime::GetsPension() const { return IsAnnuity() && (HeldPension() || !VestsInCash(*plan, On(args.DOC.addYears(args.Term)).args)); }
+
+std::optional<Worth> PolicyOverTime::HeldPension() const
+{
+    if (!plan || !HasStopped()) return {};
+    std::optional<Worth> then;
+    const auto held = FindHeldPension(*plan, args, [&](QDate day) { return then.emplace(On(day)).args; });
+    if (!held) return {};
+    then->args = *held;
+    return then;
+}
+
+Worth PolicyOverTime::On(QDate day) const
+{
+    BenefitArgs then = args;
+    then.AsOnDate = day;
+    if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
+    BenefitArgs paying = then;    // Nobody pays premiums after a death.
+    if (dayOfDeath.isValid()) paying.AsOnDate = std::min(day, dayOfDeath);
+    if (!HadStoppedPaying(paying, status)) then.FUP = day;
+    return WithFund(then);
+}
+
+Worth PolicyOverTime::OnPayday(QDate day) const
+{
+    const std::optional<LockedFund> locked = FindLockedFund();
+    Worth then = On(locked && locked->paidOn == day ? locked->since : day);
+    then.args.AsOnDate = day;
+    const std::optional<Worth> held = HeldPension();
+    if (!held || (day < held->args.AsOnDate && !then.HasMatured())) return then;
+    then = *held;
+    then.args.AsOnDate = std::max(day, held->args.AsOnDate);
+    return then;
+}
+
+Worth PolicyOverTime::WithFund(BenefitArgs then) const
+{
+    const RateWatch charges;
+    RunForLife(then);
+    if (!plan) return Worth(then);
+    if (LastPricedDay(*plan, then) > Today()) {
+        GrowFund(*plan, today.ForProjection(), AnnualReturn(), then);
+    } else {
+        // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
+        const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
+        CompleteFund(*plan, then, ownReturn);
+        then.FUP = paidTo;
+    }
+    Worth worth(then, charges.lacks || today.fundLacksCharges);
+    worth.isClosed = today.isClosed && then.AsOnDate >= Today() && !(dayOfDeath.isValid() && MaturesAfterClaim(plan->traits));
+    return worth;
+}

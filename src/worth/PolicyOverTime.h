@@ -1,0 +1,39 @@
+#pragma once
+#include "core/PolicyStatus.h"
+#include "plans/units/FundPrice.h"
+#include "worth/Worth.h"
+
+// A stored policy over the years: Worth tells what it is worth on one day, and this how it goes on from today, until when, and what it pays on the
+// way. It is read once; no day asks the database again.
+struct PolicyOverTime {
+    PolicyOverTime(Row policy, const PolicyParts& parts);    // the row that Worth takes
+
+    QString status;
+    Worth today;
+    const plans::TDMPlan* plan;    // Without a module, the plan's figures are 0.
+    ledger::TermsHeld terms;
+    // On the terms of its first unpaid premium, with the loyalty addition that is expected. Without units if they aren't known.
+    plans::BenefitArgs args;
+    QDate unpaid;          // the first premium due; none once all are paid
+    QDate dayOfDeath;      // of the one whose death has closed it
+    Money ownReturn{};     // the policy's own assumption of its fund's return in percent
+    Money fundReturn{};    // that for the fund
+
+    bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
+    bool HasStopped() const { return HasStoppedPaying(status); }
+    Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
+    int Years() const;    // its term; a whole life is counted up to the age of 100
+    QDate Matures() const;
+    std::optional<plans::LockedFund> FindLockedFund() const;
+    bool GetsPension() const;    // None if it vests in cash.
+    // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
+    // begins.
+    std::optional<Worth> HeldPension() const;
+
+    // On another day. Premiums that are kept up count as paid up to then.
+    Worth On(QDate day) const;
+    // On a day on which it pays: what it pays then may have been fixed before.
+    Worth OnPayday(QDate day) const;
+    // The policy on these terms with the fund that it has by their day.
+    Worth WithFund(plans::BenefitArgs then) const;
+};
