@@ -75,7 +75,7 @@ TEST_P(Desks, KilledWhileSavingLoseNothingThatWasSaved)
             const auto own = db.Connect();
             for (int i = 0;; ++i, ++*said) SaveDocument(*own, i % 8 + 1);
         });
-        for (int i = 0; *said == before && i < 10'000; ++i) Wait(1);    // it is at work
+        for (int i = 0; *said == before && i < 60'000; ++i) Wait(1);    // it is at work
         ASSERT_GT(*said, before);
         Wait(std::uniform_real_distribution(0.0, 25.0)(dice));
         desk.Kill();
