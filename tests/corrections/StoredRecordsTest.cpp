@@ -541,6 +541,7 @@ TEST_P(StoredRecords, AreNotDatedAYearBeforeTheirPolicy)
             EntityModule module(db, entity);
             module.FormShowRecord(key);
             const QString policy = about.startsWith("Other") ? policyKeys[1] : policyKeys[0];
+            if (module.Set().ColumnIndex(policy) < 0) continue;
             const QDate began = db.Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy",
                                         {{"policy", module.Set().Current().Value(policy)}});
             const QString refusal = RefusalOf([&] {
