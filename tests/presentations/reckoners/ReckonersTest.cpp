@@ -152,6 +152,18 @@ TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
     EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35);
 }
 
+// Both have a term that goes by the age.
+TEST_P(Reckoners, AnOfferReturnsAsMuchOnceItsHolderIsOlder)
+{
+    for (const int quotation : {Quote({Priced(845, 65, 20, 5'00'000)}), Quote({Priced(834, 20, 15, 3'00'000, child)})}) {
+        OpenReport open(ProductReturnPresentation(), {{"record", quotation}});
+        const auto printed = [&] { return PrintedColumn(open.Make().body, "Returns|Total") + PrintedColumn(open.Make().body, "Yield (%)"); };
+        const QStringList before = printed();
+        const ClockAt later(Today().addMonths(10));
+        EXPECT_EQ(printed(), before);
+    }
+}
+
 TEST_P(Reckoners, SinglePremiumTables)
 {
     const print::Blocks pensions = Made(OpenReport(VarishtaPensionReckoner()), "pension");
