@@ -91,7 +91,7 @@ Field LineGrid(const QString& caption, const LineTable& table)
     columns.insert(columns.end(),
                    {{"Plan", "PlanInternalNo", Pick{"InsurancePlan", "", "select PlanInternalNo, PlanNo from InsurancePlan order by OrderNo"},
                      Dots{72}, Then{[&table](Row row, Screens& screens) { AskForPlan(table, row, screens); }}},
-                    {"Term", "Term", choice("Term"), Dots{62}},
+                    {"Term", "Term", choice("Term"), Dots{106}},    // It has room for the maturity age.
                     {"PPT", ppt, choice(ppt), Dots{62}},
                     {"Mode", "Mode", choice("Mode"), codes::longModes, Dots{116}},
                     {"S A / NCO", "SumAssured", rupees, Sum, Dots{96}},

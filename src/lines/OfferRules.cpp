@@ -8,6 +8,7 @@
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 namespace lines {
 namespace {
@@ -84,6 +85,14 @@ void FollowRiders(const LineTable& table, Row row)
     table.Write(row, line);
 }
 
+// Clients choose a term by the age at which the policy matures, so each term of an offer names it.
+Codes NamingMaturityAges(const std::vector<int>& terms, int entryAge)
+{
+    Codes choices;
+    for (const int term : terms) choices.push_back({term ? Tr("%1 (age %2)").arg(term).arg(entryAge + term) : QString("0"), term});
+    return choices;
+}
+
 void OfferTerms(const LineTable& table, Row row)
 {
     const PlanLine line = table.Read(row);
@@ -92,19 +101,20 @@ void OfferTerms(const LineTable& table, Row row)
         entity::FillIn(row, "Term", {});    // It may have been the only one of another plan.
         return row.Suggest("Term", {});
     }
+    const Codes choices = table.quoted && line.HolderBirthDate.isValid() ? NamingMaturityAges(*terms, EntryAge(line)) : Numbers(*terms);
     RecordSet::Host& host = *row.In().host;
     const QVariant chosen = row.IsNew() || table.quoted ? host.TypedValue(row, "Term") : QVariant();
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
-    const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(Numbers(*terms), row.Value("Term"));
+    const bool isOfOther = table.Woke(row, {"HolderInternalNo", "HandicapChildAge"}) && !IsOffered(choices, row.Value("Term"));
     if (refused || isOfOther) {
         row["Term"] = QVariant();
         entity::SetOver(row, table.Column("PremiumPayiTerm"), {});
     }
     if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
-    if (!chosen.isNull() && IsOffered(Numbers(*terms), chosen)) row["Term"] = chosen;
-    awaitsChild ? row.Suggest("Term", Numbers(*terms)) : row.Offer("Term", Numbers(*terms));
+    if (!chosen.isNull() && IsOffered(choices, chosen)) row["Term"] = chosen;
+    awaitsChild ? row.Suggest("Term", choices) : row.Offer("Term", choices);
     if (!chosen.isNull() && row.Value("Term") != chosen) host.NoteTyped(row, "Term", chosen);
 }
 

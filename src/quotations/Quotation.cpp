@@ -5,14 +5,12 @@
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
-#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SharedRows.h"
 #include "platform/system/Settings.h"
-#include "platform/system/Tr.h"
 #include "quotations/Parties.h"
 
 using namespace entity;
@@ -114,24 +112,6 @@ void FollowDate(Row header)
         if (row.Has("Premium")) row["ServiceTax"] = FirstYearTax(quotationLines.Read(row));
 }
 
-// Clients choose a term by the age at which the policy matures, so each term of the list names it.
-void NameMaturityAges(Row row)
-{
-    const PlanLine line = quotationLines.Read(row);
-    const Allowed terms = line.Plan() && line.HolderBirthDate.isValid() ? AllowedTerms(line) : Allowed();
-    if (!terms) return;
-    Codes choices;
-    for (const int term : *terms) choices.push_back({term ? Tr("%1 (age %2)").arg(term).arg(EntryAge(line) + term) : QString("0"), term});
-    row.Suggest("Term", choices);
-}
-
-Field PlanGrid()
-{
-    Field grid = LineGrid("Plan Details :", quotationLines);
-    std::ranges::find(grid.fields, QString("Term"), &Field::column)->dots = 106;    // It has room for the maturity age.
-    return grid;
-}
-
 std::vector<Rule> Rules()
 {
     const QString date = "InsuranceTransaction.Date";
@@ -143,8 +123,6 @@ std::vector<Rule> Rules()
                             {{"JointHolderInternalNo", "ProposerInternalNo"}, FollowOtherLives},
                             {{date}, FollowDate}};
     for (const Rule& rule : LineRules(quotationLines)) rules.push_back(rule);
-    rules.push_back({quotationLines.When({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}),
-                     NameMaturityAges});
     return rules;
 }
 
@@ -182,7 +160,7 @@ Page GeneralPage()
              {"Age :", "JointAge", ReadOnly},
              LifeField("Proposer :", "ProposerInternalNo", "The Recored of "),
              {"I. T. Slab :", "HolderIncomeTaxSlab"},
-             PlanGrid(),
+             LineGrid("Plan Details :", quotationLines),
              {"Copy Current &Records...", "", Press{[=](Row q, Screens& screens) { AskAndCopyLines(current(q), screens); }}},
              {"&Premium Calculation", "", Press{[=](Row q, Screens&) { ShowPremiumWorking(quotationLines, current(q)); }}}}};
 }

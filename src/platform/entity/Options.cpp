@@ -43,9 +43,9 @@ void Keep(RecordSet& settings, const Field& field)
         if (then) then(row);
     };
     settings.changed = [field, then = settings.changed](Row row, const QString& column, const QVariant& old) {
+        then(row, column, old);    // What a rule refuses is not kept.
         const QVariant value = row.Value(field.column);
         if (column == field.column) WriteRegValue(field.kept, value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value);
-        then(row, column, old);
     };
 }
 }

@@ -88,6 +88,18 @@ TEST_P(Planning, TwoOfOneNameAreToldApartWhereALineNamesItsHolder)
     }
 }
 
+TEST_P(Planning, EachTermOfALineNamesTheAgeAtMaturity)
+{
+    for (const auto& [entity, set] : {std::pair{planning::GroupPresentation(), "GroupPresentationDetail"}, {planning::Planner(), "PlannerPolicy"}}) {
+        EntityModule module(*db, entity);
+        module.FormRefresh();
+        module.Set().Current()["FamilyInternalNo"] = 1;
+        const Codes* terms = module.Offered(AddLine(module.Set(set), client), "Term");
+        ASSERT_TRUE(terms && !terms->empty()) << set;
+        EXPECT_EQ(terms->front().first, "15 (age 56)") << set;
+    }
+}
+
 TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
 {
     db->Run("update Member set Relationship = null");

@@ -3,6 +3,7 @@
 #include "platform/forms/look/Look.h"
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/system/Settings.h"
+#include "support/Answers.h"
 #include "support/Keys.h"
 #include "support/TestDatabase.h"
 #include <QAbstractButton>
@@ -17,7 +18,8 @@ const Field tree = OptionTree({{"Analysis with a caption that is far too long fo
                                Heading("Size", {{"Large", "large", OneOf}, {"Small", "small", OneOf | On}})},
                               KeptByCaption);
 const Entity report{.name = "Options",
-                    .rules = {{{"analysis"}, [](Row s) { s["loan"] = s.Woke("analysis") ? s.Bit("analysis") : s.Bit("loan"); }}},
+                    .rules = {{{"analysis"}, [](Row s) { s["loan"] = s.Woke("analysis") ? s.Bit("analysis") : s.Bit("loan"); }},
+                              {{"large"}, [](Row s) { Refuse(s.Bit("large"), "There is no room"); }}},
                     .pages = {{"Main",
                                {{"Rate :", "rate", Start{QVariant::fromValue(Money(8))}, Kept{"Rate"}},
                                 tree,
@@ -38,6 +40,7 @@ INSTANTIATE_TEST_SUITE_P(, OptionsTest, testing::Values(Engine::BuiltIn));
 TEST_P(OptionsTest, AreChosenByKeysFollowTheirRulesAndAreKept)
 {
     ApplyLook(*qApp);
+    Answers answers;
     ScreenWindows screens;
     {
         ReportSettings panel(*db, report, screens);
@@ -52,6 +55,9 @@ TEST_P(OptionsTest, AreChosenByKeysFollowTheirRulesAndAreKept)
         KeepPicture(panel, "options");
         EXPECT_EQ(TickedIn(panel), "analysis loan once advance eachYear small");
         EXPECT_FALSE(panel.Chosen().Bit("simple"));
+        for (const int key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Space}) PressKey(key);
+        EXPECT_EQ(answers.said, QStringList("There is no room"));
+        EXPECT_EQ(Focused(), "large") << "The user is where he was.";
         PressKey(Qt::Key_Tab);
         EXPECT_EQ(Focused(), "language");
     }
