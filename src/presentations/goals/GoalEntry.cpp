@@ -179,6 +179,8 @@ void FillEntry(const Goal& goal, Row entry)
     const Proposal proposal = ReadProposal(entry);
     wish.Amount = goal.AskedFor(proposal, stored.needs[0].ExpectedCost);
     if (!goal.row.budgetColumn.isEmpty()) wish.PremiumBudget = entry.Amount(goal.row.budgetColumn);
+    if (const Money asked = entry.Amount("PremiumBudget"); !goal.row.showsResults && asked > 0)
+        std::tie(wish.Amount, wish.PremiumBudget) = std::pair(Money(), asked);
     goal.Restore(stored, proposal, wish);
     WriteWish(entry, wish);
     ShowOutcome(goal, entry, wish, proposal);
@@ -220,6 +222,8 @@ void StoreEntry(const Goal& goal, Row entry)
     Calculate(goal, entry);
     Refuse(entry.Lines(combinationLines.name).Count() == 0, "Unable to compute Combination");
     if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(entry.Amount("Budget"));
+    // The premium reached has taken the place of the budget, which holds again when the goal is worked out anew.
+    if (!goal.row.showsResults) entry["PremiumBudget"] = entry.Amount("AskedAmount") > 0 ? QVariant() : entry.Value("AskedBudget");
     WriteStored(entry, goal.Keep(ReadAskedWish(goal, entry), ReadProposal(entry)), GetCombinationCaption(goal.row.no));
 }
 

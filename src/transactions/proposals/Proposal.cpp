@@ -26,14 +26,22 @@ QString Lost(Database& db, const QVariant& key)
     return proposal::LostWith(db, db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), "Policy");
 }
 
+// Older programs have marked a rider on the proposal itself.
+QString HasRider(const QString& mark, const QString& riders)
+{
+    return QString("coalesce(o.%1, 0) + (select count(*) from ProposalRider x where x.ProposalInternalNo = o.ProposalInternalNo "
+                   "and x.RiderInternalNo in (%2)) as %1, ")
+        .arg(mark, riders);
+}
+
 List ProposalRegister()
 {
     return {.caption = "Proposal Register",
             .sql = R"(
                 select o.ProposalInternalNo, o.ProposalNo, t.Date, m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName, r.Name as ProposerName,
                     j.Name as JointName, p.PolicyNo, a.AgencyName, i.PlanNo, nullif(o.Term, 0) as Term, o.PremiumPayingTerm, o.Mode, o.SumAssured,
-                    o.AccidentAmount, o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, o.TermRider, o.PremiumWaiver, o.CashOption,
-                    o.BOCNo, o.AmountDeposited
+                    o.AccidentAmount, o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, )" +
+                   HasRider("TermRider", "1, 11") + HasRider("PremiumWaiver", "2, 7") + R"(o.CashOption, o.BOCNo, o.AmountDeposited
                 from Proposal o
                 join InsuranceTransaction t on t.TransactionInternalNo = o.ProposalInternalNo
                 join Member m on m.MemberInternalNo = o.HolderInternalNo

@@ -278,6 +278,21 @@ TEST_P(GoalDialogs, FreeInsuranceForABudgetCostsNoMoreOnAnotherDay)
     EXPECT_NEAR(GetPremiumWithTax(ReadProposal(insurance->Set().Current())).ToDouble(), 3'00'000, 6'000);
 }
 
+// Also where the premium is shown in place of the budget.
+TEST_P(GoalDialogs, AStoredBudgetHoldsForAnotherLife)
+{
+    sample::LoadTariff(*db);
+    for (const GoalCase& c : goalCases) {
+        if (FindGoal(c.goal)->row.showsResults) continue;
+        const auto module = Entered(c.goal, 30, "Budget", 3'00'000);
+        module->FormSave();
+        module->FormShowRecord(module->Key());
+        module->Set().Current()["HolderInternalNo"] = AddMember("Corrected", BornAt(40));
+        module->FormSave();
+        EXPECT_NEAR(GetPremiumWithTax(ReadProposal(module->Set().Current())).ToDouble(), 3'00'000, 6'000) << c.goal;
+    }
+}
+
 // The lists of names leave him out.
 TEST_P(GoalDialogs, ALifeThatIsNoLongerInUseKeepsItsName)
 {

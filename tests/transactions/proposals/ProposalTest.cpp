@@ -765,7 +765,7 @@ TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
 
     RecordSet listed(*db, Proposal().list.sql);
     listed.Open({{"sprmName", "%"}});
-    EXPECT_EQ(Texts(listed, {"PolicyNo"}), QStringList("958111222"));
+    EXPECT_EQ(Texts(listed, {"PolicyNo", "TermRider", "PremiumWaiver"}), QStringList("958111222 true false"));
 
     proposal.FormShowRecord(key);
     EXPECT_EQ(proposal.Set("PreviousPolicies").Count(), 0) << "it isn't its own predecessor";
