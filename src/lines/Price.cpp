@@ -358,6 +358,13 @@ QStringList PremiumWorking(const PlanLine& line)
     return working.Lines();
 }
 
+QStringList AnnuityWorking(const PlanLine& line)
+{
+    plans::Working working;
+    line.Plan()->CalcAnnuityWithWorking(WithFundOn(line, line.DOC.addYears(line.Term), line.AnnualReturn), working);
+    return working.Lines();
+}
+
 void SetSum(PlanLine& line, Money sum)
 {
     const TDMPlan& plan = *line.Plan();
