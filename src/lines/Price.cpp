@@ -350,6 +350,7 @@ QString NoCharges(const TDMPlan& plan)
 
 QStringList PremiumWorking(const PlanLine& line)
 {
+    if (line.Plan()->traits.unitLinked) return {Tr("In this plan the client chooses the premium.")};
     plans::Working working;
     if (line.IsQuoted)
         line.Plan()->CalcPremiumWithWorking(line, 0, working);

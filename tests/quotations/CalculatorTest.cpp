@@ -198,7 +198,7 @@ TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
 }
 
 // The fund of plan 172 buys its annuity ten years later.
-TEST_P(Calculators, TheWorkingOfAnAnnuityEndsWithTheOneShown)
+TEST_P(Calculators, TheWorkingsTellHowPremiumAndAnnuityComeAbout)
 {
     LoadRates();
     const Fields& fields = PageOf(pages, "tsPremium").entity.pages[0].fields;
@@ -212,6 +212,8 @@ TEST_P(Calculators, TheWorkingOfAnAnnuityEndsWithTheOneShown)
         annuity.press->run(page, desk);
         EXPECT_GT(page.Amount("Annuity"), 0);
         EXPECT_TRUE(answers.said.last().endsWith(" : " + page.Amount("Annuity").ToText() + ".00")) << qPrintable(answers.said.last());
+        std::ranges::find(fields, "Premium :", &::Field::caption)->press->run(page, desk);
+        EXPECT_EQ(answers.said.last() == "In this plan the client chooses the premium.", plan == 172);
     }
 }
 
