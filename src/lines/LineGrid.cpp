@@ -110,9 +110,8 @@ void ShowPremiumWorking(const LineTable& table, Row row)
     const PlanLine line = row ? table.Read(row) : PlanLine();
     CheckPlan(line);
     QStringList steps = PremiumWorking(line);
-    if (line.Plan()->traits.unitLinked)
-        steps << Tr("In this plan the client chooses the premium.");
-    else if (line.SumAssured <= 0 || line.Mode.isEmpty())
+    if (line.Plan()->traits.unitLinked) return ask->Show("Premium Calculation", steps);
+    if (line.SumAssured <= 0 || line.Mode.isEmpty())
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
     else if (!Price(line))
         steps << Tr(NoRate(line));

@@ -350,11 +350,19 @@ QString NoCharges(const TDMPlan& plan)
 
 QStringList PremiumWorking(const PlanLine& line)
 {
+    if (line.Plan()->traits.unitLinked) return {Tr("In this plan the client chooses the premium.")};
     plans::Working working;
     if (line.IsQuoted)
         line.Plan()->CalcPremiumWithWorking(line, 0, working);
     else
         SuggestedPremium(*line.Plan(), line, working);
+    return working.Lines();
+}
+
+QStringList AnnuityWorking(const PlanLine& line)
+{
+    plans::Working working;
+    line.Plan()->CalcAnnuityWithWorking(WithFundOn(line, line.DOC.addYears(line.Term), line.AnnualReturn), working);
     return working.Lines();
 }
 

@@ -19,8 +19,9 @@ QString NoRate(const PlanLine& line);     // The message, which names plan, age 
 QString NoPrice(const PlanLine& line);    // The same, or what the plan has against the sum assured.
 // Explains a fund that is too large, since the tariff lacks the plan's mortality rates. Empty if it has them.
 QString NoCharges(const plans::TDMPlan& plan);
-// The steps by which the line's premium comes about.
+// The steps by which the line's premium comes about, and those of the annuity that it buys.
 QStringList PremiumWorking(const PlanLine& line);
+QStringList AnnuityWorking(const PlanLine& line);
 
 // Sets the sum assured and what follows from it before pricing: the most accident cover, and the declared bonus rates.
 void SetSum(PlanLine& line, Money sum);

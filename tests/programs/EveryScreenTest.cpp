@@ -122,6 +122,11 @@ void OpenDialog(const Entity& entity, Screens& screens)
     // After a save the register finds the record, wherever its filter stands.
     if (const Row last = list.Count() ? list.At(list.Count() - 1) : Row(); last && last.Has(key)) {
         Register shown(Db(), entity, screens);
+        for (int i = list.Count() - 1; i >= std::max(0, list.Count() - 13); --i) {    // Bills of 13 months belong to two years.
+            const QVariant record = list.At(i).Value(key);
+            shown.ShowRecord(record);
+            EXPECT_TRUE(record.isNull() || shown.Set().Find({{key, record}})) << record.toInt();
+        }
         shown.ShowRecord(last.Value(key));
         shown.Delete();    // The answer is No.
         shown.Set().ReadAgain(key, last.Value(key));

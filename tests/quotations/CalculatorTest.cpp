@@ -197,6 +197,26 @@ TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
     EXPECT_EQ(page.Amount("Premium"), 5'00'000);
 }
 
+// The fund of plan 172 buys its annuity ten years later.
+TEST_P(Calculators, TheWorkingsTellHowPremiumAndAnnuityComeAbout)
+{
+    LoadRates();
+    const Fields& fields = PageOf(pages, "tsPremium").entity.pages[0].fields;
+    const Field& annuity = *std::ranges::find(fields, "Suggested Annuity :", &::Field::caption);
+    for (const auto& [plan, age] : {std::pair(172, 30), {189, 60}}) {
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"CommencementDate", QDate(2009, 6, 1)}, {"Age", age}, {"PlanInternalNo", plan}});
+        if (plan == 172) Enter(page, {{"Term", 10}, {"PremiumPayiTerm", 10}});
+        page["Premium"] = 50'000;
+        annuity.press->run(page, desk);
+        EXPECT_GT(page.Amount("Annuity"), 0);
+        EXPECT_TRUE(answers.said.last().endsWith(" : " + page.Amount("Annuity").ToText() + ".00")) << qPrintable(answers.said.last());
+        std::ranges::find(fields, "Premium :", &::Field::caption)->press->run(page, desk);
+        EXPECT_EQ(answers.said.last() == "In this plan the client chooses the premium.", plan == 172);
+    }
+}
+
 TEST_P(Calculators, APensionForAPremiumIsTheSameInWhateverOrderItIsTyped)
 {
     LoadRates();

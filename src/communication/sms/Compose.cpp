@@ -60,7 +60,7 @@ void FindMobile(Row line)
                                {{"name", line.Value("Name")}});
     while (found.next()) {
         const QString number = GetMemberMobileNo(found.value(0).toInt());
-        if (number.isEmpty()) continue;
+        if (number.isEmpty() || families.contains(number)) continue;
         numbers.push_back({number, number});
         families[number] = found.value(1).toString();
     }

@@ -208,9 +208,7 @@ void ShowWorking(Row page, bool ofAnnuity)
 {
     if (!HasAll(page, terms)) return;
     const PlanLine line = InputOf(page), priced = Price(line, GivenOf(page, line)).value_or(line);
-    plans::Working annuity;
-    if (ofAnnuity) line.Plan()->CalcAnnuityWithWorking(priced, annuity);
-    ask->Show("Premium Calculation", ofAnnuity ? annuity.Lines() : PremiumWorking(priced));
+    ask->Show("Premium Calculation", ofAnnuity ? AnnuityWorking(priced) : PremiumWorking(priced));
 }
 
 void Load(Row page, const TdmPolicy& policy)

@@ -110,7 +110,7 @@ List CommissionReceiptRegister()
     return {.caption = "Commission Receipt Register",
             .title = "View Commission Receipt Details",
             .sql = R"(
-                select c.CommissionInternalNo, c.BillNo, c.GrossAmount, c.NetAmount, c.ChequeAmount, c.ChequeNo as ChequeText, c.DrawnOn,
+                select c.CommissionInternalNo, t.Date, c.BillNo, c.GrossAmount, c.NetAmount, c.ChequeAmount, c.ChequeNo as ChequeText, c.DrawnOn,
                     c.ReceivedOn as PaidOn, c.BonusBilled, c.TDS, c.Surcharge, c.Other, a.AgencyName,
                     c.NetAmount - c.ChequeAmount as BalanceAmount, c.Month || ' ' || c.Year as BillMonth,
                     (select count(*) from TransactionAttachment x where x.TransactionInternalNo = c.CommissionInternalNo) as DocumentAttached

@@ -224,12 +224,6 @@ void ShowPremiumWorking(Row p, Screens&)
     ask->Show("Premium Calculation", steps);
 }
 
-void ShowAnnuityWorking(Row p, Screens&)
-{
-    const PlanLine line = LineForWorking(p);
-    plans::Working working;
-    line.Plan()->CalcAnnuityWithWorking(line, working);
-    ask->Show("Annuity Calculation", working.Lines());
-}
+void ShowAnnuityWorking(Row p, Screens&) { ask->Show("Annuity Calculation", lines::AnnuityWorking(LineForWorking(p))); }
 
 }

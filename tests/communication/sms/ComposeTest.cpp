@@ -414,3 +414,16 @@ TEST_P(Composing, TheFamilyTellsWhoseNumberOfNamesakesWasChosen)
     line["Name"] = "Nobody we know";
     EXPECT_FALSE(line.Has("Cellular") || line.Has("Family"));
 }
+
+TEST_P(Composing, NamesakesWhoShareANumberLeaveNothingToChoose)
+{
+    const int family = db.Int("select min(f.FamilyInternalNo) from Family f join Address a on a.AddressInternalNo = f.AddressInternalNo "
+                              "where a.Cellular <> ''");
+    for (const int key : {9'001, 9'002})
+        Put(db, "Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", family}, {"Name", "Baby"}, {"PrintName", "Baby"}, {"InUse", 1}});
+    Open(Compose());
+    const Row line = module->Set("Recipients").Add();
+    line["Name"] = "Baby";
+    EXPECT_EQ(line.Text("Cellular"), GetMemberMobileNo(9'001));
+    db.Run("delete from Member where Name = 'Baby'");
+}
