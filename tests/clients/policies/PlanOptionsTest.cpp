@@ -263,6 +263,31 @@ TEST_P(Options, AWaiverIsOfferedAndPricedForTheProposerChosenBesideIt)
     EXPECT_EQ(line.Riders.size(), 1u);
 }
 
+TEST_P(Options, AWaiverCoversThePremiumOfTheOptionChosenBesideIt)
+{
+    sample::LoadTariff(*db);
+    AddMember(13, "Anu Patil", {2014, 1, 1});
+    PlanLine line = Line(834);
+    line.HolderInternalNo = 13;
+    line.DOC = {2024, 4, 1};
+    line.Term = 15;
+    line.PremiumPayingTerm = 10;
+    line.SurvivalBenefitOption = 1;
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current(), waiver = Rider(module, 13, plans::premiumWaiver);
+        waiver["Selected"] = true;
+        const std::pair first(waiver.Amount("SumAssured"), waiver.Amount("Premium"));
+        EXPECT_GT(first.second, 0);
+        o["SurvivalBenefitOption"] = 4;
+        EXPECT_GT(waiver.Amount("SumAssured"), first.first);
+        EXPECT_GT(waiver.Amount("Premium"), first.second);
+        o["SurvivalBenefitOption"] = 1;
+        EXPECT_EQ(std::pair(waiver.Amount("SumAssured"), waiver.Amount("Premium")), first);
+        return false;
+    };
+    EditPlanOptions(line, desk);
+}
+
 TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
 {
     const int monthly = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810"),
