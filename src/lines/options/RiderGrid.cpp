@@ -164,9 +164,11 @@ void FollowOption(PlanLine& line, Row o)
 {
     if (!o.Woke("SurvivalBenefitOption")) return;
     line.SurvivalBenefitOption = o.Amount("SurvivalBenefitOption");
-    for (const Row& r : o.Lines("Rider").Rows())
-        if (IsWaiver(r.Int("RiderInternalNo")) && r.Amount("SumAssured") > 0)
-            r["SumAssured"] = Largest(line, r.Int("HolderInternalNo"), r.Int("RiderInternalNo")).RiderSumAssured;
+    for (const Row& r : o.Lines("Rider").Rows()) {
+        const int no = r.Int("RiderInternalNo");
+        if (!IsWaiver(no) || r.Amount("SumAssured") <= 0) continue;
+        if (const Money waived = Largest(line, r.Int("HolderInternalNo"), no).RiderSumAssured; waived > 0) r["SumAssured"] = waived;
+    }
 }
 
 void Price(const PlanLine& line, Row r)

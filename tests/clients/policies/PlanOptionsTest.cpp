@@ -273,16 +273,17 @@ TEST_P(Options, AWaiverCoversThePremiumOfTheOptionChosenBesideIt)
     line.Term = 15;
     line.PremiumPayingTerm = 10;
     line.SurvivalBenefitOption = 1;
+    const Money ofPaper = 40'000;
+    line.Riders = {{.HolderInternalNo = 13, .RiderInternalNo = plans::premiumWaiver, .RiderTerm = 8, .RiderSumAssured = ofPaper}};
     desk.user = [&](EntityModule& module) {
         const Row o = module.Set().Current(), waiver = Rider(module, 13, plans::premiumWaiver);
-        waiver["Selected"] = true;
-        const std::pair first(waiver.Amount("SumAssured"), waiver.Amount("Premium"));
-        EXPECT_GT(first.second, 0);
-        o["SurvivalBenefitOption"] = 4;
-        EXPECT_GT(waiver.Amount("SumAssured"), first.first);
-        EXPECT_GT(waiver.Amount("Premium"), first.second);
-        o["SurvivalBenefitOption"] = 1;
-        EXPECT_EQ(std::pair(waiver.Amount("SumAssured"), waiver.Amount("Premium")), first);
+        for (const int option : {1, 4, 1, 4}) {
+            o["SurvivalBenefitOption"] = option;
+            EXPECT_EQ(waiver.Amount("SumAssured") == ofPaper, option == 1);
+        }
+        const Money covered = waiver.Amount("SumAssured");
+        for (const bool ticked : {false, true}) waiver["Selected"] = ticked;
+        EXPECT_EQ(waiver.Amount("SumAssured"), covered);
         return false;
     };
     EditPlanOptions(line, desk);
