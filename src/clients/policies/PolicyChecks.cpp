@@ -135,9 +135,9 @@ void AddOwnFund(Row p, const plans::TDMPlan& plan)
 
 void CheckUnitsHeld(Row p)
 {
-    const std::vector<Row> units = p.Lines("PolicyProposalUnit").Rows();
-    Refuse(!units.empty() && units.back().Amount("ClosingBalance") < 0 && std::ranges::any_of(units, &Row::IsChanged),
-           "More units are withdrawn than the policy holds", "PolicyProposalUnit");
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    Refuse(units.Count() && units.Rows().back().Amount("ClosingBalance") < 0 && units.IsChanged(), "More units are withdrawn than the policy holds",
+           "PolicyProposalUnit");
 }
 }
 

@@ -3,6 +3,7 @@
 #include "lines/Checks.h"
 #include "lines/Riders.h"
 #include "lines/options/OptionLines.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -158,6 +159,18 @@ void FollowTick(const PlanLine& line, Row r)
     r["SumAssured"] = IsWaiver(no) ? rider.RiderSumAssured : Money();
 }
 
+// The plan's option changes the premium, and with it what a waiver covers.
+void FollowOption(PlanLine& line, Row o)
+{
+    if (!o.Woke("SurvivalBenefitOption")) return;
+    line.SurvivalBenefitOption = o.Amount("SurvivalBenefitOption");
+    for (const Row& r : o.Lines("Rider").Rows()) {
+        const int no = r.Int("RiderInternalNo");
+        if (!IsWaiver(no) || r.Amount("SumAssured") <= 0) continue;
+        if (const Money waived = Largest(line, r.Int("HolderInternalNo"), no).RiderSumAssured; waived > 0) r["SumAssured"] = waived;
+    }
+}
+
 void Price(const PlanLine& line, Row r)
 {
     if (!r.Woke("Selected") && !r.Woke("Term") && !r.Woke("PremiumPayingTerm") && !r.Woke("SumAssured")) return;
@@ -209,6 +222,8 @@ std::optional<Grid> RiderGrid(PlanLine& line)
                         {{"Rider.Selected", "Rider.Term", "Rider.PremiumPayingTerm", "Rider.SumAssured"}, [&line](Row r) { Price(line, r); }}},
               .check = [&line](Row r) { Check(line, r); },
               .take = [&line](Row o) { Take(line, o); }};
+    if (HasOptions(line) && !IsCancerCover(*line.Plan()))
+        grid.rules.insert(grid.rules.begin(), {{"SurvivalBenefitOption"}, [&line](Row o) { FollowOption(line, o); }});
     // Where the line has a proposer of its own, he is chosen beside the riders.
     if (!line.People.empty()) grid.rules.push_back({{"ProposerInternalNo"}, [&line](Row o) { FollowProposer(line, o); }});
     return grid;

@@ -263,6 +263,32 @@ TEST_P(Options, AWaiverIsOfferedAndPricedForTheProposerChosenBesideIt)
     EXPECT_EQ(line.Riders.size(), 1u);
 }
 
+TEST_P(Options, AWaiverCoversThePremiumOfTheOptionChosenBesideIt)
+{
+    sample::LoadTariff(*db);
+    AddMember(13, "Anu Patil", {2014, 1, 1});
+    PlanLine line = Line(834);
+    line.HolderInternalNo = 13;
+    line.DOC = {2024, 4, 1};
+    line.Term = 15;
+    line.PremiumPayingTerm = 10;
+    line.SurvivalBenefitOption = 1;
+    const Money ofPaper = 40'000;
+    line.Riders = {{.HolderInternalNo = 13, .RiderInternalNo = plans::premiumWaiver, .RiderTerm = 8, .RiderSumAssured = ofPaper}};
+    desk.user = [&](EntityModule& module) {
+        const Row o = module.Set().Current(), waiver = Rider(module, 13, plans::premiumWaiver);
+        for (const int option : {1, 4, 1, 4}) {
+            o["SurvivalBenefitOption"] = option;
+            EXPECT_EQ(waiver.Amount("SumAssured") == ofPaper, option == 1);
+        }
+        const Money covered = waiver.Amount("SumAssured");
+        for (const bool ticked : {false, true}) waiver["Selected"] = ticked;
+        EXPECT_EQ(waiver.Amount("SumAssured"), covered);
+        return false;
+    };
+    EditPlanOptions(line, desk);
+}
+
 TEST_P(Options, AnnuityModesAreThoseOfTheOptionChosen)
 {
     const int monthly = db->Int("select min(AnnuityOptionInternalNo) from AnnuityOption where PlanInternalNo = 810"),

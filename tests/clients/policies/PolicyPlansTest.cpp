@@ -527,6 +527,9 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     QStringList balances;
     for (const Row& unit : units.Rows()) balances << unit.Amount("OpeningBalance").ToText() + '>' + unit.Amount("ClosingBalance").ToText();
     EXPECT_EQ(balances.join(' '), "0>100 100>70 70>120");
+    for (const int bought : {2, 0}) units.Remove(units.At(bought));
+    EXPECT_EQ(Save(), "More units are withdrawn than the policy holds");
+    module.FormShowRecord(module.Key());
 
     // In a stored policy another fund is a switch, whose units have to be told.
     p = module.Set().Current();
