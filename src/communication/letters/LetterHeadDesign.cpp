@@ -110,7 +110,8 @@ void ChangeObject(Row row, const QString& name, const std::function<void(LetterH
     LetterHeadObjects design = DesignOf(row);
     for (LetterHeadObject& object : design)
         if (IsNamed(object, name)) change(object);
-    Keep(row, design);
+    // The design holds what was typed until now. If it were entered anew after a correction, it would bring that back.
+    row.In().Quietly([&] { Keep(row, design); });
 }
 
 Entity LetterHeadCustomisation()

@@ -116,7 +116,7 @@ void TfrmLetterHead::OfferChanges(const QString& object, bool isPicture, const Q
         Entity form = letters::ObjectProperties(Record(), object);
         form.save = [&](Row) { isKept = true; };
         screens.Fill(form);
-        if (!isKept) Record()["LetterHeadTemplate"] = before;
+        if (!isKept) Record().In().Quietly([&] { Record()["LetterHeadTemplate"] = before; });
     });
     offer("Load From File...", isPicture, [&] { LoadPicture(object); });
     menu.exec(at);

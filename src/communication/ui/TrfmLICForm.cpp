@@ -38,14 +38,17 @@ TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(ne
     AddButton("&Close", Rejected);
 
     const auto follow = [=, this] {
-        for (QPushButton* button : {print, exportTo}) button->setEnabled(!ChosenFile().isEmpty());
+        const bool isChosen = !ChosenFile().isEmpty();
+        exportTo->setEnabled(isChosen);
         view->Show(nullptr);
-        if (ChosenFile().isEmpty()) return;
-        Try([this] {
-            const Document form{.extension = "pdf", .content = Content()};
-            view->Show(&form);
-        });
+        if (isChosen)
+            Try([this] {
+                const Document form{.description = tree->currentItem()->text(0), .extension = "pdf", .content = Content()};
+                view->Show(&form);
+            });
+        print->setEnabled(!view->IsEmpty());
     };
+    connect(view, &DocumentView::Unlocked, print, [print] { print->setEnabled(true); });
     connect(tree, &QTreeWidget::currentItemChanged, this, follow);
     connect(print, &QPushButton::clicked, this, [this] { Try([this] { view->Print(this); }); });
     connect(exportTo, &QPushButton::clicked, this, [this] {

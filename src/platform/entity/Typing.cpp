@@ -98,11 +98,21 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     done();
 }
 
+bool EntityModule::Typing::WakesRule(const Entry& entry) const
+{
+    const Wave::Step step{entry.row, module.PartOf(entry.row).Name(), entry.column};
+    return std::ranges::any_of(entity.rules, [&](const Rule& rule) {
+        return std::ranges::any_of(rule.when, [&](const QString& name) { return Wave::Names(name, module.main->Name(), step); });
+    });
+}
+
 // What the entry puts right. Whoever enters a new record means each value for what stands there now, so that only a value that he takes back was a
 // slip, or one that he types over at once. Without a record, such as in the calculator, he may well want to see the fund that he has entered on
 // another day.
 std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
 {
+    // Where nothing is stored, a value that wakes no rule only tells how later ones are taken. They stay as they were when it is typed back.
+    if (!entity.HasRecord() && !entry.column.isEmpty() && !WakesRule(entry)) return {};
     const std::optional<size_t> first = entries.FirstOf(entry);
     if (!first || (entity.HasRecord() && !module.IsNew())) return first;
     const std::vector<Entry>& all = entries.All();

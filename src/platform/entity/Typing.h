@@ -33,6 +33,7 @@ public:
 
 private:
     bool CanGoBack() const;
+    bool WakesRule(const entity::Entry& entry) const;
     std::optional<size_t> SlipOf(const entity::Entry& entry) const;
     bool GoesBack(size_t first, const entity::Entry& entry) const;
     void NoteFilled(UndoLog::Place until);

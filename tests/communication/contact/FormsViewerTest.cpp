@@ -6,6 +6,8 @@
 #include "support/Answers.h"
 #include "support/Keys.h"
 #include <QDir>
+#include <QLabel>
+#include <QPushButton>
 
 TEST(FormsViewer, AFormIsFoundByTheNumberInItsFileName)
 {
@@ -22,5 +24,17 @@ TEST(FormsViewer, AFormIsFoundByTheNumberInItsFileName)
     EXPECT_FALSE(viewer.findChild<DocumentView*>()->IsEmpty());
     QCoreApplication::processEvents();
     KeepPicture(viewer, "forms-viewer");
+    QDir(DataFolder("Forms/Servicing")).removeRecursively();
+}
+
+TEST(FormsViewer, AFormThatCantBeReadIsNotPrinted)
+{
+    QFile file(DataFolder("Forms/Servicing") + "/40 Loan.pdf");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("half a download") > 0);
+    file.close();
+    TrfmLICForm viewer;
+    viewer.ShowForm(40, "Loan");
+    EXPECT_EQ(viewer.findChild<QLabel*>("note")->text(), "Loan can't be read");
+    for (const QPushButton* button : viewer.findChildren<QPushButton*>()) EXPECT_EQ(button->isEnabled(), button->text() != "&Print");
     QDir(DataFolder("Forms/Servicing")).removeRecursively();
 }

@@ -73,6 +73,31 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
     EXPECT_TRUE(reports::LetterHeadBlock(*db).blocks[0].hidden);
 }
 
+// What a click on the preview changes belongs to the design that it shows.
+TEST_P(LetterHeads, AStyleOrALogoComesBackAfterAnObjectWasChanged)
+{
+    ledger::Attach(*db);
+    EntityModule module(*db, LetterHeadCustomisation());
+    module.FormShowRecord(GetDefaultLetterHead());
+    const Row row = module.Set().Current();
+    const auto change = [&] { ChangeObject(row, "rplblName", [](auto& name) { name.place.moveTop(name.place.top() + 3); }); };
+    const auto nameOf = [&] { return DesignOf(row)[1]; };
+    const int classic = row.Int("LetterHeadStyleInternalNo");
+    row["LetterHeadStyleInternalNo"] = 2;
+    change();
+    EXPECT_EQ(nameOf().align, Qt::AlignHCenter);
+    EXPECT_EQ(nameOf().place.top(), 3);
+    row["LetterHeadStyleInternalNo"] = classic;
+    EXPECT_EQ(nameOf().align, Qt::AlignLeft);
+
+    row["HideLogo"] = true;
+    change();
+    EXPECT_TRUE(DesignOf(row)[0].hidden);
+    row["HideLogo"] = false;
+    EXPECT_FALSE(DesignOf(row)[0].hidden);
+    EXPECT_EQ(nameOf().place.top(), 3);
+}
+
 TEST_P(LetterHeads, AHighOneHasRoomInItsPreview)
 {
     ledger::Attach(*db);

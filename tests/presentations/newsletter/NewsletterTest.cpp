@@ -615,6 +615,15 @@ TEST_P(Newsletter, EditTableCopiesRemarksAndCountsTheNomineesAges)
     remarks[9] = remarks[10] = remarks[15] = remarks[20] = "College";
     EXPECT_EQ(PrintedColumn(edited.body, "Remark"), remarks);
     EXPECT_THAT(PrintedColumn(edited.body, "Nominee").mid(1, 6), ElementsAre("0", "0", "1", "2", "3", "4"));
+    // The box is for what is typed from now on.
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set().Current()["chbCopy"] = false;
+        dialog.Set("Years").At(10)["ShortRemark"] = "Marriage";
+        dialog.Set().Current()["chbCopy"] = true;
+        return true;
+    };
+    remarks[10] = "Marriage";
+    EXPECT_EQ(PrintedColumn(edited.editTable(desk)->body, "Remark"), remarks);
     desk.user = [](EntityModule&) { return false; };
     EXPECT_FALSE(edited.editTable(desk));
 }

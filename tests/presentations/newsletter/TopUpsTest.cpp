@@ -65,6 +65,21 @@ TEST_P(TopUps, AreStoredAsTheyStandAfterASlip)
     EXPECT_THAT(Stored(), ElementsAre("12/2035 8000", "12/2040 20000"));
 }
 
+// The box is for what is typed from now on.
+TEST_P(TopUps, CopyingAgainLeavesWhatWasTypedForOneYear)
+{
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({UnitLinked()}))}});
+    desk.user = [](EntityModule& dialog) {
+        dialog.Set().Current()["chbCopyTopup"] = false;
+        dialog.Set("tblTopup").At(9)["WithDrawl"] = 8'000;
+        dialog.Set().Current()["chbCopyTopup"] = true;
+        return true;
+    };
+    open.Press("Topup && Withdrawal...", desk);
+    open.Make();
+    EXPECT_THAT(Stored(), ElementsAre("12/2035 8000"));
+}
+
 TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
 {
     lines::PlanLine line = UnitLinked();
