@@ -1,6 +1,7 @@
 #include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "plans/RiderNo.h"
 #include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -27,11 +28,13 @@ QString Lost(Database& db, const QVariant& key)
 }
 
 // Older programs have marked a rider on the proposal itself.
-QString HasRider(const QString& mark, const QString& riders)
+QString HasRider(const QString& mark, int rider, int orRider)
 {
     return QString("coalesce(o.%1, 0) + (select count(*) from ProposalRider x where x.ProposalInternalNo = o.ProposalInternalNo "
-                   "and x.RiderInternalNo in (%2)) as %1, ")
-        .arg(mark, riders);
+                   "and x.RiderInternalNo in (%2, %3)) as %1, ")
+        .arg(mark)
+        .arg(rider)
+        .arg(orRider);
 }
 
 List ProposalRegister()
@@ -41,7 +44,8 @@ List ProposalRegister()
                 select o.ProposalInternalNo, o.ProposalNo, t.Date, m.MemberInternalNo, m.Name, m.BirthDate, f.Name as FamilyName, r.Name as ProposerName,
                     j.Name as JointName, p.PolicyNo, a.AgencyName, i.PlanNo, nullif(o.Term, 0) as Term, o.PremiumPayingTerm, o.Mode, o.SumAssured,
                     o.AccidentAmount, o.Premium, n.Name as AnnuityOptionName, o.AnnuityMode, o.Annuity, )" +
-                   HasRider("TermRider", "1, 11") + HasRider("PremiumWaiver", "2, 7") + R"(o.CashOption, o.BOCNo, o.AmountDeposited
+                   HasRider("TermRider", plans::termRider, plans::newTermRider) +
+                   HasRider("PremiumWaiver", plans::premiumWaiver, plans::illnessWaiver) + R"(o.CashOption, o.BOCNo, o.AmountDeposited
                 from Proposal o
                 join InsuranceTransaction t on t.TransactionInternalNo = o.ProposalInternalNo
                 join Member m on m.MemberInternalNo = o.HolderInternalNo
