@@ -177,7 +177,6 @@ TEST_F(ModulesTest, OfferNoTermThatIsOverBeforeItBegins)
 TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const std::map<int, int> endAges{{113, 26}, {135, 23}, {159, 26}};    // of children, whose term follows from their age
     const std::vector<sample::Product> products = sample::RatedProducts();
     for (const TDMPlan* plan : sample::EveryPlan()) {
         if (plan->IsAnnuity() || (!plan->traits.periodicPayouts && plan->traits.payouts.empty())) continue;
@@ -194,7 +193,7 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
 
         for (auto& [term, policy] : policies) {
             policy.Term = term;
-            if (const auto end = endAges.find(plan->traits.planNo); end != endAges.end()) policy.HolderBirthDate = doc.addYears(term - end->second);
+            policy.HolderBirthDate = any.HolderBirthDate;    // One that was put right later changes no payout.
             policy.FUP = doc.addYears(term);
             // Maturity itself stands in lists of its own. One plan pays an income from then on, to the age of 100.
             const int years = plan->traits.switches.FIncomeAfterMaturity ? 100 - plan->GetAge(policy.HolderBirthDate, doc) : term - 1;

@@ -83,7 +83,7 @@ private:
     {
         if (!policy.EndIsKnown()) return {};
         QDate last = policy.CoverEnds();
-        if (args.HolderBirthDate.isValid()) last = std::min(last, args.HolderBirthDate.addYears(101).addDays(-1));
+        if (args.HolderBirthDate.isValid()) last = std::max(maturity, std::min(last, args.HolderBirthDate.addYears(101).addDays(-1)));
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const QDate date : policy.benefitDates)

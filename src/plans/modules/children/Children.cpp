@@ -70,17 +70,20 @@ PlanTraits Plan159()
     return t;
 }
 
+// The policy of a child who has this age when the term ends. The insurer pays by that; the birth date in the book may have been put right since.
+// The birthday is the day before the anniversary, as one on 29 February would come too late in other years.
+BenefitArgs EndingAtAge(int age, const BenefitArgs& args)
+{
+    BenefitArgs policy = args;
+    policy.HolderBirthDate = args.DOC.addYears(args.Term - age).addDays(-1);
+    return policy;
+}
+
 class StudiesPlan : public TDMPlan {
 public:
     using TDMPlan::TDMPlan;
 
-    // The additions are paid when the child is 26, whatever term the policy names.
-    Money CalcMaturityValue(const BenefitArgs& args) const override
-    {
-        BenefitArgs until26 = args;
-        until26.Term = 26 - GetAgeOnDate(false, args.HolderBirthDate, args.DOC);
-        return TDMPlan::CalcMaturityValue(until26);
-    }
+    Money CalcMaturityValue(const BenefitArgs& args) const override { return TDMPlan::CalcMaturityValue(EndingAtAge(26, args)); }
     // What was paid out is taken off with its interest.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
@@ -226,7 +229,7 @@ public:
             // Counted from commencement, as all anniversaries are: one on 29 February follows one on the 28th.
             if (TakenOn(args, payout) == args.AsOnDate) value += WithInterest(args, payout);
         }
-        return RoundAmount(postponed ? value : value + TDMPlan::CalcMaturityValue(args));
+        return RoundAmount(postponed ? value : value + CalcDue(args));
     }
     // What was put off is paid with the last payment, if that comes first.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override { return TDMPlan::CalcDeathClaimValue(args) + PutOff(args); }
@@ -236,13 +239,14 @@ public:
     }
 
 private:
+    Money CalcDue(const BenefitArgs& args) const { return TDMPlan::CalcMaturityValue(EndingAtAge(25, args)); }
     static QDate TakenOn(const BenefitArgs& args, const TSBPostpone& payout) { return args.DOC.addYears(payout.Year + payout.YearsLater); }
 
     Money WithInterest(const BenefitArgs& args, const TSBPostpone& payout) const
     {
         BenefitArgs then = args;
         then.AsOnDate = payout.Date;
-        return AddMonthlyInterest(TDMPlan::CalcMaturityValue(then), payout.Date, args.AsOnDate);
+        return AddMonthlyInterest(CalcDue(then), payout.Date, args.AsOnDate);
     }
 
     Money PutOff(const BenefitArgs& args) const
@@ -298,8 +302,7 @@ public:
         if (!t.IsInForce()) return TDMPlan::CalcMaturityValue(args);
         const Money yearly = Percent(args.SumAssured, 5 * std::max(Option(args) - 1, 0));
         if (t.years == args.Term) return RoundAmount(args.SumAssured - yearly * 5) + TDMPlan::CalcMaturityValue(args);
-        const int age = GetAgeOnDate(false, args.HolderBirthDate, args.AsOnDate);
-        return t.years < args.Term && years::Within(age, 20, 24) ? RoundAmount(yearly) : Money();
+        return years::Within(args.Term - t.years, 1, 5) ? RoundAmount(yearly) : Money();
     }
 
 private:

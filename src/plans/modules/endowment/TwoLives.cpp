@@ -99,7 +99,8 @@ public:
     {
         const Timeline t(args, traits);
         if (t.years < 1 || args.AsOnDate != args.DOC.addYears(t.years)) return {};
-        const int age = GetAge(args.HolderBirthDate, args.AsOnDate);
+        // The term ends at the age of 23, as the insurer knows it. The birth date in the book may be another one.
+        const int entryAge = 23 - args.Term, age = entryAge + t.years;
         if (age == 23) {
             BenefitArgs paid = args;
             paid.FUP = t.paidTo;
@@ -107,8 +108,7 @@ public:
             return args.SumAssured + CalcGuaranteedAddition(paid, t.paidTo) + CalcLoyaltyAddition(paid);
         }
         // Whoever enters after the third birthday waits for two years, others until the fifth.
-        const bool waits = args.DOC.addYears(2) >= args.HolderBirthDate.addYears(5);
-        if (!t.IsInForce() || (waits ? t.years < 2 : age < 5) || age > 22) return {};
+        if (!t.IsInForce() || (entryAge < 3 ? age < 5 : t.years < 2) || age > 22) return {};
         const Money percent = age < 10 ? 12 : age < 18 ? 24 : 48;
         return RoundAmount(Percent(args.SumAssured, percent)) + (age == 18 ? args.SumAssured : Money());
     }

@@ -157,11 +157,12 @@ public:
     {
         const Timeline t(args, traits);
         if (t.years == args.Term) return TDMPlan::CalcMaturityValue(args);
-        const int age = GetAge(args.HolderBirthDate, args.DOC) + t.years;
-        if (t.years < args.PremiumPayingTerm || t.months % 12 || age > 100) return {};
-        if (t.IsInForce()) return age == 100 ? args.SumAssured : Percent(args.SumAssured, 8);
+        // The term ends at the age of 100, as the insurer knows it. The birth date in the book may be another one.
+        const int end = args.Term ? args.Term : 100 - GetAge(args.HolderBirthDate, args.DOC);
+        if (t.years < args.PremiumPayingTerm || t.months % 12 || t.years > end) return {};
+        if (t.IsInForce()) return t.years == end ? args.SumAssured : Percent(args.SumAssured, 8);
         const Money left = PaidShare(args, args.SumAssured);
-        return age < 100 && t.status != "L" && left >= LeastForIncome ? RoundAmount(Percent(left, 8)) : Money();
+        return t.years < end && t.status != "L" && left >= LeastForIncome ? RoundAmount(Percent(left, 8)) : Money();
     }
     // Before the risk starts a child's premiums come back even when they had stopped.
     Money CalcDeathClaimValue(const BenefitArgs& args) const override

@@ -79,12 +79,10 @@ TEST_F(Children, Plan159PaysForStudies)
     EXPECT_EQ(plan->CalcSurvivalBenefit(Aged(5, end, {2023, 6, 1})), 1'40'000);
     EXPECT_EQ(plan->CalcMaturityValue(Aged(5, end, end.addDays(1))), 0);
 
-    // The child's age decides, not the term.
-    BenefitArgs until18 = Aged(5, {2018, 6, 1}, {2018, 6, 1});
-    until18.Term = until18.PremiumPayingTerm = 13;
-    EXPECT_EQ(plan->CalcMaturityValue(until18), 40'000);
-    until18.AsOnDate = end;
-    EXPECT_EQ(plan->CalcMaturityValue(until18), 3'15'000);    // 21 years at 75 ‰
+    // The term decides, and not a birth date that was put right later.
+    BenefitArgs older = Aged(5, end, {2018, 6, 1});
+    older.HolderBirthDate = older.HolderBirthDate.addYears(-1);
+    EXPECT_EQ(plan->CalcMaturityValue(older), 40'000);
 }
 
 TEST_F(Children, Plan159PaysOnDeath)
