@@ -217,6 +217,7 @@ void ShowPremiumWorking(Row p, Screens&)
     const PlanLine line = LineForWorking(p);
     if (IsPension(p) && p.Text("GivenFigure") == "Premium") return ask->Show("Premium Calculation", {Tr("Entered Manually")});
     QStringList steps = lines::PremiumWorking(line);
+    if (line.Plan()->traits.unitLinked) return ask->Show("Premium Calculation", steps);
     if (!CanPrice(p) || line.SumAssured <= 0)
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
     else if (!p.Has("SuggestedPremium"))

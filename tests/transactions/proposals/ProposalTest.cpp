@@ -504,6 +504,9 @@ TEST_P(Proposals, TheWorkingOfAPensionIsLeftOutOnlyWhereThePremiumWasTyped)
     p["Premium"] = 5'20'000;
     proposal::ShowPremiumWorking(p, screens);
     EXPECT_EQ(answers.said.last(), "Entered Manually");
+    Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 191}, {"Term", 20}});
+    proposal::ShowPremiumWorking(Fill(proposal, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"SumAssured", 1'00'000}}), screens);
+    EXPECT_EQ(answers.said.last(), "In this plan the client chooses the premium.");
 }
 
 TEST_P(Proposals, SuggestAnAnnuityAlsoWithoutAPremiumRate)
