@@ -209,7 +209,7 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     std::vector<Entry> later = entries.After(first, entry);
     NameAnew(later, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
-    // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import, the top-ups of a presentation.
+    // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import.
     if (isBack && !entity.HasRecord()) {
         try {
             Follow(entry);

@@ -26,8 +26,21 @@ void ShowAmounts(const TopUpSchedule& schedule, RecordSet& rows)
     }
 }
 
-void TakeTyped(TopUpSchedule& schedule, Row row)
+// The schedule after each change. The form tells which one holds, so that the schedule goes back when the form does.
+using Schedules = std::vector<TopUpSchedule>;
+const TopUpSchedule& Now(const Schedules& all, Row form) { return all[size_t(form.Int("schedule"))]; }
+void Change(Schedules& all, Row form, const TopUpSchedule& schedule)
 {
+    all.push_back(schedule);
+    form.In().Quietly([&] {
+        form["schedule"] = int(all.size()) - 1;
+        ShowAmounts(schedule, form.Lines("tblTopup"));
+    });
+}
+
+void TakeTyped(Schedules& all, Row row)
+{
+    TopUpSchedule schedule = Now(all, row.In(""));
     const auto index = size_t(row.In().IndexOf(row));
     const bool copy = row.In("").Bit("chbCopyTopup");
     QString objection;
@@ -41,7 +54,7 @@ void TakeTyped(TopUpSchedule& schedule, Row row)
         schedule.SetNAV(index, row.Amount("NAV"));
     else
         return;
-    row.In().Quietly([&] { ShowAmounts(schedule, row.In()); });
+    Change(all, row.In(""), schedule);
     if (!objection.isEmpty()) ask->Say(objection, Ask::Error);
 }
 
@@ -57,11 +70,12 @@ void OfferInstalments(const Line& line, Row row)
 
 void EditTopUps(TopUpSchedule& kept, Screens& screens)
 {
-    TopUpSchedule schedule = kept;
+    Schedules schedules{kept};
     const auto calculate = [&](Row form, Screens&) {
         form["chbCopyTopup"] = false;
+        TopUpSchedule schedule = Now(schedules, form);
         schedule.WithdrawPremiums(form.Int("sleWithdrawFromYear"));
-        form.Lines("tblTopup").Quietly([&] { ShowAmounts(schedule, form.Lines("tblTopup")); });
+        Change(schedules, form, schedule);
     };
     const Fields columns{{"Date", "Date", ReadOnly, aDate},
                          {"Age", "Age", ReadOnly, aNumber},
@@ -72,18 +86,19 @@ void EditTopUps(TopUpSchedule& kept, Screens& screens)
                          {"Withdrawal|Premium", "WithDrawlPremium", anAmount}};
     const Entity form{.name = "Topup",
                       .caption = "Topup & Withdrawal",
-                      .rules = {{{"tblTopup"}, [&](Row row) { TakeTyped(schedule, row); }}},
-                      .save = [&](Row) { kept = schedule; },
+                      .rules = {{{"tblTopup"}, [&](Row row) { TakeTyped(schedules, row); }}},
+                      .save = [&](Row form) { kept = Now(schedules, form); },
                       .button = "&OK",
                       .pages = {{"",
                                  {{"", "tblTopup", columns, Ticks},
                                   {"Copy Withdrawal in consecutive Rows", "chbCopyTopup", Start{true}},
                                   {"Automatic Withdrawal of Amt equal to Premium From Year :", "sleWithdrawFromYear", Start{1}},
-                                  {"Ca&lculate", "", Press{calculate}}}}}};
+                                  {"Ca&lculate", "", Press{calculate}},
+                                  {"", "schedule", Start{0}, If{[](Row) { return false; }, true}}}}}};
     screens.Fill(form, false, [&](EntityModule& module) {
         std::vector<QVariantList> rows;
-        for (const TopUpSchedule::Entry& entry : schedule.Entries())
-            rows.push_back({entry.Date, entry.Age, schedule.LineOf(entry).Plan()->Row().PlanNo, Shown(entry.NAV), Shown(entry.Topup),
+        for (const TopUpSchedule::Entry& entry : kept.Entries())
+            rows.push_back({entry.Date, entry.Age, kept.LineOf(entry).Plan()->Row().PlanNo, Shown(entry.NAV), Shown(entry.Topup),
                             Shown(entry.WithDrawl), Shown(entry.WithDrawlPremium)});
         module.Set("tblTopup").Append({"Date", "Age", "PlanNo", "NAV", "Topup", "WithDrawl", "WithDrawlPremium"}, rows);
     });

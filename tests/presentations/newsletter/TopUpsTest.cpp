@@ -65,19 +65,26 @@ TEST_P(TopUps, AreStoredAsTheyStandAfterASlip)
     EXPECT_THAT(Stored(), ElementsAre("12/2035 8000", "12/2040 20000"));
 }
 
-// The box is for what is typed from now on.
-TEST_P(TopUps, CopyingAgainLeavesWhatWasTypedForOneYear)
+TEST_P(TopUps, AreStoredAsTheGridShowsThem)
 {
-    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({UnitLinked()}))}});
+    lines::PlanLine shown = UnitLinked();
+    shown.Withdrawals = {{{2040, 12, 26}, 5'000}};
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({shown}))}});
     desk.user = [](EntityModule& dialog) {
+        RecordSet& rows = dialog.Set("tblTopup");
+        rows.At(11)["WithDrawl"] = 9'000;    // That goes into the later years, too,
+        EXPECT_EQ(rows.At(14).Amount("WithDrawl"), Money(9'000));
+        rows.At(11)["WithDrawl"] = QVariant();    // and away again.
+        EXPECT_EQ(rows.At(14).Amount("WithDrawl"), Money(5'000));
         dialog.Set().Current()["chbCopyTopup"] = false;
-        dialog.Set("tblTopup").At(9)["WithDrawl"] = 8'000;
-        dialog.Set().Current()["chbCopyTopup"] = true;
+        rows.At(9)["WithDrawl"] = 8'000;
+        dialog.Set().Current()["chbCopyTopup"] = true;    // The box is for what is typed from now on.
+        EXPECT_FALSE(rows.At(10).Has("WithDrawl"));
         return true;
     };
     open.Press("Topup && Withdrawal...", desk);
     open.Make();
-    EXPECT_THAT(Stored(), ElementsAre("12/2035 8000"));
+    EXPECT_THAT(Stored(), ElementsAre("12/2035 8000", "12/2040 5000"));
 }
 
 TEST_P(TopUps, AnEarlierTopUpTakesFromTheLimitOfALaterOne)
