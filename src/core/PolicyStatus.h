@@ -6,6 +6,8 @@ QString GetPolicyStatusText(const QString& status);
 // The claims that close a policy, for a query: "MaturityType in " + closingClaims. Older books write ND for a normal death.
 inline const QString closingClaims = "('SU', 'MA', 'DT', 'ND', 'AD')";
 inline const QString deathClaims = "('DT', 'ND', 'AD')";
+// The statuses of policies that cover nobody any more, for a query as above. After a death claim a policy may still cover the other life.
+inline const QString withoutCover = "('M', 'L', 'S')";
 // For a query on the policy p: the date of its first unpaid premium, null when all are paid.
 QString FirstUnpaid();
 // The condition that it has neither ended nor matured by :today, on its header t. A policy that is paid up for less keeps that status to its end.

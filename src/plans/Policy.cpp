@@ -1,6 +1,7 @@
 #include "plans/Policy.h"
 #include "core/Modes.h"
 #include "core/People.h"
+#include "core/PolicyStatus.h"
 #include "plans/MaturityAge.h"
 #include "plans/Plan.h"
 #include "platform/data/Database.h"
@@ -44,8 +45,8 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
 {
     if (policy.Held) return *policy.Held;
     if (policy.HolderInternalNo <= 0) return {};
-    QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in ('M', 'L') then 0 else 1 end "
-                             "from PolicyProposal where HolderInternalNo = :holder and PolicyPropInternalNo <> :key",
+    QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in " + withoutCover +
+                                 " then 0 else 1 end from PolicyProposal where HolderInternalNo = :holder and PolicyPropInternalNo <> :key",
                              {{"holder", policy.HolderInternalNo}, {"key", policy.StoredKey}});
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     std::vector<HeldPolicy> held;

@@ -35,7 +35,7 @@ struct TSBPostpone {    // a survival benefit taken later
 struct HeldPolicy {    // one that the holder has already
     int PlanInternalNo = 0;
     Money SumAssured{}, AccidentAmount{};
-    bool Ended = false;    // matured or lapsed
+    bool Ended = false;    // It covers nobody any more.
 };
 
 struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's price on its date

@@ -29,7 +29,7 @@ struct AccidentLimit {
     Money ownCeiling = Most;      // Of a life over its policies of this plan and its sisters.
     int ownPlan = 0;              // This plan counts towards ownCeiling alone, and all others towards the ceiling.
     bool countsOthers = true;     // False: The ceiling holds whatever the life has already.
-    bool countsEnded = false;     // Matured and lapsed policies count too.
+    bool countsEnded = false;     // Policies that have ended count too.
     bool equalsSum = false;
     Money step{};                // The sum is cut down to a multiple of it.
     int fromAge = 18;            // 0: any

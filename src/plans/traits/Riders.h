@@ -55,7 +55,7 @@ struct RiderRow {
     std::vector<int> counted{termRider};    // Sums of these riders count.
     // Riders of the life's own policies and of all that are in hand count, and the rest isn't cut down to the step.
     bool byPolicy = false;
-    QString closed = "ML";          // Policies of these statuses don't count.
+    QString closed = "MLS";         // Policies of these statuses don't count.
     bool countsAccident = false;    // Accident sums of policies count too.
 
     // Ages at entry

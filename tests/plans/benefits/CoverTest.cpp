@@ -17,6 +17,7 @@ TEST_F(CoverTest, AccidentCoverStillAllowed)
 {
     AddPolicy(14, "I", 20'00'000);
     AddPolicy(14, "L", 9'00'000);
+    AddPolicy(14, "S", 9'00'000);
     AddPolicy(150, "R", 1'00'000);
     AddPolicy(111, "I", 2'00'000);
     db->Run("update InsurancePlan set InBuiltAccident = 1 where PlanInternalNo = 88");

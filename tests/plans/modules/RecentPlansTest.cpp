@@ -322,6 +322,7 @@ TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
     const TPolicyDetail policy = After({847, 30, 14, 10, "Y", 1'00'00'000}, 0);
     TRider rider{.HolderInternalNo = 1, .RiderInternalNo = 6};
     EXPECT_EQ(plan->GetRiderMaxSA(policy, rider, {{6, 90'00'000}}), 10'00'000);
+    AddPolicy(814, "S", 1'95'00'000);
     AddPolicy(814, "I", 1'95'00'000);
     for (const auto& [sum, message] : {std::pair(15'000, 2), {1'00'05'000, 97}, {5'05'000, 238}, {22'500, 111}, {5'00'000, 0}}) {
         rider.RiderSumAssured = sum;

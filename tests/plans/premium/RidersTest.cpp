@@ -171,6 +171,7 @@ TEST_F(RidersTest, CoverInHandIsTakenOff)
 {
     AddPolicy(1, "I", 10'00'000, 1, 24'00'000);
     AddPolicy(2, "L", 10'00'000, 1, 24'00'000);    // lapsed
+    AddPolicy(6, "S", 10'00'000, 1, 24'00'000);    // surrendered
     AddPolicy(3, "I", 5'00'000, 3, 2'00'000);
     AddPolicy(4, "R", 0, 12, 20'00'000);
     AddPolicy(5, "I", 0, 6, 3'00'000, 1, 2);    // a rider on another's policy

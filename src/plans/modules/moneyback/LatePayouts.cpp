@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
@@ -162,15 +163,15 @@ protected:
     {
         return Db().Amount("select sum(" + riderSum +
                                ") from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                               "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in ('M', 'L') and "
-                               "p.PolicyPropInternalNo <> :but and" +
-                               riderRuns + "and p.PlanInternalNo " + plans,
+                               "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in " +
+                               withoutCover + " and p.PolicyPropInternalNo <> :but and" + riderRuns + "and p.PlanInternalNo " + plans,
                            {{"life", life}, {"but", policy.StoredKey}, {"today", Today()}});
     }
     virtual Money AccidentCover(const TPolicyDetail& policy, int life) const
     {
         return Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
-                           "and PolicyStatus not in ('M', 'L') and PolicyPropInternalNo <> :but",
+                           "and PolicyStatus not in " +
+                               withoutCover + " and PolicyPropInternalNo <> :but",
                            {{"life", life}, {"but", policy.StoredKey}});
     }
     virtual Money MostOfBasic(const TPolicyDetail& policy) const { return policy.SumAssured; }
