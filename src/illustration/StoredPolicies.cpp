@@ -64,8 +64,9 @@ bool HasEnded(const Line& policy, const QString& status)
     today.AsOnDate = Today();
     today.FUP = policy.StoppedOn;
     if (const auto locked = FindLockedFund(plan, today)) return Today() > locked->paidOn;
-    if (plan.traits.unitLinked && policy.Units == 0) return status == "L";    // Its fund isn't known.
-    if (policy.Units > 0) today.NAV = plans::GetCurrentNAV(plan, today, policy.AnnualReturn);
+    // A fund without units on record is worked out from what was paid. Once a policy has lapsed, the insurer may have closed it.
+    if (plan.traits.unitLinked && policy.Units == 0 && (status != "L" || plan.IsPastLockIn(today, Today()))) return status == "L";
+    plans::CompleteFund(plan, today, policy.AnnualReturn);
     return plan.CalcPaidUpValue(today) <= 0 && CalcCoverInAll(plan, today) <= 0;
 }
 

@@ -234,6 +234,18 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
 }
 
+// Its units aren't on record, but they are there.
+TEST_P(PreviousFund, IsPresentedWhileItsLapsedPolicyIsWorthSomething)
+{
+    for (const int plan : {181, 188}) {
+        const int policy = Policy("Y", D("9.2.2018"), 15, 40'000, D("9.2.2020"), {{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}});
+        const illustration::Illustration figures = PresentedTo(1);
+        ASSERT_EQ(figures.Lines.size(), 2u) << plan << ' ' << qPrintable(Standing(policy));
+        EXPECT_NEAR(figures.Lines[0].FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("9.2.2033")).Payout()->ToDouble(), 1, 0.02) << plan;
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
 TEST_P(PreviousFund, EarnsLessOncePremiumsHaveStopped)
 {
     const int policy = Policy("Y", D("15.6.2014"), 15, 30'000, D("15.6.2019"), {{"PlanInternalNo", 806}, {"Unit", 8'000}, {"Term", 15}});
