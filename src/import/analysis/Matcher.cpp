@@ -142,8 +142,6 @@ bool IsCutOff(const Address& address, const Address& whole)
     return address.City.isEmpty() && !whole.City.isEmpty() &&
            OnlyLetters(whole.Lines() + whole.City.toUpper()).startsWith(OnlyLetters(address.Lines()));
 }
-
-bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
 // Lines that are longer than their columns are broken anew, if there is room.
@@ -176,6 +174,8 @@ bool MayBeOneTown(const Address& a, const Address& b)
     const QString town = nameOf(a), other = nameOf(b);
     return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
 }
+
+bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
 {
@@ -600,7 +600,9 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
                       other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
         if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
-        if (hasBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
+        // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
+        const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;
+        if (isHisBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);
