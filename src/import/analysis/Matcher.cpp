@@ -137,6 +137,13 @@ bool SoundsAlike(const QString& name, const QString& other)
     return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
 }
 
+// However his name was typed, or corrected.
+bool MayBeHe(const QString& name, const QString& other)
+{
+    const auto first = [](const QString& of) { return BareName(of).section(' ', 0, 0); };
+    return first(name) == first(other) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -267,6 +274,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     const int home = FamilyIn(-stored.family);
     WorkMember& member = book.members[row];
     familiesLeft << std::exchange(member.family, home);
+    // A child's policy may be his father's there.
+    const bool hasOtherBirthDate = member.BirthDate.isValid() && stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth;
+    if (hasOtherBirthDate && !MayBeHe(stored.holderName, member.Name)) return;
     member.stored = stored.holder;
     member.familyBefore = stored.family;
 }
@@ -278,10 +288,7 @@ bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
     const bool hasOtherTerms = record.DOC != stored.commencement || (knowsBirthDates && record.plan.PlanInternalNo != stored.plan);
     if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
     CleanRecord(record);
-    const auto isHe = [name = BareName(stored.holderName)](const QString& other) {
-        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
-    };
-    return !stored.holderName.isEmpty() && !isHe(record.holder) && !isHe(record.proposer);
+    return !stored.holderName.isEmpty() && !MayBeHe(stored.holderName, record.holder) && !MayBeHe(stored.holderName, record.proposer);
 }
 
 void Matcher::Finish()
