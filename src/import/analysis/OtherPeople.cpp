@@ -137,8 +137,10 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
                             {},
                             book.families[family].address,
                             Money::FromText(text("AnnualIncome"))});
-    book.members[member].details = ClientDetails(source, row);
-    if (book.members[member].family != family) familiesLeft << family;
+    WorkMember& one = book.members[member];
+    if (one.family != family) familiesLeft << family;
+    // In another family only his birth date tells him from a namesake.
+    if (one.family == family || (born.isValid() && one.BirthDate == born)) one.details = ClientDetails(source, row);
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }
 

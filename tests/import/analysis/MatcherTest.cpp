@@ -739,6 +739,13 @@ TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
     };
     EXPECT_EQ(known(), (QStringList{"12 M G Road|9822012345|172.5|O+v", "12 M G Road|9822012345|172.5|A+"})) << "a client, and a prospect until now";
     EXPECT_FALSE(SaveImport(read("9000000000", "180"))) << "what the book has stays";
+
+    // A namesake in the village, whose age isn't known, may be another.
+    SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}}));
+    SaveImport(Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode"}, {{"8", "SUNIL PATIL", "AT POST KALE", "411001"}}},
+                                 {{"FamilyCode", "PersCode", "HolderName", "Height"}, {{"8", "1", "RAMESH PATIL", "150"}}},
+                                 {}}));
+    EXPECT_EQ(RowsOf(*db, "select Height from Client join Member using (MemberInternalNo) where Name = 'Ramesh Patil'"), QStringList(""));
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
