@@ -106,6 +106,19 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
     EXPECT_THAT(RowsOf(Db(), "select No from InsuranceTransaction order by TransactionInternalNo"), ElementsAre("1", "2", "3", "4", "5", "6"));
 }
 
+TEST_P(Imports, AChildWhosePolicyIsHisFathersInAnotherProgramIsNotTakenForHim)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "9", .holder = "RAJU RAO", .birth = {2012, 6, 10}};
+    ASSERT_TRUE(SaveImport(Read({line})));
+    line.holder = "ANIL RAO";
+    line.birth = {1980, 6, 10};
+    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, {line})))));
+    EXPECT_EQ(RowsOf(*db, "select Name, WeddingAnniversary, count(*) over (partition by FamilyInternalNo) from Member join Client using "
+                          "(MemberInternalNo) where Name like '% Rao' order by Name"),
+              (QStringList{"Anil Rao|2005-12-01|2", "Raju Rao||2"}));
+}
+
 TEST_P(Imports, LaterFilesPayBounceAndConvert)
 {
     RaiseKeyCounters(*db);

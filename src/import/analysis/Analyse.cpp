@@ -122,7 +122,7 @@ WorkBook Analyse(const OtherBook& other)
     WorkBook book;
     Matcher matcher(book, false);
     Progress progress("Checking Family Details...");
-    for (const QStringList& row : other.families.rows) matcher.ImportOtherFamily(other.families, row);
+    matcher.ImportOtherFamilies(other.families);
     progress.SetText("Checking Family Member Details...");
     for (const QStringList& row : other.members.rows) {
         try {

@@ -137,13 +137,18 @@ bool SoundsAlike(const QString& name, const QString& other)
     return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
 }
 
+// However his name was typed, or corrected.
+bool MayBeHe(const QString& name, const QString& other)
+{
+    const auto first = [](const QString& of) { return BareName(of).section(' ', 0, 0); };
+    return first(name) == first(other) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
+}
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
            OnlyLetters(whole.Lines() + whole.City.toUpper()).startsWith(OnlyLetters(address.Lines()));
 }
-
-bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 }
 
 // Lines that are longer than their columns are broken anew, if there is room.
@@ -176,6 +181,8 @@ bool MayBeOneTown(const Address& a, const Address& b)
     const QString town = nameOf(a), other = nameOf(b);
     return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
 }
+
+bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
 {
@@ -267,6 +274,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     const int home = FamilyIn(-stored.family);
     WorkMember& member = book.members[row];
     familiesLeft << std::exchange(member.family, home);
+    // A child's policy may be his father's there.
+    const bool hasOtherBirthDate = member.BirthDate.isValid() && stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth;
+    if (hasOtherBirthDate && !MayBeHe(stored.holderName, member.Name)) return;
     member.stored = stored.holder;
     member.familyBefore = stored.family;
 }
@@ -278,10 +288,7 @@ bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
     const bool hasOtherTerms = record.DOC != stored.commencement || (knowsBirthDates && record.plan.PlanInternalNo != stored.plan);
     if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
     CleanRecord(record);
-    const auto isHe = [name = BareName(stored.holderName)](const QString& other) {
-        return name.section(' ', 0, 0) == BareName(other).section(' ', 0, 0) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
-    };
-    return !stored.holderName.isEmpty() && !isHe(record.holder) && !isHe(record.proposer);
+    return !stored.holderName.isEmpty() && !MayBeHe(stored.holderName, record.holder) && !MayBeHe(stored.holderName, record.proposer);
 }
 
 void Matcher::Finish()
@@ -600,7 +607,9 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
                       other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
         if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
-        if (hasBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
+        // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
+        const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;
+        if (isHisBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);

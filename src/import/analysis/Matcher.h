@@ -8,6 +8,7 @@ inline constexpr int nameLength = 50;    // of a stored family or member
 
 Address Tidy(Address address);
 bool MayBeOneTown(const Address& a, const Address& b);
+bool MayBeOneHouseInTown(const Address& a, const Address& b);
 
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
 // recognises those that the database has already.
@@ -20,7 +21,7 @@ public:
     void LearnOrderOf(const QStringList& names);
     void AddImportedPolicy(TPolicyRecord record);
     // Another program brings its families and members, which its policies then name by their codes.
-    void ImportOtherFamily(const SourceRows& source, const QStringList& row);
+    void ImportOtherFamilies(const SourceRows& source);
     void ImportOtherMember(const SourceRows& source, const QStringList& row);
     // The holder of a stored policy may have moved since, and his next child's policy follows him. Another program's member is the holder of his
     // stored policy, whatever his name and family have become there.

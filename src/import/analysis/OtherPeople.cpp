@@ -30,7 +30,16 @@ Keywords::Salutation TakeName(const Keywords& keywords, const SourceRows& source
 // Tells namesakes apart. The name must keep its length, by which it is found again in the database.
 QString WithCode(const QString& name, const QString& code) { return name.left(nameLength - 2 - code.size()) + '[' + code + ']'; }
 
-// A value that its column can't hold is left out.
+// Where a column has no room for a second number, the first one stays whole.
+QString Number(const SourceRows& source, const QStringList& row, const char* field)
+{
+    static const QRegularExpression separator("[,;/]");
+    const int room = Schema::Get().Find("Address")->Find(field)->length;
+    const QString numbers = source.Text(row, field);
+    return (numbers.size() > room ? numbers.section(separator, 0, 0).trimmed() : numbers).left(room);
+}
+
+// A number that its column can't hold is left out.
 Values ClientDetails(const SourceRows& source, const QStringList& row)
 {
     Values details;
@@ -38,7 +47,7 @@ Values ClientDetails(const SourceRows& source, const QStringList& row)
         const ColumnInfo* column = Schema::Get().Find("Client")->Find(field);
         const QString text = source.Text(row, field);
         if (!column || text.isEmpty()) continue;
-        if (column->type == Type::Text) details.emplace_back(field, text);
+        if (column->type == Type::Text) details.emplace_back(field, text.left(column->length));
         if (column->type == Type::Money && text.toDouble() > 0 && text.toDouble() < 1000) details.emplace_back(field, text.toDouble());
         if (column->type == Type::Date && ParseDate(text).year() >= 1900)
             details.insert(details.end(), {{field, ParseDate(text)}, {"Married", true}});
@@ -47,46 +56,61 @@ Values ClientDetails(const SourceRows& source, const QStringList& row)
 }
 }
 
-void Matcher::ImportOtherFamily(const SourceRows& source, const QStringList& row)
+// Each stored family is one of theirs at most. Where several might be it, the surest is: the one of its name in its house, then the one in its house,
+// under whatever name the insurer's files have brought it, and last a namesake in its town, who may have moved.
+void Matcher::ImportOtherFamilies(const SourceRows& source)
 {
-    const auto text = [&](const char* field) { return source.Text(row, field); };
-    // Where a column has no room for a second number, the first one stays whole.
-    const auto number = [&](const char* field) {
-        static const QRegularExpression separator("[,;/]");
-        const QString numbers = text(field);
-        return numbers.size() > Schema::Get().Find("Address")->Find(field)->length ? numbers.section(separator, 0, 0).trimmed() : numbers;
+    struct Household {
+        QString name, salutation, code;
+        Address address;
+        TPolicyRecord head;    // with the town that the lines tell
+        Home home = nowhere;
     };
-    QString name;
-    const QString salutation = TakeName(keywords, source, row, "HeadName", name).written;
-    if (name.isEmpty()) name = "Unknown Family";
-    const Address address = Tidy({.Add1 = text("Add1"), .Add2 = text("Add2"), .Add3 = text("Add3"), .Zip = KnownPin(text("PinCode"))});
-    // The stored family of this name is another one if it lives in another town.
-    std::vector<Home> named = HomesNamed(name, false);
-    if (named.empty()) named = HomesNamed(QString(name).remove('\''), false);
-    std::erase_if(named, [&](Home home) { return !MayBeOneTown(AddressOf(home), address); });
-    if (familyByName.contains(name.toUpper()) || (named.empty() && storedFamilyByName.contains(name.toUpper()))) {
-        name = WithCode(name, text("FamilyCode"));
-        named = HomesNamed(name, false);
+    std::vector<Household> households;
+    for (const QStringList& row : source.rows) {
+        Household& one = households.emplace_back();
+        one.salutation = TakeName(keywords, source, row, "HeadName", one.name).written;
+        if (one.name.isEmpty()) one.name = "Unknown Family";
+        one.code = source.Text(row, "FamilyCode");
+        const auto line = [&](const char* field) { return source.Text(row, field); };
+        one.address = Tidy({.Add1 = line("Add1"), .Add2 = line("Add2"), .Add3 = line("Add3"), .Zip = KnownPin(line("PinCode"))});
+        one.head = {.holder = one.name, .proposer = one.name, .address = one.address};
+        keywords.ExtractCityDistrictState(one.head.address);
     }
-    // The insurer's files may have brought this household under another name. Brothers whom that program has as two families stay two, and so do
-    // those of one surname in a village.
-    if (named.empty()) {
-        TPolicyRecord head{.holder = name, .proposer = name, .address = address};
-        keywords.ExtractCityDistrictState(head.address);
-        Home home = FindHomeByLines(head);
-        if (home == nowhere) home = FindHomeBySound(head, AddressKey(head.address));
-        const bool hasNumber = std::ranges::any_of(head.address.Lines(), [](QChar c) { return c.isDigit(); });
-        if (hasNumber && home < 0 && home != nowhere && !familyByKey.contains(-home)) named = {home};
+
+    QSet<Home> taken;
+    const auto named = [&](const Household& one, bool (*isThere)(const Address&, const Address&)) {
+        for (const QString& name : {WithCode(one.name, one.code), one.name, QString(one.name).remove('\'')})
+            for (const int stored : storedFamilyByName.values(name.toUpper()))
+                if (!taken.contains(-stored) && isThere(AddressOf(-stored), one.head.address)) return -stored;
+        return nowhere;
+    };
+    // An address without a number may be that of a whole village.
+    const auto inHouse = [&](const Household& one) {
+        if (std::ranges::none_of(one.head.address.Lines(), [](QChar c) { return c.isDigit(); })) return nowhere;
+        const Home home = FindHomeByLines(one.head);
+        return home == nowhere ? FindHomeBySound(one.head, AddressKey(one.head.address)) : home;
+    };
+    const std::function<Home(const Household&)> ways[] = {[&](const Household& one) { return named(one, MayBeOneHouseInTown); }, inHouse,
+                                                          [&](const Household& one) { return named(one, MayBeOneTown); }};
+    for (const auto& find : ways)
+        for (Household& one : households)
+            if (const Home home = one.home == nowhere ? find(one) : nowhere; home != nowhere && !taken.contains(home)) taken << (one.home = home);
+
+    for (size_t i = 0; i < households.size(); ++i) {
+        const auto& [name, salutation, code, address, head, home] = households[i];
+        const bool isNameTaken = familyByName.contains(name.toUpper()) || storedFamilyByName.contains(name.toUpper());
+        const int row = home == nowhere ? AddFamily({{}, isNameTaken ? WithCode(name, code) : name, salutation, {}, address}) : FamilyIn(home);
+        if (!code.isEmpty()) familyByCode.insert(code.toUpper(), row);
+        WorkFamily& family = book.families[row];
+        if (!MayBeOneHouseInTown(family.address, head.address)) continue;    // A namesake may have another telephone.
+        for (const auto& [column, known] :
+             {std::pair{"Phone1", &family.Phone1}, {"Phone2", &family.Phone2}, {"Fax", &family.Fax}, {"Cellular", &family.Cellular}})
+            if (const QString number = Number(source, source.rows[i], column); known->isEmpty() && !number.isEmpty()) {
+                *known = number;
+                family.hasNewAddress = family.stored;
+            }
     }
-    const int family = named.empty() ? AddFamily({{}, name, salutation, {}, address}) : FamilyIn(named.front());
-    WorkFamily& home = book.families[family];
-    for (const auto& [column, known] :
-         {std::pair{"Phone1", &home.Phone1}, {"Phone2", &home.Phone2}, {"Fax", &home.Fax}, {"Cellular", &home.Cellular}})
-        if (known->isEmpty() && !number(column).isEmpty()) {
-            *known = number(column);
-            home.hasNewAddress = home.stored;
-        }
-    if (!text("FamilyCode").isEmpty()) familyByCode.insert(text("FamilyCode").toUpper(), family);
 }
 
 void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row)
@@ -113,8 +137,10 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
                             {},
                             book.families[family].address,
                             Money::FromText(text("AnnualIncome"))});
-    book.members[member].details = ClientDetails(source, row);
-    if (book.members[member].family != family) familiesLeft << family;
+    WorkMember& one = book.members[member];
+    if (one.family != family) familiesLeft << family;
+    // In another family only his birth date tells him from a namesake.
+    if (one.family == family || (born.isValid() && one.BirthDate == born)) one.details = ClientDetails(source, row);
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }
 

@@ -36,8 +36,8 @@ public:
         SettleStoredMembers();
         AddBirthDates();
         CompleteAddresses();
-        CompleteClients();
         batch.Write();
+        CompleteClients();    // also of prospects, who have just become clients
     }
 
     void SavePolicies()

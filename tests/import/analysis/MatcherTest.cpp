@@ -438,6 +438,13 @@ TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
     next.holder = "ANIL VIJAY RAO";
     SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn()));
     EXPECT_EQ(RowsOf(*db, "select BirthDate from Member"), QStringList("1981-05-17"));
+
+    // It was his sister's.
+    DataLine hers = line;
+    hers.policyNo = "3";
+    hers.holder = "ANILA RAO";
+    SaveImport(Analyse(TextOf({line, hers}), Layout::BuiltIn()));
+    EXPECT_EQ(RowsOf(*db, "select Name, BirthDate from Member order by Name"), (QStringList{"Anil Rao|1981-05-17", "Anila Rao|1980-05-17"}));
 }
 
 TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
@@ -696,22 +703,49 @@ TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
     EXPECT_EQ(stored.join(' '), "new stored new") << "in a village, and brothers in one house";
 }
 
+// Whatever stands first there: a brother in the same house, or a namesake in the same town.
+TEST_F(Matching, EachFamilyOfAnotherProgramFindsItsOwnHousehold)
+{
+    SaveImport(Read({{.holder = "USHA RAO", .add1 = "FLAT 5 SAI KRUPA"},
+                     {.holder = "ANIL RAO", .birth = {1970, 2, 1}},
+                     {.holder = "ANIL RAO", .add1 = "FLAT 9 OM SADAN", .birth = {1980, 2, 1}}}));
+    SaveImport(Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Cellular"},
+                                  {{"1", "KIRAN RAO", "FLAT 5, SAI KRUPA", "411001", "9800000001"},
+                                   {"2", "USHA RAO", "FLAT 5, SAI KRUPA", "411001", "9800000002"},
+                                   {"3", "ANIL RAO", "FLAT 9, OM SADAN", "411001", "9800000003"},
+                                   {"4", "ANIL RAO", "12 M G ROAD", "411001", "9800000004"}}},
+                                 {},
+                                 {}}));
+    EXPECT_EQ(RowsOf(*db, "select Name, Add1, Cellular from Family join Address using (AddressInternalNo) order by Cellular"),
+              (QStringList{"Kiran Rao|Flat 5, Sai Krupa|9800000001", "Usha Rao|Flat 5 Sai Krupa|9800000002", "Anil Rao(1)|Flat 9 Om Sadan|9800000003",
+                           "Anil Rao|12 M G Road|9800000004"}));
+}
+
 TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
 {
     SaveImport(Read({{.holder = "ANIL RAO"}}));
+    Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Lata Rao"}, {"PrintName", "Lata Rao"}, {"Sex", "F"}, {"BirthDate", QDate(1985, 2, 1)}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 1}});
     const auto read = [](const char* mobile, const char* height) {
-        return Analyse(
-            OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Cellular"}, {{"7", "ANIL RAO", "12 M G ROAD", "411001", mobile}}},
-                      {{"FamilyCode", "PersCode", "HolderName", "DOB", "Height", "BloodGroup"}, {{"7", "1", "ANIL RAO", "17/05/1980", height, "O+"}}},
-                      {}});
+        return Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Cellular"}, {{"7", "ANIL RAO", "12 M G ROAD", "411001", mobile}}},
+                                 {{"FamilyCode", "PersCode", "HolderName", "DOB", "Height", "BloodGroup"},
+                                  {{"7", "1", "ANIL RAO", "17/05/1980", height, "O+ve"}, {"7", "2", "LATA RAO", "01/02/1985", height, "A+"}}},
+                                 {}});
     };
     SaveImport(read("9822012345", "172.5"));
     const auto known = [] {
         return RowsOf(Db(), "select Add1, Cellular, Height, BloodGroup from Client join Member using (MemberInternalNo) join Family using "
-                            "(FamilyInternalNo) join Address using (AddressInternalNo)");
+                            "(FamilyInternalNo) join Address using (AddressInternalNo) order by Member.Name");
     };
-    EXPECT_EQ(known(), QStringList("12 M G Road|9822012345|172.5|O+"));
+    EXPECT_EQ(known(), (QStringList{"12 M G Road|9822012345|172.5|O+v", "12 M G Road|9822012345|172.5|A+"})) << "a client, and a prospect until now";
     EXPECT_FALSE(SaveImport(read("9000000000", "180"))) << "what the book has stays";
+
+    // A namesake in the village, whose age isn't known, may be another.
+    SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}}));
+    SaveImport(Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode"}, {{"8", "SUNIL PATIL", "AT POST KALE", "411001"}}},
+                                 {{"FamilyCode", "PersCode", "HolderName", "Height"}, {{"8", "1", "RAMESH PATIL", "150"}}},
+                                 {}}));
+    EXPECT_EQ(RowsOf(*db, "select Height from Client join Member using (MemberInternalNo) where Name = 'Ramesh Patil'"), QStringList(""));
 }
 
 TEST_F(Matching, AStoredClientGetsTheBirthDateOfTheFile)
