@@ -29,6 +29,14 @@ bool HasRates(const TDMPlan& plan)
 
 bool HasAnnuityRates(const TDMPlan& plan) { return !plans::Rows<plans::tariff::BasicPremiumAnnuity>(plan.traits.annuityPlan).empty(); }
 
+// Plans share the options and their usual one, but each can have a default of its own.
+static int DefaultAnnuityOption(const TDMPlan& plan)
+{
+    const auto& defaults = plans::Rows<plans::tariff::PlanDefaultValue>(plan.traits.planNo);
+    const int own = defaults.empty() ? 0 : defaults.front().AnnuityOptionInternalNo;
+    return own ? own : plan.GetDefaultAnnuityOption();
+}
+
 void ChoosePlan(PlanLine& line, int planNo)
 {
     line.PlanInternalNo = planNo;
@@ -38,7 +46,7 @@ void ChoosePlan(PlanLine& line, int planNo)
     line.NAV = line.FundInternalNo ? plan->GetNAV(line.FundInternalNo) : Money();
     line.AnnualReturn = line.FundInternalNo ? plan->GetAnnualReturn(line.FundInternalNo) : Money();
     line.AnnualReturn2 = line.AnnualReturn3 = line.AnnualReturn4 = 0;
-    line.AnnuityOptionInternalNo = pension ? plan->GetDefaultAnnuityOption() : 0;
+    line.AnnuityOptionInternalNo = pension ? DefaultAnnuityOption(*plan) : 0;
     line.AnnuityMode = pension ? plan->traits.usualMode : "";
     line.LoyaltyRate = line.BonusIncreaseRate = 0;
     line.CancerCoverOption = plan && IsCancerCover(*plan);

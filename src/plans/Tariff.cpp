@@ -122,8 +122,8 @@ template<> const Source<Loyalty> from<Loyalty>{
     "Loyalty", "PlanInternalNo", "MinimumSumAssured, MaximumSumAssured, MinimumAge, MaximumAge, MinimumYear, MaximumYear, FromTerm, ToTerm, Rate",
     [](Cells& c, Loyalty& r) { c >> r.SumAssured >> r.Age >> r.Year >> r.Term >> r.Rate; }};
 template<> const Source<PlanDefaultValue> from<PlanDefaultValue>{
-    "PlanDefaultValue", "PlanInternalNo", "LoyaltyAmount, LoyaltyBasedOn, BonusAsPerIllustration",
-    [](Cells& c, PlanDefaultValue& r) { c >> r.LoyaltyAmount >> r.LoyaltyBasedOn >> r.BonusAsPerIllustration; }};
+    "PlanDefaultValue", "PlanInternalNo", "LoyaltyAmount, LoyaltyBasedOn, BonusAsPerIllustration, AnnuityOptionInternalNo",
+    [](Cells& c, PlanDefaultValue& r) { c >> r.LoyaltyAmount >> r.LoyaltyBasedOn >> r.BonusAsPerIllustration >> r.AnnuityOptionInternalNo; }};
 template<> const Source<RiderPremium> from<RiderPremium>{
     "RiderPremium", "coalesce(PlanInternalNo, 0)",
     "RiderInternalNo, Term, PremiumPayingTerm, Age, ApplicableFrom, ApplicableTo, Rate, FemaleRate, Relationship", [](Cells& c, RiderPremium& r) {

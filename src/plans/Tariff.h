@@ -113,6 +113,7 @@ struct PlanDefaultValue {
     Money LoyaltyAmount;
     QString LoyaltyBasedOn;
     bool BonusAsPerIllustration;
+    int AnnuityOptionInternalNo;
     auto Key() const { return std::tie(LoyaltyBasedOn); }
 };
 struct RiderPremium {

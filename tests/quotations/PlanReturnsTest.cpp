@@ -117,6 +117,34 @@ TEST_P(PlanReturns, OnlyADefaultThatTheyRestOnRebuildsThem)
     EXPECT_EQ(RefusalOf([&] { plan.FormSave(); }), "The plan has this feature already");
 }
 
+TEST_P(PlanReturns, NewLinesStartWithThePlansDefaults)
+{
+    glance::PlanDetails plan(*db);
+    const auto lineOf = [](int planNo) {
+        lines::PlanLine line;
+        lines::ChoosePlan(line, planNo);
+        return line;
+    };
+    plan.FormShowRecord(835);
+    const Row defaults = plan.Set("PlanDefaultValue").Current();
+    defaults["UsualFund"] = 4;
+    EXPECT_EQ(RefusalOf([&] { defaults["UsualGrowth"] = Money(100); }), "Growth is out of range");
+    defaults["UsualGrowth"] = Money(6);
+    plan.FormSave();
+    EXPECT_EQ(lineOf(835).FundInternalNo, 4);
+    EXPECT_EQ(lineOf(835).AnnualReturn, 6);
+    db->Run("update PlanNAVReturn set AnnualReturn = 9 where PlanInternalNo = 835");    // by a quotation
+    plan.FormShowRecord(835);
+    EXPECT_EQ(plan.Set("PlanDefaultValue").Current().Amount("UsualGrowth"), 9);
+    EXPECT_FALSE(plan.Changed());
+
+    plan.FormShowRecord(189);
+    const int another = lineOf(189).AnnuityOptionInternalNo + 1;
+    plan.Set("PlanDefaultValue").Current()["AnnuityOptionInternalNo"] = another;
+    plan.FormSave();
+    EXPECT_EQ(lineOf(189).AnnuityOptionInternalNo, another);
+}
+
 TEST_P(PlanReturns, AWithdrawnPlanHasNone)
 {
     LoadRates();

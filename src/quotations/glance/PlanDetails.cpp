@@ -1,5 +1,6 @@
 #include "quotations/glance/PlanDetails.h"
 #include "core/Codes.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "quotations/PlanReturns.h"
 
@@ -18,9 +19,22 @@ void OfferDefaults(Row defaults)
         for (const auto& option : plans::Rows<plans::tariff::AnnuityOption>(plan->traits.annuityPlan))
             annuityOptions.push_back({option.Name, option.AnnuityOptionInternalNo});
     defaults.Suggest("LoyaltyBasedOn", plan && !plan->Row().LoyaltyAdditionType.isEmpty() ? lines::LoyaltyBases(*plan) : Codes());
-    defaults.Suggest("FundInternalNo", lines::FundsOfPlan(defaults.Int("PlanInternalNo")));
+    defaults.Suggest("UsualFund", lines::FundsOfPlan(defaults.Int("PlanInternalNo")));
     defaults.Suggest("AnnuityOptionInternalNo", annuityOptions);
     Refuse(defaults.Woke("LoyaltyAmount") && defaults.Amount("LoyaltyAmount") < 0, "An amount can't be less than 0", "LoyaltyAmount");
+}
+
+// A new line starts with the fund that is marked among the plan's, and with its growth. The option dialog of a line changes these, too.
+void FollowFunds(Row defaults)
+{
+    lines::CheckTypedRates(defaults, {"UsualGrowth"}, 100);
+    RecordSet& funds = defaults.Lines("PlanNAVReturn");
+    if (defaults.Woke("UsualFund") && defaults.Has("UsualFund"))
+        for (const Row& fund : funds.Rows()) fund["DefaultFund"] = fund.Value("FundInternalNo") == defaults.Value("UsualFund");
+    const Row usual = funds.Find({{"DefaultFund", true}});
+    if (usual && defaults.Woke("UsualGrowth")) usual["AnnualReturn"] = defaults.Amount("UsualGrowth");
+    defaults["FundInternalNo"] = defaults["UsualFund"] = usual.Value("FundInternalNo");
+    defaults["Growth"] = defaults["UsualGrowth"] = usual.Value("AnnualReturn");
 }
 
 void CheckFeature(Row feature)
@@ -42,8 +56,12 @@ Entity Declared()
     const If funds = PlanHas([](const plans::TDMPlan& plan) { return plan.traits.unitLinked; });
     return {.name = "InsurancePlan",
             .caption = "Plan",
-            .tables = {{"InsurancePlan"}, {.name = "PlanFeature", .check = CheckFeature}, {"PlanDescription"}, {"PlanDefaultValue"}},
-            .rules = {{{"PlanDefaultValue"}, OfferDefaults}},
+            .tables = {{"InsurancePlan"},
+                       {.name = "PlanFeature", .check = CheckFeature},
+                       {"PlanDescription"},
+                       {"PlanNAVReturn"},
+                       {.name = "PlanDefaultValue", .figures = {{"UsualFund", Type::Int}, {"UsualGrowth", Type::Money}}}},
+            .rules = {{{"PlanDefaultValue"}, OfferDefaults}, {{of + "UsualFund", of + "UsualGrowth"}, FollowFunds}},
             .pages = {{"Features",
                        {{"", "PlanFeature",
                          Fields{{"Feature", "FeatureInternalNo", Translated,
@@ -52,7 +70,7 @@ Entity Declared()
                       {"Default Values",
                        {{"Loyalty", "",
                          Fields{{"Rate :", of + "LoyaltyAmount", loyalty}, {"Based On :", of + "LoyaltyBasedOn", codes::loyaltyBases, loyalty}}},
-                        {"Fund Details", "", Fields{{"Default Fund :", of + "FundInternalNo", funds}, {"Growth :", of + "Growth", funds}}},
+                        {"Fund Details", "", Fields{{"Default Fund :", of + "UsualFund", funds}, {"Growth :", of + "UsualGrowth", funds}}},
                         {"", ""},
                         {"Annuity Option :", of + "AnnuityOptionInternalNo", Wide,
                          PlanHas([](const plans::TDMPlan& plan) { return plan.Row().PlanType == "A"; })},

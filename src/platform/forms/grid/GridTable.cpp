@@ -196,7 +196,7 @@ bool GridTable::viewportEvent(QEvent* event)
     const auto* help = static_cast<QHelpEvent*>(event);
     const QModelIndex at = indexAt(help->pos());
     const QString text = at.isValid() && lines.At(at.row()).kind == Lines::Record ? lines.Text(lines.At(at.row()).index, at.column()) : QString();
-    const bool cut = QFontMetrics(CellFont(false)).horizontalAdvance(text) > columnWidth(at.column()) - 2 * gap;
+    const bool cut = !text.isEmpty() && QFontMetrics(CellFont(false)).horizontalAdvance(text) > columnWidth(at.column()) - 2 * gap;
     QToolTip::showText(help->globalPos(), cut ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : QString(), this, visualRect(at));
     return true;
 }

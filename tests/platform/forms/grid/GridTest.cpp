@@ -8,10 +8,12 @@
 #include "support/Pictures.h"
 #include "support/Print.h"
 #include "support/TestDatabase.h"
+#include <QHelpEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QScrollBar>
+#include <QToolTip>
 
 using namespace entity;
 
@@ -361,6 +363,19 @@ TEST_F(GridList, ALongTextIsNotCutWhileOthersHaveRoomToSpare)
 }
 
 // "Ne..." four times tells nobody which is which.
+TEST_F(GridList, TheMouseIsToldOnlyWhatIsCut)
+{
+    QWidget* viewport = Table().viewport();
+    Table().setColumnWidth(At("Name"), 40);
+    const auto toldAt = [&](const QPoint& at) {
+        QHelpEvent rest(QEvent::ToolTip, at, viewport->mapToGlobal(at));
+        QApplication::sendEvent(viewport, &rest);
+        return QToolTip::text();
+    };
+    EXPECT_EQ(toldAt({viewport->width() - 3, 5}), "") << "no cell";
+    EXPECT_TRUE(toldAt(Table().visualRect(grid.Shown().index(0, At("Name"))).center()).contains("Aarti Dinesh Shah"));
+}
+
 TEST_F(GridList, ColumnsWithoutValuesGiveWayAlike)
 {
     RecordSet rows(*db, "select 1 as PolicyPropInternalNo, 'Subramaniam Raghavan Chettiar' as Name, null as DOC, null as FUP, null as BirthDate");
