@@ -111,8 +111,8 @@ bool EntityModule::Typing::WakesRule(const Entry& entry) const
 // another day.
 std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
 {
-    // Where nothing is stored, a value that wakes no rule only tells how later ones are taken. They stay as they were when it is typed back.
-    if (!entity.HasRecord() && !entry.column.isEmpty() && !WakesRule(entry)) return {};
+    // Where nothing is stored, a setting of the form that wakes no rule only tells how later values are taken. They stay when it is typed back.
+    if (!entity.HasRecord() && entry.set == module.main->set.get() && !WakesRule(entry)) return {};
     const std::optional<size_t> first = entries.FirstOf(entry);
     if (!first || (entity.HasRecord() && !module.IsNew())) return first;
     const std::vector<Entry>& all = entries.All();

@@ -30,6 +30,8 @@ Product ProductOf(Line line)
     if (line.BonusRate == 0) line.BonusRate = line.Plan()->GetBonusRate(line);
     Line today = line;
     today.DOC = today.AsOnDate = Today();
+    // The holder keeps the age for which the plan was offered: rates, charges and additions go by it.
+    if (today.Age() != line.Age()) today.HolderBirthDate = Today().addYears(-line.Age());
     return {line, OutlookOf(today)};
 }
 

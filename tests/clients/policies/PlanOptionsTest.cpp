@@ -87,7 +87,11 @@ TEST_P(Options, EveryPlanForSeveralLivesShowsThem)
         line.Members = {{.HolderInternalNo = client, .Relationship = "P", .SumAssured = 5'00'000}};
         int shown = 0;
         desk.user = [&](EntityModule& module) {
-            shown = module.Set("Member").Count();
+            RecordSet& members = module.Set("Member");
+            shown = members.Count();
+            const Row begun = members.Add();
+            for (const QVariant& life : {QVariant(11), QVariant()}) begun["HolderInternalNo"] = life;
+            EXPECT_TRUE(begun.IsUntouched()) << plan << ": a line whose name was taken back asks for none.";
             return false;
         };
         EXPECT_EQ(RefusalOf([&] { EditPlanOptions(line, desk); }), "") << plan;

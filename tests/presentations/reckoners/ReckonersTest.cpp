@@ -152,10 +152,10 @@ TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
     EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35);
 }
 
-// Both have a term that goes by the age.
+// The terms of the first two go by the age, and the charges of the third.
 TEST_P(Reckoners, AnOfferReturnsAsMuchOnceItsHolderIsOlder)
 {
-    for (const int quotation : {Quote({Priced(845, 65, 20, 5'00'000)}), Quote({Priced(834, 20, 15, 3'00'000, child)})}) {
+    for (const int quotation : {Quote({Priced(845, 65, 20, 5'00'000)}), Quote({Priced(834, 20, 15, 3'00'000, child)}), Quote({UnitLinked()})}) {
         OpenReport open(ProductReturnPresentation(), {{"record", quotation}});
         const auto printed = [&] { return PrintedColumn(open.Make().body, "Returns|Total") + PrintedColumn(open.Make().body, "Yield (%)"); };
         const QStringList before = printed();
