@@ -30,7 +30,6 @@ Panel::Panel(Screens& screens, const Fields& fields, const Changed& changed, For
         if (!filling) form->Follow();
     });
     Fill([](Row) {});
-    if (const auto stops = form->Stops(); !stops.empty()) setFocusProxy(stops.front());
 }
 
 Panel::~Panel() { delete form; }    // It uses the module to the last.
@@ -42,6 +41,7 @@ void Panel::Fill(const std::function<void(Row)>& fill)
     module.FormRefresh();
     Shown().In().Quietly([&] { fill(Shown()); });    // Else an emptied field would go back to before it was filled, whatever refuses that.
     form->Follow();
+    if (const auto stops = form->Stops(); !stops.empty()) setFocusProxy(stops.front());
 }
 
 void Panel::TakeOver()
