@@ -107,11 +107,17 @@ QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
     return later.isValid() ? later : args.FUP;
 }
 
+// The rows of these policies in a table that names a life in each, with the birth date and sex by which it is priced.
+QString RowsWithLives(const QString& table)
+{
+    return "select x.*, " + BirthDateForAges("m") + " as HolderBorn, m.Sex from " + table +
+           " as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) order by x." + table +
+           "InternalNo";
+}
+
 QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 {
-    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
-                             " as HolderBorn, m.Sex from PolicyProposalRider as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalRiderInternalNo");
+    RecordSet rows(Db(), RowsWithLives("PolicyProposalRider"));
     rows.Open({{"policies", policies}});
     QHash<int, std::vector<TRider>> riders;
     for (const Row& row : rows.Rows())
@@ -128,9 +134,7 @@ QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
 
 QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
 {
-    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
-                             " as HolderBorn, m.Sex from PolicyProposalHolder as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-                             "where x.PolicyPropInternalNo in (:policies) order by x.PolicyProposalHolderInternalNo");
+    RecordSet rows(Db(), RowsWithLives("PolicyProposalHolder"));
     rows.Open({{"policies", policies}});
     QHash<int, std::vector<THolderDetail>> members;
     for (const Row& row : rows.Rows())
