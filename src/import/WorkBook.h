@@ -20,7 +20,8 @@ struct WorkFamily : WorkRow {
     QString Name{}, Salutation{}, ContactPerson{};
     Address address{};
     QString Phone1{}, Phone2{}, Fax{}, Cellular{}, Pager{}, Email{};
-    bool hasNewAddress = false;    // A stored one gets the rest of its address, or its telephone numbers.
+    bool hasNewAddress = false;    // A stored one gets the rest of its address.
+    bool hasNewNumbers = false;    // It gets telephone numbers that it lacks.
     QString shown{};               // The name of a stored one where it is chosen: of two with one name it tells where they live.
     const QString& Shown() const { return shown.isEmpty() ? Name : shown; }
 };

@@ -108,7 +108,7 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
              {std::pair{"Phone1", &family.Phone1}, {"Phone2", &family.Phone2}, {"Fax", &family.Fax}, {"Cellular", &family.Cellular}})
             if (const QString number = Number(source, source.rows[i], column); known->isEmpty() && !number.isEmpty()) {
                 *known = number;
-                family.hasNewAddress = family.stored;
+                family.hasNewNumbers = family.stored;
             }
     }
 }

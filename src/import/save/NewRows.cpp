@@ -10,6 +10,7 @@
 #include "ledger/Schedule.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
+#include "platform/data/RecordSet.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -126,14 +127,30 @@ private:
         batch.Add("Client", row);
     }
 
+    // Only what the row still lacks: another desk may have entered it since the source was verified.
+    void Complete(const QString& table, const QString& which, int key, const Values& known)
+    {
+        RecordSet rows(Db(), "select * from " + table + " where " + which);
+        rows.Open({{"key", key}});
+        for (const Row& row : rows.Rows())
+            for (const auto& [column, value] : known)
+                if (!row.Has(column)) Db().Run("update " + table + " set " + column + " = :value where " + which, {{"value", value}, {"key", key}});
+        batch.tables << table;
+    }
+
     void CompleteAddresses()
     {
+        const QString ofFamily = "AddressInternalNo = (select AddressInternalNo from Family where FamilyInternalNo = :key)";
         for (const WorkFamily& family : book.families) {
-            if (!family.hasNewAddress || !family.IsSaved()) continue;
+            if (!family.IsSaved()) continue;
+            if (family.hasNewNumbers)
+                Complete("Address", ofFamily, family.stored,
+                         {{"Phone1", family.Phone1}, {"Phone2", family.Phone2}, {"Fax", family.Fax}, {"Cellular", family.Cellular}});
+            if (!family.hasNewAddress) continue;
             const Address& a = family.address;
-            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip, "
-                     "Phone1 = :phone1, Phone2 = :phone2, Fax = :fax, Cellular = :cellular where AddressInternalNo = (select AddressInternalNo from "
-                     "Family where FamilyInternalNo = :family)",
+            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip "
+                     "where " +
+                         ofFamily,
                      {{"one", a.Add1},
                       {"two", a.Add2},
                       {"three", a.Add3},
@@ -141,24 +158,16 @@ private:
                       {"district", a.District},
                       {"state", a.State},
                       {"zip", a.Zip},
-                      {"phone1", family.Phone1},
-                      {"phone2", family.Phone2},
-                      {"fax", family.Fax},
-                      {"cellular", family.Cellular},
-                      {"family", family.stored}});
+                      {"key", family.stored}});
             batch.tables << "Address";
         }
     }
 
     void CompleteClients()
     {
-        for (const WorkMember& member : book.members) {
-            if (!member.stored || !member.IsSaved()) continue;
-            for (const auto& [column, value] : member.details) {
-                Db().Run("update Client set " + column + " = :value where MemberInternalNo = :member", {{"value", value}, {"member", member.stored}});
-                batch.tables << "Client";
-            }
-        }
+        for (const WorkMember& member : book.members)
+            if (member.stored && member.IsSaved() && !member.details.empty())
+                Complete("Client", "MemberInternalNo = :key", member.stored, member.details);
     }
 
     // What is known already stays.

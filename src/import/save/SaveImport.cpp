@@ -20,7 +20,7 @@ bool MayMoveBack(const WorkBook& book)
 
 bool SavesAnything(const WorkBook& book, bool mayMoveBack)
 {
-    const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress); };
+    const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress || family.hasNewNumbers); };
     const auto moves = [&](const WorkMember& member) {
         return member.IsSaved() && (!member.stored || !member.details.empty() || member.familyBefore != book.families[size_t(member.family)].stored);
     };

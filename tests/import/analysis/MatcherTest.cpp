@@ -739,6 +739,13 @@ TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
     };
     EXPECT_EQ(known(), (QStringList{"12 M G Road|9822012345|172.5|O+v", "12 M G Road|9822012345|172.5|A+"})) << "a client, and a prospect until now";
     EXPECT_FALSE(SaveImport(read("9000000000", "180"))) << "what the book has stays";
+    db->Run("update Address set Cellular = null");
+    db->Run("update Client set Height = null");
+    const WorkBook verified = read("9000000000", "180");
+    db->Run("update Address set Add1 = 'Moved', Cellular = '9811111111'");    // by another desk
+    db->Run("update Client set Height = 170");
+    SaveImport(verified);
+    EXPECT_EQ(known(), (QStringList{"Moved|9811111111|170|O+v", "Moved|9811111111|170|A+"})) << "also what was entered meanwhile";
 
     // A namesake in the village, whose age isn't known, may be another.
     SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}}));
