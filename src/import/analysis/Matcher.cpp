@@ -633,6 +633,16 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     return fitting != 1 ? none : fromBook ? AddStored(*fromBook, FamilyIn(home)) : row;
 }
 
+// A stored member of this birth date whose middle name is written in another way, or left out.
+int Matcher::StoredNamesakeIn(int family, const QString& name, QDate born)
+{
+    const int key = book.families[family].stored;
+    for (const QString& bare : namesInStoredFamily.values(key))
+        for (const StoredMember& stored : HasSameEnds(bare, name) ? storedMembers.value(bare) : std::vector<StoredMember>())
+            if (stored.family == key && born.isValid() && stored.member.BirthDate == born) return AddStored(stored, family);
+    return none;
+}
+
 // Without a birth date his address tells him from his namesakes.
 QString Matcher::PersonIn(const TPolicyRecord& r)
 {

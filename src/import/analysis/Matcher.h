@@ -77,6 +77,7 @@ private:
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
     int SamePersonIn(Home home, const QString& name, const Person& person);
+    int StoredNamesakeIn(int family, const QString& name, QDate born);
     int FindOrAddAgency(const TPolicyRecord& record);
     QString AddressKey(const Address& address) const;
 

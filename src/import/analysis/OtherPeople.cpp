@@ -125,6 +125,7 @@ void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row
     // A namesake of somebody in the tree is another person, but he may be stored already.
     int member = MemberNamed(
         name, Born(born, {}), book.families[family].address, [family] { return family; }, family, Untaken);
+    if (member == none) member = StoredNamesakeIn(family, name, born);
     if (member == none && membersByName.contains(BareName(name))) name = WithCode(name, text("FamilyCode"));
     if (member == none)
         member = AddMember({{},

@@ -721,6 +721,19 @@ TEST_F(Matching, EachFamilyOfAnotherProgramFindsItsOwnHousehold)
                            "Anil Rao|12 M G Road|9800000004"}));
 }
 
+// One program has middle names that the other lacks.
+TEST_F(Matching, AClientOfAnotherProgramIsFoundWhateverHisMiddleName)
+{
+    SaveImport(Read({{.holder = "ANIL VIJAY RAO"}, {.holder = "USHA RAO", .birth = {1985, 2, 1}}}));
+    SaveImport(
+        Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode"}, {{"7", "VIJAY RAO", "12 M G ROAD", "411001"}}},
+                          {{"FamilyCode", "PersCode", "HolderName", "DOB"},
+                           {{"7", "1", "ANIL RAO", "17/05/1980"}, {"7", "2", "USHA ANIL RAO", "01/02/1985"}, {"7", "3", "ANIL RAO", "17/05/2010"}}},
+                          {}}));
+    EXPECT_EQ(RowsOf(*db, "select Name, BirthDate from Member order by BirthDate"),
+              (QStringList{"Anil Vijay Rao|1980-05-17", "Usha Rao|1985-02-01", "Anil Rao|2010-05-17"}));
+}
+
 TEST_F(Matching, StoredClientsGetWhatOnlyAnotherProgramKnowsOfThem)
 {
     SaveImport(Read({{.holder = "ANIL RAO"}}));
