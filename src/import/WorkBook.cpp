@@ -86,7 +86,7 @@ QString PolicyChange::NewMode() const
 }
 
 // Here and below only the months' names are compared, since a due of the 31st stays on the 28th after February.
-bool PolicyChange::MovesBack() const
+bool PolicyChange::HasEarlierDate() const
 {
     if (!stored.firstUnpaid.isValid() || !record.FUP.isValid()) return false;
     if (stored.lastDeposited.isValid() && MonthsBetween(stored.lastDeposited, record.FUP) <= 0) return true;
@@ -140,7 +140,8 @@ bool PolicyChange::HasNewNominee() const
 bool WorkBook::HasNewAgencies() const { return std::ranges::count(agencies, 0, &WorkAgency::stored) > 0; }
 bool WorkBook::HasDecisions() const
 {
-    return std::ranges::any_of(changes, [](const PolicyChange& change) { return change.HasNewTerms() || change.ReplacesNominee(); });
+    return std::ranges::any_of(
+        changes, [](const PolicyChange& change) { return change.HasNewTerms() || change.HasEarlierDate() || change.ReplacesNominee(); });
 }
 
 bool WorkBook::AddressDiffers(const WorkMember& member) const

@@ -73,6 +73,7 @@ struct PolicyChange {
     StoredPolicy stored;
     TPolicyRecord record;
     bool Convert = true;                        // The user confirms the new terms.
+    bool GoBack = true;                         // The user confirms the file's earlier date.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
     bool wouldChangeLater = false;              // The save has moved the policy back before a conversion that had begun.
@@ -89,7 +90,8 @@ struct PolicyChange {
     int InstalmentsPaidAfter() const;
     int InstalmentsPaid() const { return InstalmentsPaidBefore() + InstalmentsPaidAfter(); }
     // By whole instalments. The deposits that have paid them bounce.
-    bool MovesBack() const;
+    bool HasEarlierDate() const;
+    bool MovesBack() const { return GoBack && HasEarlierDate(); }
     // By the file, but on the day of the month on which the stored policy began.
     QDate NewFirstUnpaid() const;
     bool HasNewNominee() const;
@@ -97,7 +99,7 @@ struct PolicyChange {
     bool ChangesNominee() const { return HasNewNominee() && (TakeNominee || !ReplacesNominee()); }
     bool Ends() const { return !record.closingClaim.isEmpty() && !stored.hasEnded; }
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
-    bool ChangesAnything() const { return Updates() || HasNewTerms() || HasNewNominee(); }
+    bool ChangesAnything() const { return Updates() || HasNewTerms() || HasEarlierDate() || HasNewNominee(); }
     // With what the user has ticked.
     bool Updates() const { return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends(); }
 };

@@ -13,6 +13,7 @@
 #include "support/Cells.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
+#include "transactions/deposits/PremiumDeposit.h"
 #include <csignal>
 
 using namespace importing;
@@ -170,6 +171,33 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     line.modeMonths = 3;
     line.paise = 100'000;
     EXPECT_THROW(import({2025, 7, 1}), Abort) << "an old file has old terms";
+}
+
+// Two clients have paid since the file was written, and a third one's cheque has come back. A file of the next month would know of the two.
+TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
+{
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines;
+    for (const char* number : {"1", "2", "3"})
+        lines.push_back({.policyNo = number, .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .fup = {2025, 3, 1}});
+    SaveImport(Read(lines));
+    for (const auto& [policy, day] : {std::pair("1", QDate(2026, 12, 20)), {"2", {2026, 12, 21}}, {"3", {2026, 3, 2}}}) {
+        EntityModule deposit(*db, PremiumDeposit());
+        deposit.FormRefresh();
+        deposit.Set("InsuranceTransaction").Current()["Date"] = day;
+        deposit.Set().Current()["PolicyPropInternalNo"] =
+            db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", policy}});
+        deposit.FormSave();
+    }
+    answers.said.clear();
+    const auto unpaid = [&] {
+        SaveImport(Read(lines));
+        return RowsOf(*db, "select LastUnPaidPremium from PolicyProposal order by PolicyNo").join(' ');
+    };
+    EXPECT_EQ(unpaid(), "2027-03-15 2027-03-15 2025-03-15");
+    EXPECT_TRUE(answers.said.value(0).startsWith("In 1 policies the file has an earlier F. U. P.")) << qPrintable(answers.said.join(' '));
+    const ClockAt later{QDate(2027, 1, 26)};
+    EXPECT_EQ(unpaid(), "2025-03-15 2025-03-15 2025-03-15");
 }
 
 // The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.

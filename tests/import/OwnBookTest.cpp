@@ -68,7 +68,9 @@ protected:
     {
         QStringList lines;
         for (const Sold& policy : sold) lines << policy.Text();
-        return Analyse(lines, Layout::BuiltIn());
+        WorkBook book = Analyse(lines, Layout::BuiltIn());
+        for (PolicyChange& change : book.changes) change.GoBack = true;    // Each file knows of all deposits.
+        return book;
     }
 
     int UpTo(unsigned n) { return int(dice() % n); }

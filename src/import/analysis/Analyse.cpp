@@ -34,7 +34,21 @@ QHash<int, std::pair<Money, Money>> TermsUntilConversions()
     return terms;
 }
 
-PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion)
+// The first due, by policy, that the agent's own deposits of the last month have paid. A file may have been written before them.
+QHash<int, QDate> LatelyPaid()
+{
+    QHash<int, QDate> dues;
+    for (QSqlQuery row = Db().Run("select d.PolicyPropInternalNo, min(d.DueDate) from PremiumDue as d join PremiumDeposit as x on "
+                                  "x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = "
+                                  "d.PremiumDepositDetailInternalNo join InsuranceTransaction on TransactionInternalNo = x.PremiumDepositInternalNo "
+                                  "where x.PaidWhenDue = 0 and Date >= :day group by d.PolicyPropInternalNo",
+                                  {{"day", Today().addMonths(-1)}});
+         row.next();)
+        dues[row.value(0).toInt()] = Normal(Type::Date, row.value(1)).toDate();
+    return dues;
+}
+
+PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion, QDate latelyPaid)
 {
     PolicyChange change{stored, record};
     // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
@@ -44,6 +58,7 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
     // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
     const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
+    change.GoBack = !latelyPaid.isValid() || MonthsBetween(latelyPaid, change.record.FUP) < 0;
     return change;
 }
 
@@ -52,6 +67,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     const bool isFile = !source.lines.empty();
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     const QHash<int, std::pair<Money, Money>> untilConversions = TermsUntilConversions();
+    const QHash<int, QDate> latelyPaid = LatelyPaid();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
     QStringList names;
@@ -63,7 +79,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            book.changes.push_back(ChangeOf(*known, record, untilConversions.value(known->key)));
+            book.changes.push_back(ChangeOf(*known, record, untilConversions.value(known->key), latelyPaid.value(known->key)));
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {

@@ -408,11 +408,16 @@ bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
     return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(home, record);
 }
 
+// In a village his own family goes before others of his surname.
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
 {
-    for (const Home home : homesByLines.value(LinesOf(record.address)))
-        if (MayLiveAt(home, record)) return home;
-    return nowhere;
+    Home first = nowhere;
+    for (const Home home : homesByLines.value(LinesOf(record.address))) {
+        if (!MayLiveAt(home, record)) continue;
+        if (IsKnownAt(home, record)) return home;
+        if (first == nowhere) first = home;
+    }
+    return first;
 }
 
 // Percent; 0 in another town or house.

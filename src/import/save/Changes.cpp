@@ -145,9 +145,9 @@ int OpenDuesBefore(int policy, QDate unpaid)
 }
 
 // A policy without deposits and conversions is simply corrected. False: nothing was to be done.
-bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool mayMoveBack, bool fromPortal, Batch& batch)
+bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool fromPortal, Batch& batch)
 {
-    const bool hasHistory = change.stored.hasHistory, movesBack = mayMoveBack && change.MovesBack();
+    const bool hasHistory = change.stored.hasHistory, movesBack = change.MovesBack();
     const QDate convertsFrom = change.ConvertsFrom();
     int paid = std::max(0, change.InstalmentsPaid());
     if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
@@ -186,15 +186,14 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
 }
 }
 
-void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, bool mayMoveBack, Batch& batch)
+void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch)
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
         const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
         for (const PolicyChange& change : changes) {
-            if (Apply(change, ofSeveralModes.contains(change.stored.key), members, mayMoveBack, book.fromPortal, batch))
-                changed.insert(change.stored.key);
+            if (Apply(change, ofSeveralModes.contains(change.stored.key), members, book.fromPortal, batch)) changed.insert(change.stored.key);
             progress.Step();
         }
         batch.Write();
@@ -214,7 +213,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     // deposit for a longer time, which bounces as well.
     std::vector<PolicyChange> changes = book.changes;
     for (int round = 0; round < 2; ++round) {
-        std::erase_if(changes, [&](const PolicyChange& c) { return !mayMoveBack || !c.MovesBack() || !c.Convert; });
+        std::erase_if(changes, [](const PolicyChange& c) { return !c.MovesBack() || !c.Convert; });
         if (changes.empty()) return;
         const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
         const QHash<int, QDate> nextConversions = NextConversions();

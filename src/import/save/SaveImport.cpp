@@ -6,19 +6,23 @@
 
 namespace importing {
 namespace {
-// An old file looks just like cheques that came back.
-bool MayMoveBack(const WorkBook& book)
+// An old file looks just like cheques that came back, and has old terms, too.
+bool MayMoveBack(WorkBook& book)
 {
     const auto count = std::ranges::count_if(book.changes, &PolicyChange::MovesBack);
-    return !count ||
-           ask->YesOrNo(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
-                                "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
-                                "leaves their dates as they are.")
-                            .arg(count),
-                        true);
+    if (!count ||
+        ask->YesOrNo(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
+                             "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
+                             "leaves their dates as they are.")
+                         .arg(count),
+                     true))
+        return true;
+    for (PolicyChange& change : book.changes)
+        if (change.MovesBack()) change.GoBack = change.Convert = false;
+    return false;
 }
 
-bool SavesAnything(const WorkBook& book, bool mayMoveBack)
+bool SavesAnything(const WorkBook& book)
 {
     const auto isNew = [&](const WorkFamily& family) { return family.IsSaved() && (!family.stored || family.hasNewAddress || family.hasNewNumbers); };
     const auto moves = [&](const WorkMember& member) {
@@ -27,7 +31,7 @@ bool SavesAnything(const WorkBook& book, bool mayMoveBack)
     const auto changes = [&](const PolicyChange& change) {
         const auto comes = [&](int member) { return member != none && book.members[size_t(member)].IsSaved(); };
         return change.InstalmentsPaid() > 0 || comes(change.proposer) || comes(change.jointHolder) || change.Converts() || change.ChangesNominee() ||
-               change.Ends() || (mayMoveBack && change.MovesBack());
+               change.Ends() || change.MovesBack();
     };
     return std::ranges::any_of(book.policies, &WorkPolicy::IsSaved) || std::ranges::any_of(book.families, isNew) ||
            std::ranges::any_of(book.members, moves) || std::ranges::any_of(book.changes, changes);
@@ -69,9 +73,7 @@ bool SaveImport(const WorkBook& analysed)
 {
     WorkBook book = analysed;
     const bool mayMoveBack = MayMoveBack(book);
-    if (!mayMoveBack)    // An old file has old terms, too.
-        for (PolicyChange& change : book.changes) change.Convert &= !change.MovesBack();
-    if (!SavesAnything(book, mayMoveBack)) {
+    if (!SavesAnything(book)) {
         if (!mayMoveBack) throw Abort{};    // The user has just said so.
         return false;
     }
@@ -85,7 +87,7 @@ bool SaveImport(const WorkBook& analysed)
     Db().Transaction([&] {
         RefuseChangedSinceAnalysis(book);
         const std::vector<int> members = SaveNewRows(book, batch);
-        SaveFupAndConversions(book, members, mayMoveBack, batch);
+        SaveFupAndConversions(book, members, batch);
     });
     Db().Tell(batch.tables);
     return true;

@@ -9,7 +9,7 @@ namespace importing {
 // Agencies, families, members, and the new policies with their dues. Gives the keys of the book's members, 0 for those that are left out.
 std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 // Conversions, deposits and bounced cheques of stored policies, and the proposers that they lacked.
-void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, bool mayMoveBack, Batch& batch);
+void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch);
 // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
 ledger::Terms TermsOf(const TPolicyRecord& record);
 // The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, with 0.

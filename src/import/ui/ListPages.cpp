@@ -121,14 +121,21 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
                              {"SA", Type::Money, [](auto& c) { return Both(c.stored.sumAssured, c.record.sumAssured); }, {"#,0"}},
                              {"FUP", Type::Date, [](auto& c) { return Both(c.stored.firstUnpaid, c.record.FUP); }},
                              {"Nominee", Type::Text, [](auto& c) { return Both(c.stored.nominee, CapitaliseWords(c.record.nominee)); }}};
-bool IsNominee(const Compared& term) { return term.caption == "Nominee"; }
+
+// What the user decides by itself has a line of its own.
+bool PolicyChange::*const decisions[] = {&PolicyChange::Convert, &PolicyChange::GoBack, &PolicyChange::TakeNominee};
+enum Decision { Terms, EarlierDate, Nominee };
+Decision DecisionOn(const Compared& term, const PolicyChange& change)
+{
+    return term.caption == "Nominee" ? Nominee : term.caption == "FUP" && change.HasEarlierDate() ? EarlierDate : Terms;
+}
 }
 
 ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString())
 {
     Fields columns{{"", "Convert", Ticks}, {"Policy No", "PolicyNo", ReadOnly}, {"From", "ApplicableFrom", ReadOnly}, {"Plan", "NewPlan", ReadOnly}};
     for (const auto& [name, type] : {std::pair{"Change", Type::Int},
-                                     {"IsNominee", Type::Bit},
+                                     {"Decision", Type::Int},
                                      {"Convert", Type::Bit},
                                      {"PolicyNo", Type::Text},
                                      {"ApplicableFrom", Type::Date},
@@ -145,10 +152,7 @@ ConversionPage::ConversionPage(WorkBook& book) : book(book), rows(Db(), QString(
     all->addWidget(grid);
     setFocusProxy(grid);
     connect(grid, &Grid::TicksChanged, this, [this] {
-        for (const Row& row : rows.Rows()) {
-            PolicyChange& change = this->book.changes[size_t(row.Int("Change"))];
-            (row.Bit("IsNominee") ? change.TakeNominee : change.Convert) = row.Bit("Convert");
-        }
+        for (const Row& row : rows.Rows()) this->book.changes[size_t(row.Int("Change"))].*decisions[row.Int("Decision")] = row.Bit("Convert");
     });
 }
 
@@ -158,23 +162,22 @@ void ConversionPage::Show()
 {
     std::ranges::sort(book.changes, {}, [](const PolicyChange& change) { return change.record.policyNo; });
     while (rows.Count()) rows.Remove(rows.At(rows.Count() - 1));
-    // A new nominee has a line of his own, since he is decided on by himself.
-    const auto add = [&](const PolicyChange& change, Values values, bool nominee) {
-        values.insert(values.end(), {{"Change", int(&change - book.changes.data())}, {"IsNominee", nominee}, {"PolicyNo", change.record.policyNo}});
+    const auto add = [&](const PolicyChange& change, Decision decision, Values values = {}) {
+        values.insert(values.end(), {{"Change", int(&change - book.changes.data())},
+                                     {"Decision", decision},
+                                     {"Convert", change.*decisions[decision]},
+                                     {"PolicyNo", change.record.policyNo}});
         for (const Compared& term : compared)
-            if (const auto [before, after] = term.values(change); before != after && IsNominee(term) == nominee)
+            if (const auto [before, after] = term.values(change); before != after && DecisionOn(term, change) == decision)
                 values.insert(values.end(), {{"Old" + term.caption, before}, {"New" + term.caption, after}});
         rows.Post(rows.Add(values));
     };
     for (const PolicyChange& change : book.changes) {
         const bool isSamePlan = change.record.plan.PlanInternalNo == change.stored.plan;
         if (change.HasNewTerms())
-            add(change,
-                {{"Convert", change.Convert},
-                 {"ApplicableFrom", change.ConvertsFrom()},
-                 {"NewPlan", isSamePlan ? QString() : change.record.plan.PlanNo}},
-                false);
-        if (change.ReplacesNominee()) add(change, {{"Convert", change.TakeNominee}}, true);
+            add(change, Terms, {{"ApplicableFrom", change.ConvertsFrom()}, {"NewPlan", isSamePlan ? QString() : change.record.plan.PlanNo}});
+        if (change.HasEarlierDate()) add(change, EarlierDate);
+        if (change.ReplacesNominee()) add(change, Nominee);
     }
     grid->Show(&rows);
 }

@@ -29,7 +29,8 @@ const struct {
     {"New agency(s) that will be created from this text file",
      "These agency codes are not in your data yet. Enter the agents' names, and clear the tick of an agency whose policies you don't want."},
     {"Policy To Convert",
-     "The premium or the nominee of these stored policies differs in the file. The ticked ones get what the file has, the others stay as they are."},
+     "The premium or the nominee of these stored policies differs in the file, or it has an earlier F. U. P. The ticked ones get what the file "
+     "has, the others stay as they are."},
     {"Click the Next button to start saving",
      "Families, their members and their policies: only what is ticked is saved. A green family is in your data already, a blue member has another "
      "address than his family, and a red policy has a name to check. Right click a member to give him a family of his own. Should an import go "
