@@ -113,14 +113,14 @@ void FillBackDating(LineRow& line)
     if (!earlier.Term) earlier.DOC = line.DOC, earlier.Term = line.Term;    // At that age the plan is sold for other terms.
     earlier.AsOnDate = earlier.DOC;
     earlier.MaturityAge = plan.GetVestingAge(earlier);
-    BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm});
     const bool isSame = earlier.DOC == line.DOC || plan.traits.unitLinked;
-    row.NewPremium = isSame ? line.Premium : PriceAnew(line, earlier);
-    if (!row.NewPremium) return;
+    const Figure today = PremiumToday(line), then = isSame ? today : PriceAnew(line, earlier);
+    if (!then) return;    // The tariff lacks the rates, and with them perhaps a cheaper date.
     // Two prices of one day: that of the line may have changed since it was stored.
-    const Money premium = isSame ? line.Premium : PremiumToday(line).value_or(line.Premium);
-    earlier.Premium = *row.NewPremium;
+    const Money premium = isSame ? line.Premium : today.value_or(line.Premium);
+    earlier.Premium = isSame ? line.Premium : *then;
     earlier.AsOnDate = line.DOC;
+    BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm, earlier.Premium});
     row.BackDatingInterest = earlier.DOC == line.DOC ? Money() : plan.CalcBackdatingInterest(earlier);
     row.BackDatingSaving = RoundAmount((premium - earlier.Premium) * GetInstalmentsInYears(line.Mode, line.ShownPPT) - *row.BackDatingInterest);
 }

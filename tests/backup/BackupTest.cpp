@@ -296,6 +296,19 @@ TEST_P(Backups, RefuseWhatCannotHoldOne)
     EXPECT_FALSE(QFile::exists(archive));
 }
 
+TEST_P(Backups, SayThatTheDiskOfTheServerIsFull)
+{
+    if (!db->IsServer()) GTEST_SKIP() << "LeaveTheEarlierArchiveAndTheDataWhenInterrupted fills that of this desk";
+    BackupDatabase(*db, archive);
+    // No new table takes a row.
+    db->Execute("create function refuse_row() returns trigger language plpgsql as $$ begin raise disk_full; end $$; "
+                "create function fill_disk() returns event_trigger language plpgsql as $$ begin "
+                "execute 'create trigger no_space before insert on ' || (select object_identity from pg_event_trigger_ddl_commands() "
+                "where object_type = 'table') || ' for each row execute function refuse_row()'; end $$; "
+                "create event trigger no_space on ddl_command_end when tag in ('CREATE TABLE') execute function fill_disk()");
+    EXPECT_EQ(RefusedRestore(), "Could not restore the data base. The disk is full. Nothing was saved.");
+}
+
 TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
 {
     Answers user;

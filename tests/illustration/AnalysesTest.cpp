@@ -212,6 +212,13 @@ TEST_F(Analyses, BackDatingSuggestsNoPolicyThatIsNotSold)
     EXPECT_EQ(row.BackDatingSaving, Money());
 }
 
+TEST_F(Analyses, BackDatingComparesNothingWithoutTodaysRate)
+{
+    Line line = Endowment();
+    line.Term = line.PremiumPayingTerm = 40;    // The tariff ends at 35 years. The premium was typed.
+    EXPECT_FALSE(Illustrate({line}, {.BackDating = true}).Lines[0].BackDating);
+}
+
 TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
 {
     const Line later = Priced(Unpriced(814, 36, 20, 20, 2'00'000, "Y", start.addYears(6)));

@@ -2,11 +2,13 @@
 #include "backup/engines/Shape.h"
 #include "backup/engines/SqliteFile.h"
 #include "platform/data/Database.h"
+#include "platform/data/EngineErrors.h"
 #include "platform/data/ServerResult.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include <QLocale>
 #include <QScopeGuard>
+#include <QSqlError>
 #include <libpq-fe.h>
 #include <sqlite3.h>
 
@@ -19,7 +21,9 @@ Result Checked(PGconn* server, const Result& result, ExecStatusType expected)
 {
     if (PQresultStatus(result.get()) == expected) return result;
     if (PQstatus(server) != CONNECTION_OK) throw DatabaseError{ServerResult::lost};
-    throw DatabaseError{QString::fromUtf8(result ? PQresultErrorMessage(result.get()) : PQerrorMessage(server)).trimmed()};
+    const QString text = QString::fromUtf8(result ? PQresultErrorField(result.get(), PG_DIAG_MESSAGE_PRIMARY) : PQerrorMessage(server)).trimmed();
+    const QSqlError error({}, text, QSqlError::StatementError, PQresultErrorField(result.get(), PG_DIAG_SQLSTATE));
+    throw Explained(error).value_or(DatabaseError{text});
 }
 
 void Bind(sqlite3_stmt* insert, int place, Type type, const char* text, int length)

@@ -320,7 +320,10 @@ void TextEditor::EnterPick(const QString& typed)
     if (key.isNull()) key = NamesakeMeant(chosen ? *chosen : KeysOf(typed).value(0));
     if (Names().Find(key) < 0) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
-        if (field.pick->question.isEmpty()) throw DatabaseError{Tr("\"%1\" is not in the list").arg(typed), field.column};
+        // The caption of an empty field opens a new record.
+        const char* refusal =
+            field.Is(Link) ? "\"%1\" is not in the list. To add it, empty this field and click on its caption" : "\"%1\" is not in the list";
+        if (field.pick->question.isEmpty()) throw DatabaseError{Tr(refusal).arg(typed), field.column};
         if (!ask->Yes(field.pick->question + typed + " does not exist. Do You want to create ?")) throw Abort{};
         const Screens::Begin begin = [this](EntityModule& created) {
             if (field.pick->begin) field.pick->begin(row, created);

@@ -683,7 +683,7 @@ TEST_F(EntityDialogKeys, WhatIsTypedIsWhatIsTakenHoweverTheListHasChanged)
                       .pages = {{"Main",
                                  {{"Least :", "least", Start{10}},
                                   {"Term :", "term", Start{0}},
-                                  {"Branch :", "branch", Pick{.sql = branches}, Start{0}},
+                                  {"Branch :", "branch", Pick{.sql = branches}, Start{0}, Link},
                                   {"Remark :", "remark", Start{QString()}}}}}};
     auto dialog = Open(form);
     const auto begin = [&](const char* column) {
@@ -698,7 +698,9 @@ TEST_F(EntityDialogKeys, WhatIsTypedIsWhatIsTakenHoweverTheListHasChanged)
     const Row row = dialog->Module().Set().Current();
     for (const char* least : {"20", "25", "15"}) {
         for (const char* column : {"term", "branch"}) into(column, "zz");
-        EXPECT_TRUE(std::exchange(answers.said, {}).contains("\"zz\" is not in the list"));
+        const QStringList said = std::exchange(answers.said, {});
+        EXPECT_TRUE(said.contains("\"zz\" is not in the list"));
+        EXPECT_TRUE(said.contains("\"zz\" is not in the list. To add it, empty this field and click on its caption"));
         into("least", least);
         into("term", "25");
         into("branch", "925");
