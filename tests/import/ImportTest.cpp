@@ -694,6 +694,23 @@ TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
     EXPECT_EQ(db->Int("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo"), 2);
 }
 
+TEST_P(Imports, WhatAColleagueEntersBeforeTheSaveStays)
+{
+    RaiseKeyCounters(*db);
+    SaveImport(Read({{.policyNo = "7", .holder = "ANIL RAO"}}));
+    const WorkBook book = Analyse(
+        OtherBook{{{"FamilyCode", "HeadName", "Add1", "PinCode", "Phone1", "Cellular"}, {{"7", "ANIL RAO", "12 M G ROAD", "411001", "1", "2"}}},
+                  {{"FamilyCode", "PersCode", "HolderName", "DOB", "Height", "Weight"}, {{"7", "1", "ANIL RAO", "17/05/1980", "172.5", "70"}}},
+                  {}});
+    const QString ofAnil = " = (select %1 from Family f join Member m on m.FamilyInternalNo = f.FamilyInternalNo where m.Name = 'Anil Rao')";
+    db->Run("update Address set Add1 = '9 Lake View', Cellular = '3' where AddressInternalNo" + ofAnil.arg("AddressInternalNo"));
+    db->Run("update Client set Height = 180 where MemberInternalNo" + ofAnil.arg("MemberInternalNo"));
+    SaveImport(book);
+    EXPECT_EQ(RowsOf(*db, "select Add1, Phone1, Cellular, Height, Weight from Client join Member m using (MemberInternalNo) join Family using "
+                          "(FamilyInternalNo) join Address using (AddressInternalNo) where m.Name = 'Anil Rao'"),
+              QStringList("9 Lake View|1|3|180|70"));
+}
+
 TEST_P(Imports, PoliciesTakeTheBranchThatTheirAgencyHasNow)
 {
     RaiseKeyCounters(*db);

@@ -126,14 +126,15 @@ private:
         batch.Add("Client", row);
     }
 
+    // What another desk has entered since the analysis stays.
     void CompleteAddresses()
     {
+        const QString ofFamily = " where AddressInternalNo = (select AddressInternalNo from Family where FamilyInternalNo = :family)";
         for (const WorkFamily& family : book.families) {
             if (!family.hasNewAddress || !family.IsSaved()) continue;
             const Address& a = family.address;
-            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip, "
-                     "Phone1 = :phone1, Phone2 = :phone2, Fax = :fax, Cellular = :cellular where AddressInternalNo = (select AddressInternalNo from "
-                     "Family where FamilyInternalNo = :family)",
+            Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip" +
+                         ofFamily + " and coalesce(City, '') = ''",
                      {{"one", a.Add1},
                       {"two", a.Add2},
                       {"three", a.Add3},
@@ -141,7 +142,11 @@ private:
                       {"district", a.District},
                       {"state", a.State},
                       {"zip", a.Zip},
-                      {"phone1", family.Phone1},
+                      {"family", family.stored}});
+            Db().Run("update Address set Phone1 = coalesce(nullif(Phone1, ''), :phone1), Phone2 = coalesce(nullif(Phone2, ''), :phone2), "
+                     "Fax = coalesce(nullif(Fax, ''), :fax), Cellular = coalesce(nullif(Cellular, ''), :cellular)" +
+                         ofFamily,
+                     {{"phone1", family.Phone1},
                       {"phone2", family.Phone2},
                       {"fax", family.Fax},
                       {"cellular", family.Cellular},
@@ -153,11 +158,13 @@ private:
     void CompleteClients()
     {
         for (const WorkMember& member : book.members) {
-            if (!member.stored || !member.IsSaved()) continue;
-            for (const auto& [column, value] : member.details) {
-                Db().Run("update Client set " + column + " = :value where MemberInternalNo = :member", {{"value", value}, {"member", member.stored}});
-                batch.tables << "Client";
-            }
+            if (!member.stored || !member.IsSaved() || member.details.empty()) continue;
+            RecordSet client(Db(), "select * from Client where MemberInternalNo = :member", "Client");
+            client.Open({{"member", member.stored}});
+            for (const auto& [column, value] : member.details)
+                if (!client.At(0).Has(column)) client.At(0)[column] = value;
+            Db().Write(client);
+            batch.tables << "Client";
         }
     }
 
