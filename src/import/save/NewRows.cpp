@@ -149,7 +149,7 @@ private:
             if (!family.hasNewAddress) continue;
             const Address& a = family.address;
             Db().Run("update Address set Add1 = :one, Add2 = :two, Add3 = :three, City = :city, District = :district, State = :state, Zip = :zip "
-                     "where " +
+                     "where coalesce(City, '') = '' and " +
                          ofFamily,
                      {{"one", a.Add1},
                       {"two", a.Add2},
