@@ -98,8 +98,9 @@ protected:
     {
         importing::WorkBook book;
         book.changes.push_back({policy, record});
+        book.changes.back().GoBack = false;
         importing::Batch batch;
-        importing::SaveFupAndConversions(book, {}, false, batch);
+        importing::SaveFupAndConversions(book, {}, batch);
     }
 
     // All that stands in the Policy dialog.
