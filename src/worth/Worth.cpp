@@ -227,16 +227,6 @@ Figure Rated(const std::function<Money()>& rule)
 
 bool PriceIsUnknown(const TDMPlan& plan, const BenefitArgs& args) { return plan.traits.unitLinked && args.Units > 0 && args.NAV == 0; }
 
-Figure CoverOf(Money (*rule)(const TDMPlan&, const BenefitArgs&), const TDMPlan& plan, const BenefitArgs& args, bool fundLacksCharges)
-{
-    if (PriceIsUnknown(plan, args)) return {};
-    const Figure cover = Rated([&] { return rule(plan, args); });
-    if (!fundLacksCharges || !cover) return cover;
-    BenefitArgs almostEmpty = args;
-    almostEmpty.Units = std::min(args.Units, Money(1));
-    return rule(plan, almostEmpty) == *cover ? cover : Figure();
-}
-
 QString MissingRates(const std::set<QString>& planNumbers)
 {
     return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +
@@ -383,12 +373,21 @@ Figure Worth::PaidUpValue() const
     });
 }
 
-Figure Worth::RiskCover() const
+Figure Worth::RiskCover() const { return Covers(CalcCoverInAll, {}); }
+Figure Worth::AccidentCover(Money benefit) const { return Covers(CalcAccidentCoverInAll, benefit); }
+
+// By a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest on the fund.
+Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money accidentBenefit) const
 {
     if (isClosed) return 0;
-    if (!plan) return {};
-    if (AgeIsUnknown()) return AtAnyAge(&Worth::RiskCover);
-    return CoverOf(CalcCoverInAll, *plan, WithAccidentCover(*plan, args, {}), fundLacksCharges);
+    if (!plan || PriceIsUnknown(*plan, args)) return {};
+    if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
+    const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
+    const Figure cover = Rated([&] { return rule(*plan, covered); });
+    if (!fundLacksCharges || !cover) return cover;
+    BenefitArgs almostEmpty = covered;
+    almostEmpty.Units = std::min(args.Units, Money(1));
+    return rule(*plan, almostEmpty) == *cover ? cover : Figure();
 }
 
 // Some plans pay their premiums back, but not those of riders.

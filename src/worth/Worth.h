@@ -12,10 +12,6 @@ struct Figure : std::optional<Money> {
 };
 Figure Rated(const std::function<Money()>& rule);                                   // What a calculation gives.
 bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);    // Of a fund that has units.
-// What is covered by a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest
-// on the fund.
-Figure CoverOf(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), const plans::TDMPlan& plan, const plans::BenefitArgs& args,
-               bool fundLacksCharges);
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
@@ -64,7 +60,8 @@ public:
     // The policy as GrowFund takes it: an account whose units aren't known is worked out from its beginning, for later days too.
     plans::BenefitArgs ForProjection() const;
 
-    Figure RiskCover() const;    // On a normal death.
+    Figure RiskCover() const;                     // On a normal death.
+    Figure AccidentCover(Money benefit) const;    // On one by accident, for which the policy pays this benefit besides.
     // The maturity value or the survival benefit that falls due on the day. A pension that vests pays nothing yet: what is told is one instalment of
     // it. Where its price comes back with the last instalment, that is the price alone.
     Figure Payout() const;
@@ -88,6 +85,7 @@ private:
     using Rule = std::function<Money(const Worth&)>;
     Figure Ask(const Rule& rule) const;
     Figure Left(const Rule& rule) const;    // 0 for a closed policy
+    Figure Covers(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), Money accidentBenefit) const;
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 

@@ -3,7 +3,6 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"
-#include "plans/benefits/CoverInAll.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Progress.h"
@@ -78,7 +77,7 @@ Figure AccidentCover(const Worth& worth, int age)
         if (rider.RiderInternalNo == accidentRider && rider.HolderInternalNo == args.HolderInternalNo && rider.RiderTerm > years)
             amount = std::max(amount, rider.RiderSumAssured);
     if (age > worth.plan->GetAccidentCoverEndAge(args)) amount = 0;
-    return CoverOf(CalcAccidentCoverInAll, *worth.plan, WithAccidentCover(*worth.plan, args, amount), worth.fundLacksCharges);
+    return worth.AccidentCover(amount);
 }
 
 // By the age of the person under whom the policy is listed.

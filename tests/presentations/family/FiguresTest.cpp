@@ -111,6 +111,8 @@ TEST_P(Figures, AnUnknownAgeHidesOnlyWhatGoesByIt)
     EXPECT_EQ(ReturnsOf(whole) + ReturnsOf(pension), QStringList()) << "not up to the age of 100";
     EXPECT_FALSE(DetailOf(whole).maturityDate.isValid());
     EXPECT_LE(BuildRiskCover({DetailOf(whole)}).size(), 2u);
+    for (const YearCover& year : BuildRiskCover({DetailOf(Add({.plan = 149, .doc = {2016, 6, 15}}))}))
+        EXPECT_EQ(year.accident, year.normal) << "for life, which may have ended by " << year.date.year();
 }
 
 TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
