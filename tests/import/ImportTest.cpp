@@ -110,14 +110,17 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
 TEST_P(Imports, AChildWhosePolicyIsHisFathersInAnotherProgramIsNotTakenForHim)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "9", .holder = "RAJU RAO", .birth = {2012, 6, 10}};
-    ASSERT_TRUE(SaveImport(Read({line})));
-    line.holder = "ANIL RAO";
-    line.birth = {1980, 6, 10};
-    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, {line})))));
+    std::vector<DataLine> lines{{.policyNo = "9", .holder = "RAJU RAO", .birth = {2012, 6, 10}},
+                                {.policyNo = "10", .holder = "SONU SHAH", .add1 = "7 STATION ROAD", .birth = {2014, 6, 10}}};
+    ASSERT_TRUE(SaveImport(Read(lines)));
+    lines[0].holder = "ANIL RAO";
+    lines[0].birth = {1980, 6, 10};
+    lines[1].holder = "VIJAY SHAH";
+    lines[1].birth = {};
+    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)))));
     EXPECT_EQ(RowsOf(*db, "select Name, WeddingAnniversary, count(*) over (partition by FamilyInternalNo) from Member join Client using "
-                          "(MemberInternalNo) where Name like '% Rao' order by Name"),
-              (QStringList{"Anil Rao|2005-12-01|2", "Raju Rao||2"}));
+                          "(MemberInternalNo) where Name like '% Rao' or Name like '% Shah' order by Name"),
+              (QStringList{"Anil Rao|2005-12-01|2", "Raju Rao||2", "Sonu Shah||2", "Vijay Shah|2005-12-01|2"}));
 }
 
 TEST_P(Imports, LaterFilesPayBounceAndConvert)

@@ -275,8 +275,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     WorkMember& member = book.members[row];
     familiesLeft << std::exchange(member.family, home);
     // A child's policy may be his father's there.
-    const bool hasOtherBirthDate = member.BirthDate.isValid() && stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth;
-    if (hasOtherBirthDate && !MayBeHe(stored.holderName, member.Name)) return;
+    if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !MayBeHe(stored.holderName, member.Name)) return;
     member.stored = stored.holder;
     member.familyBefore = stored.family;
 }
