@@ -5,7 +5,7 @@
 #include "platform/data/NamedValues.h"
 #include "platform/data/Show.h"
 #include "platform/system/CleanText.h"
-#include "platform/system/Tr.h"
+#include "platform/system/InScreenLanguage.h"
 
 namespace {
 // What a code in a field of this name stands for; empty where it is none. Kinds are named in the language of the program.
@@ -33,7 +33,7 @@ QString ClientText(const QString& field, const QVariant& value)
 {
     if (value.typeId() == QMetaType::Bool) return Tr(value.toBool() ? "Yes" : "No");
     if (const QString words = InWords(field, value); !words.isEmpty()) return words;
-    const QString text = PlainText(value);
+    const QString text = field.compare("PlanName", Qt::CaseInsensitive) == 0 ? Tr(value.toString()) : PlainText(value);
     static const QStringList names{"Nominee", "Appointee", "TaxBenefitTo"};    // They are chosen among the members.
     if (field.endsWith("Name", Qt::CaseInsensitive) || names.contains(field, Qt::CaseInsensitive)) return WithoutNumber(text);
     const bool isAmount = value.typeId() == qMetaTypeId<Money>() || value.typeId() == QMetaType::Double;
@@ -43,6 +43,17 @@ QString ClientText(const QString& field, const QVariant& value)
 
 QString LanguageFor(const QString& text)
 {
-    const auto isIndian = [](QChar c) { return c.unicode() >= 0x900 && c.unicode() < 0xE00; };
-    return std::ranges::any_of(text, isIndian) ? LanguageCode() : "ENG";
+    static const QRegularExpression field("\\{[^{}]*\\}");
+    const QString words = QString(text).remove(field);
+    const auto letters = [&](char16_t first, char16_t last) {
+        return std::ranges::count_if(words, [=](QChar c) { return c.isLetter() && c >= first && c <= last; });
+    };
+    const auto latin = letters('A', 'z'), devanagari = letters(0x900, 0x97F), gujarati = letters(0xA80, 0xAFF);
+    if (latin >= devanagari + gujarati) return "ENG";    // An English letter may begin with a blessing in another script.
+    if (gujarati > devanagari) return "GUJ";
+    // Marathi has none of these, and hardly a sentence of Hindi is without.
+    static const QRegularExpression hindi("।|(?<![\\p{L}\\p{M}])(है|हैं|के|में|को|से|और)(?![\\p{L}\\p{M}])");
+    if (text.contains(hindi)) return "HIN";
+    const InScreenLanguage program;
+    return LanguageCode() == "HIN" ? "HIN" : "MAR";
 }

@@ -5,6 +5,7 @@
 #include "platform/print/RichText.h"
 #include "platform/system/Resource.h"
 #include "platform/system/Tr.h"
+#include "presentations/goals/Goal.h"
 #include "programs/MainScreens.h"
 #include "shell/TfrmMain.h"
 #include "support/Answers.h"
@@ -106,5 +107,6 @@ TEST_P(Translations, NoTextThatThePresentationsBringIsInEnglishOnly)
                               "select Description from RiderDescription", "select Description from PlanDescription"})
         for (QSqlQuery texts = db.Run(sql); texts.next();)
             for (const QString& paragraph : print::LoadRichText(texts.value(0).toByteArray())->toPlainText().split('\n')) reader.Read(paragraph, sql);
+    for (const auto& goal : goals::Goals()) reader.Read(goal->row.smsText, "goal");
     for (const auto& [text, where] : reader.english) ADD_FAILURE() << qPrintable(where + ": " + text);
 }

@@ -109,7 +109,6 @@ void Resize(QTextTable& table, int count)
 // `rows` are those of one holder or person.
 print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& rows, bool listsPolicies, const Blanks& blanks)
 {
-    const InLanguage spoken(LanguageFor(text.toPlainText()));
     const print::RichText letter(text.clone());
     letter->setUndoRedoEnabled(false);
     const std::vector<QTextTable*> tables = listsPolicies ? PolicyTables(*letter) : std::vector<QTextTable*>();
@@ -165,6 +164,7 @@ print::Report MergedLetters(const Template& letter, const QVariantList& keys, co
 {
     const auto data = OpenLetterData(letter, keys);
     const print::RichText text = print::LoadRichText(letter.body);
+    const InLanguage spoken(LanguageFor(text->toPlainText()));
     const Block ownHead = OwnHead(letter);
     Progress progress("Writing the letters", data->Count());
     const auto write = [&](const std::vector<Row>& rows) {

@@ -127,7 +127,9 @@ QString CreateTempFile(const QString& extension)
 
 QString MakeSafeFileName(const QString& text)
 {
+    constexpr qsizetype longest = 200;    // Bytes: a disk allows 255 with extension and number. A letter of an Indian script has three.
     QString name = text;
+    while (name.toUtf8().size() > longest) name.chop(1);
     for (QChar& c : name)
         if (c < ' ' || QStringView(u"\"*/:<>?\\|").contains(c)) c = ' ';
     name = name.trimmed();

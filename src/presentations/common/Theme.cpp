@@ -90,12 +90,6 @@ Report PresentationReport(const QString& name, Blocks body, const Scheme& scheme
     report.page = A4(QPageLayout::Portrait, 12.7);
     report.scheme = scheme;
     NumberPages(report.footer, pageNumbers);
-    // The pages are made later, when the screens speak their own language again.
-    if (report.caption)
-        report.caption = [caption = report.caption, language = LanguageCode()](int page) {
-            const InLanguage speaking(language);
-            return LineByLine(caption(page));
-        };
     return report;
 }
 

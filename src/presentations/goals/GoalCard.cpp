@@ -1,4 +1,5 @@
 #include "presentations/goals/GoalCard.h"
+#include "platform/print/Look.h"
 #include "platform/system/Tr.h"
 #include "presentations/goals/Goal.h"
 #include "reports/common/LetterHead.h"
@@ -20,7 +21,7 @@ void ScaleTo(QPainter& painter, const QRectF& box, const QSizeF& size)
 // Writes the text as large as it fits into the box, up to `pixels`. Gives its lower edge.
 double Write(QPainter& painter, const QRectF& box, const QString& text, const QColor& ink, int pixels, bool bold = false)
 {
-    QFont font("Open Sans");
+    QFont font(print::PaperFont(10).families());
     font.setBold(bold);
     QRectF used;
     do {
@@ -85,7 +86,7 @@ void PaintCard(QPainter& painter, const QRectF& box, const GoalCard& card)
     Write(painter, {44, below, 500, (card.offer.isEmpty() ? 430 : 290) - below}, card.description, ink, 21);
     if (!card.offer.isEmpty()) {
         painter.fillRect(QRectF(44, 302, 64, 4), QColor(0xF2, 0xA7, 0x1B));
-        Write(painter, {44, 318, 500, 120}, QString(card.offer).replace(QRegularExpression("Rs\\. ?"), "Rs.\u00A0"), strong, 21, true);
+        Write(painter, {44, 318, 500, 120}, Tr(card.offer).replace(QRegularExpression("Rs\\. ?"), "Rs.\u00A0"), strong, 21, true);
     }
     painter.restore();
 }

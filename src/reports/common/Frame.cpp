@@ -12,7 +12,7 @@ std::function<QString(int)> Captions(Database& db)
     static int next = 0;
     QStringList texts;
     QSqlQuery captions = db.Run("select Caption1, Caption2 from Caption order by CaptionInternalNo");
-    while (captions.next()) texts << captions.value(0).toString() + '\n' + captions.value(1).toString();
+    while (captions.next()) texts << Tr(captions.value(0).toString()) + '\n' + Tr(captions.value(1).toString());
     if (texts.isEmpty()) return {};
     return [texts, first = next](int page) {
         next = std::max(next, first + page + 1);

@@ -36,11 +36,13 @@ QVariant OfClient(Row p, const QString& column)
     return p.Has(recorded) || !p.Has("Client") ? p.Value(recorded) : p.Value(column);
 }
 
-// "Anil Ramesh Shah" gives "A R Shah".
+// "Anil Ramesh Shah" gives "A R Shah". In an Indian script the first letter takes its vowel along, and letters joined to it: "विजय श्रीराम शाह" gives
+// "वि श्री शाह".
 QString ShortName(const QString& name)
 {
+    static const QRegularExpression first("^.(?:\\p{M}|(?<=[\\x{94D}\\x{ACD}]).)*");
     QStringList words = name.split(' ', Qt::SkipEmptyParts);
-    for (qsizetype i = 0; i + 1 < words.size(); ++i) words[i].truncate(1);
+    for (qsizetype i = 0; i + 1 < words.size(); ++i) words[i] = first.match(words[i]).captured();
     return words.join(' ');
 }
 

@@ -71,6 +71,18 @@ TEST_P(Merging, NoFieldTellsACode)
     EXPECT_EQ(TextOf(MergedLetters({"Term", Item("Term").toUtf8(), "N", true}, {annuity}).body[0]).toPlainText(), "") << "it is paid for life";
 }
 
+// Its mode, its plan and the foot of its pages, too.
+TEST_P(Merging, AHindiLetterIsAllInHindi)
+{
+    const QVariant policy = db.Value("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 814 and Mode = 'H'");
+    const print::Pages pages =
+        Laid(MergedLetters({"Hindi", ("यह पॉलिसी आपकी है: " + Item("PlanName") + ", " + Item("Mode")).toUtf8(), "N", true}, {policy}));
+    QStringList texts;
+    for (const print::Item& item : pages.pages.at(0).items) texts << item.text;
+    EXPECT_THAT(texts, Contains("यह पॉलिसी आपकी है: न्यू एंडोमेंट प्लान, छमाही"));
+    EXPECT_THAT(texts.filter(QRegularExpression("[A-Za-z]")), IsEmpty());
+}
+
 TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
 {
     const QString row = "<tr><td bgcolor=#eeeeee><b>" + Item("PolicyNo") + "</b></td><td align=right>Rs. " + Item("premium") +

@@ -5,6 +5,7 @@
 #include "core/MemberAddresses.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Deletes.h"
+#include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
@@ -192,9 +193,19 @@ TEST_P(Composing, AMessageNamesTheModeAndIsSignedOnce)
         }
     for (const char* text : {"Happy Diwali!", "शुभ दीपावली।"}) EXPECT_EQ(Signed(Signed(text)), text + QString(" - Ravi"));
     EXPECT_EQ(FillTemplate("{Mode}, {Nominee}", NamedValues(QVariantMap{{"Mode", "P"}, {"Nominee", "Ravi(1)"}})), "Single, Ravi");
-    const InLanguage spoken("HIN");
-    const NamedValues policy(QVariantMap{{"NextDue", "next due on 13/03/2027"}, {"RelationWithNominee", "Wife"}});
-    EXPECT_EQ(FillTemplate("किस्त: {NextDue}, नॉमिनी: {RelationWithNominee}", policy), "किस्त: अगली देय तिथि 13/03/2027, नॉमिनी: पत्नी");
+}
+
+TEST_P(Composing, AMessageHasItsWordsInItsOwnLanguage)
+{
+    const NamedValues policy(QVariantMap{{"Mode", "H"}, {"RelationWithNominee", "Wife"}});
+    const auto filled = [&](const QString& message) { return FillTemplate(message, policy).toStdString(); };
+    for (const char* screen : {"HIN", "MAR", "GUJ", "ENG"}) {
+        WriteRegValue("ScreenLanguage", screen);
+        EXPECT_EQ(filled("॥ श्री ॥ Your premium is due {Mode}, {RelationWithNominee}"), "॥ श्री ॥ Your premium is due Hly, Wife") << screen;
+        EXPECT_EQ(filled("किस्त {Mode} है, नॉमिनी {RelationWithNominee}"), "किस्त छमाही है, नॉमिनी पत्नी") << screen;
+        EXPECT_EQ(filled("હપ્તો {Mode}, નોમિની {RelationWithNominee}"), "હપ્તો છમાસિક, નોમિની પત્ની") << screen;
+        EXPECT_EQ(filled("प्रीमियम {Mode}"), QString(screen) == "HIN" ? "प्रीमियम छमाही" : "प्रीमियम सहामाही") << "The word is the same in Marathi.";
+    }
 }
 
 TEST_P(Composing, NothingGoesOutAfterANo)

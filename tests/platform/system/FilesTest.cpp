@@ -86,6 +86,10 @@ TEST(Files, SafeNames)
         EXPECT_EQ(MakeSafeFileName(text), name);
     for (const QString text : {"", " ?*", "..", "."})
         EXPECT_EQ(RefusalOf([&] { MakeSafeFileName(text); }), "Resulting FileName was empty Input string was: " + text);
+    const QTemporaryDir folder;
+    const QString longest = folder.filePath(MakeSafeFileName(QString(100, u'क')) + ".pdf");
+    ReplaceFile(longest, "a presentation");
+    EXPECT_TRUE(QFile::exists(longest));
 }
 
 TEST(Files, NamesStayInTheirFolder)

@@ -265,6 +265,7 @@ TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)
     WriteRegValue("ScreenLanguage", "HIN");
     const print::Report report = OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
     WriteRegValue("ScreenLanguage", "ENG");
+    EXPECT_FALSE(report.caption(0).contains(QRegularExpression("[A-Za-z]"))) << report.caption(0).toStdString();
     EXPECT_TRUE(report.name.contains("रेडी रेकनर"));
     EXPECT_FALSE(report.name.contains("Endowment"));
     EXPECT_FALSE(PrintedColumn(report.body, "अवधि/भुगतान").isEmpty());

@@ -10,6 +10,7 @@
 #include "platform/system/Errors.h"
 #include "platform/system/Files.h"
 #include "platform/system/Signals.h"
+#include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 #include <QClipboard>
 #include <QFileDialog>
@@ -23,11 +24,10 @@
 namespace {
 QByteArray AskForText(QWidget* parent)
 {
-    QFile file(QFileDialog::getOpenFileName(parent, Tr("Open"), {}, "HTML, Text (*.html *.htm *.txt)"));
-    if (file.fileName().isEmpty()) throw Abort{};
-    if (!file.open(QIODevice::ReadOnly)) throw DatabaseError{file.fileName() + " can't be read"};
-    if (!file.fileName().endsWith(".txt", Qt::CaseInsensitive)) return file.readAll();
-    return Qt::convertFromPlainText(QString::fromUtf8(file.readAll()).remove('\r'), Qt::WhiteSpaceNormal).toUtf8();
+    const QString file = QFileDialog::getOpenFileName(parent, Tr("Open"), {}, "HTML, Text (*.html *.htm *.txt)");
+    if (file.isEmpty()) throw Abort{};
+    const QString text = ReadTextLines(file).join('\n');
+    return (file.endsWith(".txt", Qt::CaseInsensitive) ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text).toUtf8();
 }
 }
 

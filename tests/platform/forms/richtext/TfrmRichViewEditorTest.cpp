@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QStringEncoder>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTextList>
@@ -383,6 +384,27 @@ TEST(RichViewEditor, AnOpenedFileBringsTheBackgroundOfItsPages)
     EXPECT_TRUE(edit->Saved().contains("bgcolor=\"#ffff00\"")) << edit->Saved().toStdString();
     Choose(editor, "&New");
     EXPECT_FALSE(edit->Saved().contains("bgcolor"));
+}
+
+TEST(RichViewEditor, ATextOfAnotherProgramKeepsItsLetters)
+{
+    const QTemporaryDir folder;
+    for (const auto& [encoding, text] : {std::pair("UTF-8", "प्रिय ग्राहक"), {"UTF-16", "प्रिय ग्राहक"}, {"windows-1252", "It’s due"}}) {
+        QFile file(folder.filePath(encoding + QString(".txt")));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        const QByteArray bytes = QStringEncoder(encoding, QStringEncoder::Flag::WriteBom)(QString(text));
+        file.write(bytes);
+        file.close();
+        TfrmRichViewEditor editor("Editor", "");
+        editor.show();
+        InNextWindow([&] {
+            auto* dialog = qobject_cast<QFileDialog*>(TopWindow());
+            dialog->findChild<QLineEdit*>()->setText(file.fileName());
+            static_cast<QDialog*>(dialog)->accept();
+        });
+        Choose(editor, "&Open...");
+        EXPECT_EQ(editor.findChild<RichTextEdit*>()->toPlainText(), text) << encoding;
+    }
 }
 
 TEST(RichViewEditor, ALineTakesThePlaceOfTheSelectionAlone)
