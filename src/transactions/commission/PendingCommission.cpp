@@ -4,7 +4,9 @@
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
@@ -23,21 +25,27 @@ const QString pendingCommissionSql = R"(
     order by d.PolicyPropInternalNo, d.DueDate)";
 
 namespace {
-// The lines that the fill has added and that stand in a bill of another desk by now.
-std::vector<Row> BilledElsewhere(Row receipt)
+RecordSet& OpenPending(RecordSet& dues, Row receipt, QDate paidUpTo)
+{
+    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", paidUpTo}});
+    return dues;
+}
+
+// The lines that the fill has added and would not add again: another desk has entered their commission, taken back the deposit, or changed the
+// premium. A line whose date was typed is the user's own.
+std::vector<Row> NoLongerPending(Row receipt)
 {
     std::vector<Row> lines = receipt.Lines("CommissionDetail").Rows();
-    std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
+    std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled") || entity::IsTyped(line, "DueDate"); });
     if (lines.empty()) return {};
-    const Row earliest = std::ranges::min(lines, {}, [](const Row& line) { return line.Date("DueDate"); });
-    QSqlQuery stored = Db().Run(
-        "select l.PolicyPropInternalNo, l.DueDate from CommissionDetail l "
-        "join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo "
-        "where p.AgencyInternalNo = :agency and l.DueDate >= :earliest and l.CommissionInternalNo <> :receipt",
-        {{"agency", receipt.Value("AgencyInternalNo")}, {"earliest", earliest.Date("DueDate")}, {"receipt", receipt.Value("CommissionInternalNo")}});
-    std::set<std::pair<int, QDate>> billed;
-    while (stored.next()) billed.emplace(stored.value(0).toInt(), Normal(Type::Date, stored.value(1)).toDate());
-    std::erase_if(lines, [&](const Row& line) { return !billed.contains({line.Int(document::policyKey), line.Date("DueDate")}); });
+    RecordSet dues(Db(), pendingCommissionSql);
+    std::map<std::pair<int, QDate>, Money> pending;
+    for (const Row& due : OpenPending(dues, receipt, Today()).Rows())
+        pending[{due.Int(document::policyKey), due.Date("DueDate")}] = due.Amount("PremiumAmount");
+    std::erase_if(lines, [&](const Row& line) {
+        const auto due = pending.find({line.Int(document::policyKey), line.Date("DueDate")});
+        return due != pending.end() && due->second == line.Amount("PremiumAmount");
+    });
     return lines;
 }
 }
@@ -48,15 +56,14 @@ void FillPendingCommission(Row receipt)
     Refuse(!receipt.Has("Month") || !receipt.Has("Year"), "Please enter month and year", receipt.Has("Month") ? "Year" : "Month");
     Refuse(!BillMonth(receipt).isValid(), "Please enter a valid month", "Month");
     RecordSet& lines = receipt.Lines("CommissionDetail");
-    for (const Row& line : BilledElsewhere(receipt)) lines.Remove(line);
+    for (const Row& line : NoLongerPending(receipt)) lines.Remove(line);
     receipt["LeftOut"] = QVariant();    // The user asks for all of it.
     std::set<std::pair<int, QDate>> entered;
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 
     RecordSet dues(Db(), pendingCommissionSql);
-    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
     QVariantList policies;
-    for (const Row& due : dues.Rows())
+    for (const Row& due : OpenPending(dues, receipt, BillMonth(receipt).addMonths(1).addDays(-1)).Rows())
         if (policies.isEmpty() || policies.last() != due.Value(document::policyKey)) policies << due.Value(document::policyKey);
     const auto held = ledger::ReadTerms(Db(), policies);
     std::vector<QVariantList> rows;
@@ -84,11 +91,12 @@ void FillPendingCommission(Row receipt)
 
 void commission::RecheckFilledLines(Row receipt)
 {
-    const std::vector<Row> lines = BilledElsewhere(receipt);
+    const std::vector<Row> lines = NoLongerPending(receipt);
     if (lines.empty()) return;
     const QString policy =
         Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", lines[0].Value(document::policyKey)}})
             .toString();
+    Refuse(policy.isEmpty(), "Another user has deleted this policy");
     throw DatabaseError{"Another user has entered the commission of Policy No " + policy + " for " + FormatDate(lines[0].Date("DueDate")) +
-                        ". Please fill the pending commission again."};
+                        ", or changed its premium. Please fill the pending commission again."};
 }

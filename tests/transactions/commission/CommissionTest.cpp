@@ -462,11 +462,23 @@ TEST_P(Commissions, TwoDesksFillThePendingLinesOnce)
     FillPendingCommission(Begin(other, {{"AgencyInternalNo", agency}, {"Month", "MAY"}, {"Year", 2026}, {"ReceivedOn", QDate(2026, 6, 1)}}));
     FillPendingCommission(BeginBill());
     other.FormSave();
-    EXPECT_EQ(Save(bill), "Another user has entered the commission of Policy No 958999001 for 15/03/2026. Please fill the pending commission again.");
+    EXPECT_EQ(Save(bill), "Another user has entered the commission of Policy No 958999001 for 15/03/2026, or changed its premium. Please fill the "
+                          "pending commission again.");
     EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 1);
 
     Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 2)}, {policyKey, AddPolicy({2016, 3, 20}, {2026, 3, 20})}});
     FillPendingCommission(bill.Set().Current());
     EXPECT_EQ(Lines().size(), 1) << "the other bill's line has made room for the new one";
     EXPECT_EQ(Save(bill), "");
+}
+
+TEST_P(Commissions, AreNotFilledForAPremiumThatAnotherDeskHasFoundUnpaidSince)
+{
+    const int deposit = Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, AddPolicy({2016, 3, 15}, {2026, 3, 15})}});
+    FillPendingCommission(BeginBill());
+    EXPECT_EQ(Lines().size(), 1);
+    PremiumDeposit().remove(*db, deposit);
+    EXPECT_TRUE(Save(bill).startsWith("Another user has entered the commission of Policy No 958999001 for 15/03/2026, or changed its premium"));
+    FillPendingCommission(bill.Set().Current());
+    EXPECT_EQ(Lines(), QStringList());
 }
