@@ -180,7 +180,8 @@ void AddNotes(const LineRow& line, const Options& options, Illustration& result)
     // Other modes and earlier dates are priced anew.
     const bool isPricedAnew = (options.OtherPremiums || options.BackDating) && !line.IsPrevious;
     if (const Figure now = isPricedAnew ? PremiumToday(line) : Figure(); now && *now != line.Premium)
-        notes << Tr("At today's rates the premium of plan %1 is %2.").arg(plan.Row().PlanNo, FormatAmount("#,0", *now));
+        notes << Tr("At today's rates the premium of plan %1 is %2.")
+                     .arg(QString("%1/%2/%3").arg(plan.Row().PlanNo).arg(line.ShownTerm).arg(line.ShownPPT), FormatAmount("#,0", *now));
     for (const QString& note : notes)
         if (!note.isEmpty() && !result.PlanNotes.contains(note)) result.PlanNotes << note;
     if (std::ranges::none_of(line.Years, [](const YearRow& year) { return year.TotalLoanAvailable > 0; })) return;

@@ -121,7 +121,9 @@ TEST_P(Newsletter, SaysWhatAnOfferCostsByNow)
     const print::Report report = make();
     EXPECT_EQ(PrintedColumn(report.body, "Premium"), QStringList{FormatAmount("#,0", offer.Premium)});
     const QString today = PrintedColumn(report.body, "Premium|Yly").value(0);
-    EXPECT_THAT(notes(report), ElementsAre(testing::Truly([&](const QString& note) { return note.contains(' ' + today + '.'); })));
+    // Several lines may be of one plan.
+    const QString told = QString("plan %1/%2/%3 is %4.").arg(offer.PlanInternalNo).arg(offer.Term).arg(offer.PremiumPayingTerm).arg(today);
+    EXPECT_THAT(notes(report), ElementsAre(testing::Truly([&](const QString& note) { return note.contains(told); })));
     EXPECT_EQ(PrintedColumn(report.body, "Recommendation"), QStringList{"Yes"}) << "a year less costs less";
 }
 
