@@ -36,7 +36,9 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
 LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
 {
     const QString text = error.databaseText().section("FATAL:", -1).remove('\t').trimmed();
-    if (error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired")) return {"The server " + server + " doesn't answer"};
+    const bool isOff = text.section('\n', -1).startsWith("Is the server running");    // The driver asks so when nobody takes its call.
+    if (isOff || error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired"))
+        return {"The server " + server + " doesn't answer"};
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
     const auto hit = wrongPassword.match(text);
     if (text.contains("no password supplied")) return {"Please enter the password"};
