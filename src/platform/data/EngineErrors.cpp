@@ -42,7 +42,7 @@ LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
     const auto hit = wrongPassword.match(text);
     if (text.contains("no password supplied")) return {"Please enter the password"};
-    if (text.contains("channel binding"))
+    if (text.contains("channel binding") || text.contains("SSL was required"))
         return {"The server can't prove who it is, so it did not get your password. It must offer TLS and check passwords by scram-sha-256."};
     if (text.contains("certificate verify failed"))
         return {"Another server answers in place of " + server +
