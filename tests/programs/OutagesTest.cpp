@@ -228,6 +228,13 @@ TEST_F(Outages, ALoginToAServerThatHangsIsWaitedForOrGivenUp)
     relay->hangs = false;
 }
 
+TEST_F(Outages, ALoginNamesTheServerThatIsOff)
+{
+    DatabasePlace off = relay->Place();
+    std::tie(off.server, off.port) = std::tuple("127.0.0.1", 1);
+    EXPECT_EQ(RefusalOf([&] { Database nobody(off); }), "The server 127.0.0.1 doesn't answer");
+}
+
 // An office may have its server's old address, or one of another network, in its list of names.
 TEST_F(Outages, ALoginPassesOverAnAddressThatHangs)
 {

@@ -36,11 +36,13 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
 LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
 {
     const QString text = error.databaseText().section("FATAL:", -1).remove('\t').trimmed();
-    if (error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired")) return {"The server " + server + " doesn't answer"};
+    const bool isOff = text.section('\n', -1).startsWith("Is the server running");    // The driver asks so when nobody takes its call.
+    if (isOff || error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired"))
+        return {"The server " + server + " doesn't answer"};
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
     const auto hit = wrongPassword.match(text);
     if (text.contains("no password supplied")) return {"Please enter the password"};
-    if (text.contains("channel binding"))
+    if (text.contains("channel binding") || text.contains("SSL was required"))
         return {"The server can't prove who it is, so it did not get your password. It must offer TLS and check passwords by scram-sha-256."};
     if (text.contains("certificate verify failed"))
         return {"Another server answers in place of " + server +

@@ -35,7 +35,7 @@ struct Impostor : QTcpServer {
     void incomingConnection(qintptr line) override { caller = line; }
     qintptr caller = -1;
 
-    // What the caller says when he is asked for the password, in clear or for a proof that he knows it.
+    // What the caller says when he is asked for the password, in clear or for a proof that he knows it. Without a question, he is offered no TLS.
     QByteArray Listen(const QByteArray& question)
     {
         waitForNewConnection(20'000);
@@ -47,6 +47,7 @@ struct Impostor : QTcpServer {
             return line.readAll();
         };
         heard("");    // The wish for TLS
+        if (question.isEmpty()) return heard("N");
         line.write("S");
         const Identity own;
         line.setLocalCertificate(own.certificate);
@@ -74,8 +75,10 @@ TEST(Server, AnImpostorGetsNoPassword)
     const QString known = folder.filePath("office.crt");
     ReplaceFile(known, Identity().certificate.toPem());
     // From a proof he could find out a password that can be guessed.
-    for (const auto& [question, certificate, refusal, heard] : std::vector<std::tuple<QByteArray, QString, QString, QByteArray>>{
-             {inClear, "", "The server can't prove who it is", ""}, {byProof, known, "Another server answers in place of", "no TLS"}}) {
+    for (const auto& [question, certificate, refusal, heard] :
+         std::vector<std::tuple<QByteArray, QString, QString, QByteArray>>{{inClear, "", "The server can't prove who it is", ""},
+                                                                           {"", "", "The server can't prove who it is", ""},
+                                                                           {byProof, known, "Another server answers in place of", "no TLS"}}) {
         std::promise<int> port;
         auto said = std::async(std::launch::async, [&] {
             Impostor impostor;
