@@ -86,7 +86,7 @@ QString FillTemplate(const QString& message, const NamedValues& row)
 
 QString FieldWithoutValue(const QString& message, const NamedValues& row, FieldKind kind)
 {
-    static const QRegularExpression field("\\{([\\w ]+)\\}");
+    static const QRegularExpression field("\\{([\\w\\p{L}\\p{M} ]+)\\}");
     for (auto all = field.globalMatch(message); all.hasNext();) {
         const QRegularExpressionMatch found = all.next();
         if (kind == KnownField && !row.Knows(found.captured(1))) continue;

@@ -213,12 +213,13 @@ TEST_P(Composing, NothingGoesOutAfterANo)
     answers.yes = false;
     const Row form = Open(Compose());
     AddRecipients(1);
-    for (const QString& text : {QString(161, 'a'), QString("Pay {PolicyNo}")}) {
+    for (const QString& text : {QString(161, 'a'), QString("Pay {PolicyNo}"), QString("प्रिय {नाम}")}) {
         form["message"] = text;
         EXPECT_THROW(module->FormSave(), Abort);
     }
     EXPECT_EQ(answers.said, QStringList({"This message is 161 char and will be treated as 2 sms. Do you really want to save?",
-                                         "{PolicyNo} cannot be filled in for 1 message(s). Do you want to send?"}));
+                                         "{PolicyNo} cannot be filled in for 1 message(s). Do you want to send?",
+                                         "{नाम} cannot be filled in for 1 message(s). Do you want to send?"}));
     EXPECT_THAT(server.Requests(), IsEmpty());
 }
 
