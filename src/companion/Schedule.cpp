@@ -2,6 +2,7 @@
 #include "communication/sms/Templates.h"
 #include "companion/Posting.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
@@ -262,6 +263,11 @@ Entity SMSSchedule()
                        {.name = waitingRuns, .where = "IsActive = 1", .match = ByAll}},
             .newRow = Start,
             .check = Check,
+            // Which days are listed goes by the rule, and what the message may name by the list.
+            .recheck =
+                [](Row row) {
+                    RefuseChangedMeanwhile(row, RuleColumns() + QStringList{"SQLStatementID", "SMSMessage", "DeliveryBefore", "DeliveryField"});
+                },
             .rules = {{{"SQLStatementID"}, StartParameters},
                       {{parameters + ".SQLStatementParamID"}, NameParameter},
                       {QStringList{"SQLStatementID", "DeliveryBefore"} + RuleColumns(), SuggestDays},

@@ -248,6 +248,18 @@ TEST_P(Schedules, WhoWasToBeToldLaterIsToldAtOnceIfTheSmsAreToGoEarlier)
     EXPECT_THAT(answers.said, IsEmpty());
 }
 
+// One has it run every third day, the other another list, whose days would be those of a daily run.
+TEST_P(Schedules, TwoDesksLeaveNoListThatMissesDays)
+{
+    Save({{"DeliveryField", "Date"}});
+    EntityModule other(*db, SMSSchedule());
+    other.FormShowRecord(module->Key());
+    Change({{"RepeatEvery", 3}});
+    other.Set().Current()["SQLStatementID"] = 2;
+    other.Set().Current()["DeliveryField"] = "Date";
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "Another user has changed Repeat every (days) meanwhile. Please open the record again.");
+}
+
 TEST_P(Schedules, OneThatHasEndedGoesOnOnceItsEndIsMoved)
 {
     Save({{"DeliveryField", "Date"}, {"EndMode", "O"}, {"EndOn", today}, {"ConfirmBeforeScheduling", false}});

@@ -15,9 +15,9 @@ bool IsPostOffice(Row p) { return p.Text("CompanyShortName") == "PST"; }
 // General insurers and the post office have their own words for some fields. The schedule can't be changed under deposits.
 Fields MainFields()
 {
-    const If life{[](Row p) { return !IsGeneralInsurance(p); }}, open{[](Row p) { return !IsGeneralInsurance(p) && !p.Has("DepositCount"); }};
+    const If life{[](Row p) { return !IsGeneralInsurance(p); }}, open{[](Row p) { return !IsGeneralInsurance(p) && !p.Has("PaidPremiums"); }};
     const If post{IsPostOffice, true}, notPost{[](Row p) { return !IsPostOffice(p); }, true};
-    const If firstUnpaid{open.holds, true}, paidUpTo{[](Row p) { return !IsGeneralInsurance(p) && p.Has("DepositCount"); }, true};
+    const If firstUnpaid{open.holds, true}, paidUpTo{[](Row p) { return !IsGeneralInsurance(p) && p.Has("PaidPremiums"); }, true};
     const Pick companies{"Company", "", "select CompanyShortName, CompanyName from Company where CompanyShortName <> 'LIC' order by OrderNo"};
     const Unlisted addCompany{
         [](Row, const QString& typed) { return '"' + typed + "\" is not in the list. Please add new companies under File > Company"; }};
@@ -36,8 +36,8 @@ Fields MainFields()
             {"Mode :", "Mode", codes::modes, open},
             {"FUP :", "LastUnPaidPremium", firstUnpaid},
             {"FUP :", "LastUnPaidPremium", ReadOnly, paidUpTo},
-            {"Next Reminder :", "LastUnPaidPremium", If{[](Row p) { return IsGeneralInsurance(p) && !p.Has("DepositCount"); }, true}},
-            {"Next Reminder :", "LastUnPaidPremium", ReadOnly, If{[](Row p) { return IsGeneralInsurance(p) && p.Has("DepositCount"); }, true}},
+            {"Next Reminder :", "LastUnPaidPremium", If{[](Row p) { return IsGeneralInsurance(p) && !p.Has("PaidPremiums"); }, true}},
+            {"Next Reminder :", "LastUnPaidPremium", ReadOnly, If{[](Row p) { return IsGeneralInsurance(p) && p.Has("PaidPremiums"); }, true}},
             {"Premium :", "Premium", notPost},
             {"Deposit Amt. :", "Premium", post},
             {"ECS", "ECS", life}};
@@ -107,8 +107,9 @@ List OtherPolicyRegister()
 // The dues on the screen were written for the deposits of that moment.
 void Recheck(Row p)
 {
-    Refuse(p.Lines("OtherPolicyPremium").IsChanged() && Db().Int("select count(*) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
-                                                                 {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("DepositCount"),
+    Refuse((p.Changed("Premium") || p.Lines("OtherPolicyPremium").IsChanged()) &&
+               Db().Int("select sum(NoOfInstallment) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
+                        {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("PaidPremiums"),
            "Another user has changed the deposits of this policy. Please open it again.");
 }
 }
@@ -129,7 +130,7 @@ Entity OtherPolicy()
             .caption = "Other Policy",
             .tables =
                 {{.name = "OtherPolicy",
-                  .figures = {{"IsOutsideAgent", Type::Bit}, {"IsNomineeClient", Type::Bit}, {"DepositCount", Type::Int}, {"IsGeneral", Type::Bit}}},
+                  .figures = {{"IsOutsideAgent", Type::Bit}, {"IsNomineeClient", Type::Bit}, {"PaidPremiums", Type::Int}, {"IsGeneral", Type::Bit}}},
                  {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},

@@ -46,7 +46,7 @@ void FollowGeneralInsurance(Row p)
 {
     const bool wasGeneral = p.Bit("IsGeneral");
     p["IsGeneral"] = IsGeneralInsurance(p);
-    if (p.Has("DepositCount")) return;
+    if (p.Has("PaidPremiums")) return;
     if (!IsGeneralInsurance(p)) {
         for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium"})
             if (wasGeneral && p.Woke("CompanyShortName")) p[column] = QVariant();
@@ -62,10 +62,12 @@ void FollowGeneralInsurance(Row p)
 void ShowDepositDates(Row p)
 {
     RecordSet deposits(Db(),
-                       "select OtherPremiumDepositInternalNo, Date from OtherPremiumDeposit "
+                       "select OtherPremiumDepositInternalNo, Date, NoOfInstallment from OtherPremiumDeposit "
                        "join InsuranceTransaction on TransactionInternalNo = OtherPremiumDepositInternalNo where OtherPolicyInternalNo = :policy");
     deposits.Open({{"policy", p.Value(ownKey)}});
-    p["DepositCount"] = deposits.Count();
+    int paid = 0;
+    for (const Row& deposit : deposits.Rows()) paid += deposit.Int("NoOfInstallment");
+    p["PaidPremiums"] = paid;
     for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) due["DepositDate"] = deposits.Find({{depositKey, due.Int(depositKey)}}).Value("Date");
 }
 

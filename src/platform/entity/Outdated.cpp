@@ -3,10 +3,11 @@
 #include "platform/data/Schema.h"
 #include "platform/entity/Entity.h"
 
-void entity::RefuseChangedMeanwhile(Row document, const QStringList& wanted)
+void entity::RefuseChangedMeanwhile(Row record, const QStringList& wanted)
 {
-    if (document.IsNew()) return;
-    const QVariant key = document.Value(Schema::Get().Find(document.Table())->Keys()[0]->name);
+    if (record.IsNew()) return;
+    const ColumnInfo& keyColumn = *Schema::Get().Find(record.Table())->Keys()[0];
+    const QVariant key = record.Value(keyColumn.name);
     const auto refuse = [&](Row row, const QStringList& columns) {
         RecordSet stored(Db(), row.In().Sql(), row.Table());
         stored.Open({{"key", key}});
@@ -16,8 +17,8 @@ void entity::RefuseChangedMeanwhile(Row document, const QStringList& wanted)
                    "Another user has changed " + row.In().captionOf(column) + " meanwhile. Please open the record again.", column);
     };
     QStringList all;
-    for (int i = 0; i < document.In().columnCount(); ++i)
-        if (document.In().Stored(i)) all << document.In().ColumnName(i);
-    refuse(document, wanted.isEmpty() ? all : wanted);
-    refuse(document.In(Schema::Get().DocumentHeader()), {"Date"});
+    for (int i = 0; i < record.In().columnCount(); ++i)
+        if (record.In().Stored(i)) all << record.In().ColumnName(i);
+    refuse(record, wanted.isEmpty() ? all : wanted);
+    if (const QString& header = Schema::Get().DocumentHeader(); keyColumn.refTable == header) refuse(record.In(header), {"Date"});
 }

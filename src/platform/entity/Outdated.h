@@ -15,8 +15,8 @@ inline void RefuseOutdated(bool when, const QString& message, const QString& fie
     if (when) throw Outdated{message, field};
 }
 
-// Refuses a stored document if another desk has changed its date or any of these columns since it was opened; without columns, anything of it. They
-// rest on each other, so what two desks have entered in different fields wouldn't fit together.
-void RefuseChangedMeanwhile(Row document, const QStringList& columns = {});
+// Refuses a stored record if another desk has changed any of these columns since it was opened, or the date of a document; without columns, anything
+// of it. They rest on each other, so what two desks have entered in different fields wouldn't fit together.
+void RefuseChangedMeanwhile(Row record, const QStringList& columns = {});
 
 }

@@ -171,7 +171,7 @@ Entity CommissionReceipt(Screens& screens)
             .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
             .newRow = [](Row receipt) { receipt["GrossAmount"] = Money(); },
             .check = commission::Check,
-            .recheck = commission::RecheckFilledLines,
+            .recheck = commission::Recheck,
             .rules = rules,
             .remove = ledger::spdcommissionreceipt,
             .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},

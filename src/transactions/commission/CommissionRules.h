@@ -23,8 +23,9 @@ void LeaveOut(Row line);
 // Fills the list of due dates that a line may take.
 void OfferDueDates(Row line);
 void Check(Row receipt);
-// Refuses a line that the fill has added when another desk has entered its commission or changed its premium since.
-void RecheckFilledLines(Row receipt);
+// Refuses a bill that another desk has changed, a line whose policy it has deleted, and one that the fill has added when another desk has entered its
+// commission or changed its premium since.
+void Recheck(Row receipt);
 // Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter.
 void CheckLine(Row line, Screens& screens);
 

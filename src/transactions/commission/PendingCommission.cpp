@@ -1,10 +1,12 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
@@ -89,14 +91,18 @@ void FillPendingCommission(Row receipt)
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
 }
 
-void commission::RecheckFilledLines(Row receipt)
+void commission::Recheck(Row receipt)
 {
+    entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
+    std::set<int> policies;
+    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
+        if (line.Has(document::policyKey)) policies.insert(line.Int(document::policyKey));
+    ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, QVariantList(policies.begin(), policies.end()));
     const std::vector<Row> lines = NoLongerPending(receipt);
     if (lines.empty()) return;
     const QString policy =
         Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", lines[0].Value(document::policyKey)}})
             .toString();
-    Refuse(policy.isEmpty(), "Another user has deleted this policy");
     throw DatabaseError{"Another user has entered the commission of Policy No " + policy + " for " + FormatDate(lines[0].Date("DueDate")) +
                         ", or changed its premium. Please fill the pending commission again."};
 }

@@ -482,3 +482,20 @@ TEST_P(Commissions, AreNotFilledForAPremiumThatAnotherDeskHasFoundUnpaidSince)
     FillPendingCommission(bill.Set().Current());
     EXPECT_EQ(Lines(), QStringList());
 }
+
+TEST_P(Commissions, TwoDesksStoreNoTotalThatFitsNeither)
+{
+    const int policy = AddPolicy({2016, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, policy}});
+    FillPendingCommission(BeginBill());
+    EXPECT_EQ(Save(bill), "");
+    EntityModule other(*db, bill.entity);
+    other.FormShowRecord(bill.Key());
+    bill.Set().Current()["Pension"] = other.Set().Current()["LessOther"] = Money(50);
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(Save(other), "Another user has changed Net Amount meanwhile. Please open the record again.") << "both would store the same net amount";
+
+    Policy().remove(*db, policy);
+    bill.Set().Current()["CollectionCentre"] = Money(10);
+    EXPECT_EQ(Save(bill), "Another user has deleted this policy");
+}

@@ -71,6 +71,19 @@ TEST_P(OtherInsurers, NoPolicyNamesACompanyThatAnotherDeskHasDeleted)
     EXPECT_EQ(Save(policy), "Another user has deleted this company");
 }
 
+// A deposit that pays less from now on leaves a premium open, which costs what the policy costs now.
+TEST_P(OtherInsurers, ANewPremiumKnowsTheDepositsOfOtherDesks)
+{
+    const int key = AddQuarterly(), paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 25)}, {otherKey, key}});
+    EntityModule policy(*db, OtherPolicy());
+    policy.FormShowRecord(key);
+    deposit.FormShowRecord(paid);
+    Fill(deposit, {{"NoOfInstallment", 1}});
+    EXPECT_EQ(Save(deposit), "");
+    Fill(policy, {{"Premium", 2'000}});
+    EXPECT_EQ(Save(policy), "Another user has changed the deposits of this policy. Please open it again.");
+}
+
 TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)
 {
     Begin(policy, Usual());
