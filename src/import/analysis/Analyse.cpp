@@ -103,6 +103,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         }
     }
     matcher.LearnOrderOf(names);
+    matcher.FollowMoves();
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {

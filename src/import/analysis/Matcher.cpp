@@ -198,7 +198,7 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
                                text(11), text(12), text(13), text(14)};
         storedFamilies[key].shown = text(15);
         storedFamilyByName.insert(text(1).toUpper(), key);
-        KeepAddress(-key);
+        KeepAddress({-key, storedFamilies[key].address});
     }
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     for (row = Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo, AssumedBirthDate from Member "
@@ -250,6 +250,17 @@ void Matcher::LearnOrderOf(const QStringList& names)
     surnameFirst = names.size() > fewNames && 3 * first.size() < 2 * last.size();
 }
 
+void Matcher::FollowMoves()
+{
+    for (const auto& [key, told] : toldAddresses) {
+        const Address& stored = storedFamilies[key].address;
+        const bool isThere =
+            !stored.Lines().isEmpty() && std::ranges::any_of(told, [&](const Address& one) { return MayBeOneHouseInTown(one, stored); });
+        for (const Address& one : told)
+            if (!isThere) KeepAddress({-key, one});
+    }
+}
+
 void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
     CleanRecord(record);
@@ -268,6 +279,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
         toldBirthDates.insert({stored.holder, now.DOB});
         for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
+        toldAddresses[stored.family].push_back(now.address);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
     if (row == none || book.members[row].stored || !storedFamilies.contains(stored.family)) return;
@@ -355,17 +367,17 @@ int Matcher::AddFamily(WorkFamily family)
     }
     familyByName.insert(family.Name.toUpper(), row);
     book.families.push_back(family);
-    if (!family.stored) KeepAddress(row);
+    if (!family.stored) KeepAddress({row, family.address});
     return row;
 }
 
-void Matcher::KeepAddress(Home home)
+void Matcher::KeepAddress(const Known& known)
 {
-    const Address& address = AddressOf(home);
-    const QString key = AddressKey(address);
-    if (key.isEmpty()) return;
-    homesByLines[LinesOf(address)].push_back(home);
-    homesBySound[SoundOf(key)].push_back(home);
+    const QString key = AddressKey(known.address);
+    std::vector<Known>& there = homesByLines[LinesOf(known.address)];
+    if (key.isEmpty() || std::ranges::count(there, known.home, &Known::home)) return;
+    there.push_back(known);
+    homesBySound[SoundOf(key)].push_back(known);
 }
 
 int Matcher::FamilyIn(Home home)
@@ -391,39 +403,39 @@ bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 
 // An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Only people of one surname
 // are a family then. In Kerala houses have names, and a wife has that of her husband behind her own.
-bool Matcher::MayLiveAt(Home home, const TPolicyRecord& record) const
+bool Matcher::MayLiveAt(const Known& known, const TPolicyRecord& record) const
 {
     static const QRegularExpression house("\\d|^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
-    if (!MayBeOneTown(AddressOf(home), record.address)) return false;
+    if (!MayBeOneTown(known.address, record.address)) return false;
     if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
     const auto isOfFamily = [&](const QString& name) {
         const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
         if (!IsSurname(surname)) return false;
-        const QString family = BareName(home < 0 ? storedFamilies.find(-home)->Name : book.families[home].Name);
+        const QString family = BareName(known.home < 0 ? storedFamilies.find(-known.home)->Name : book.families[known.home].Name);
         // The user may have turned the names of his book round.
         return surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0));
     };
-    return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(home, record);
+    return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(known.home, record);
 }
 
 // In a village his own family goes before others of his surname.
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
 {
     Home first = nowhere;
-    for (const Home home : homesByLines.value(LinesOf(record.address))) {
-        if (!MayLiveAt(home, record)) continue;
-        if (IsKnownAt(home, record)) return home;
-        if (first == nowhere) first = home;
+    for (const Known& known : homesByLines.value(LinesOf(record.address))) {
+        if (!MayLiveAt(known, record)) continue;
+        if (IsKnownAt(known.home, record)) return known.home;
+        if (first == nowhere) first = known.home;
     }
     return first;
 }
 
 // Percent; 0 in another town or house.
-int Matcher::Likeness(const TPolicyRecord& record, const QString& key, Home home) const
+int Matcher::Likeness(const TPolicyRecord& record, const QString& key, Known known) const
 {
-    Address address = AddressOf(home);
-    if (key.isEmpty() || !MayLiveAt(home, record)) return 0;
+    Address& address = known.address;
+    if (key.isEmpty() || !MayLiveAt(known, record)) return 0;
     if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
         address.Add1.clear();
     constexpr int mostReplaced = 2;    // KOTHRUD and KOTHROOD, but not SAI KRUPA and RAJ HEIGHTS
@@ -435,8 +447,8 @@ Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QStrin
 {
     Home best = nowhere;
     int likeness = similarEnough - 1;
-    for (const Home home : homesBySound.value(SoundOf(key)))
-        if (const int its = Likeness(record, key, home); its > likeness) best = home, likeness = its;
+    for (const Known& known : homesBySound.value(SoundOf(key)))
+        if (const int its = Likeness(record, key, known); its > likeness) best = known.home, likeness = its;
     return best;
 }
 
@@ -467,7 +479,8 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     std::vector<Home> named;
     if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
     const auto nearest = std::ranges::max_element(named, {}, [&](Home one) {
-        return std::tuple(MayBeOneTown(AddressOf(one), record.address), MayBeOneHouse(AddressOf(one), record.address), Likeness(record, key, one));
+        return std::tuple(MayBeOneTown(AddressOf(one), record.address), MayBeOneHouse(AddressOf(one), record.address),
+                          Likeness(record, key, {one, AddressOf(one)}));
     });
     if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
     if (home == nowhere && nearest != named.end() && MayBeOneHouseInTown(AddressOf(*nearest), record.address)) home = *nearest;
@@ -485,7 +498,7 @@ void Matcher::NameFamilyAfterEldest(int row)
         (family.stored ? IsCutOff(family.address, newcomer.address) : LinesOf(newcomer.address) != LinesOf(family.address))) {
         family.address = newcomer.address;
         family.hasNewAddress = family.stored;
-        KeepAddress(newcomer.family);
+        KeepAddress({newcomer.family, family.address});
     }
     if (family.stored || !newcomer.BirthDate.isValid() || familyByName.contains(name) || storedFamilyByName.contains(name)) return;
     for (const int other : membersOfFamily[newcomer.family]) {

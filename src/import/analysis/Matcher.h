@@ -19,6 +19,9 @@ public:
 
     // Some files begin names with the surname. Those are fewer than first names.
     void LearnOrderOf(const QStringList& names);
+    // Once all stored policies are known. Where the source has nobody of a stored family at its address, either of them is behind: the family is
+    // known at the addresses of the source, too.
+    void FollowMoves();
     void AddImportedPolicy(TPolicyRecord record);
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamilies(const SourceRows& source);
@@ -45,16 +48,21 @@ private:
     const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
     // The same for a stored family that has come into the tree.
     Home PlaceOf(Home home) const { return home < 0 && home != nowhere ? familyByKey.value(-home, home) : home; }
-    void KeepAddress(Home home);
+    // A home and an address by which it is known.
+    struct Known {
+        Home home;
+        Address address;
+    };
+    void KeepAddress(const Known& known);
     int FamilyIn(Home home);
     bool IsKnownAt(Home home, const TPolicyRecord& record) const;
-    bool MayLiveAt(Home home, const TPolicyRecord& record) const;
+    bool MayLiveAt(const Known& known, const TPolicyRecord& record) const;
     Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
     static QString NameAt(const QString& name, const Address& address);
     int FindOrAddFamily(const TPolicyRecord& record);
-    int Likeness(const TPolicyRecord& record, const QString& key, Home home) const;
+    int Likeness(const TPolicyRecord& record, const QString& key, Known known) const;
     int AddFamily(WorkFamily family);
     void NameFamilyAfterEldest(int member);
 
@@ -96,8 +104,9 @@ private:
     QHash<int, int> familyByKey;
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
-    QHash<QString, std::vector<Home>> homesByLines, homesBySound;
+    QHash<QString, std::vector<Known>> homesByLines, homesBySound;
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
+    std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
     QSet<std::pair<int, QDate>> toldBirthDates;               // Those that the source has for the holders of stored policies, by their keys.
     QHash<QString, std::vector<int>> membersByName;

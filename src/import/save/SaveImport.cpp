@@ -67,6 +67,22 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
         refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()),
                member.Name);
 }
+
+// Until the user has chosen, the claim is the holder's.
+void AskWhoOfCouplesDied(const WorkBook& book)
+{
+    QStringList policies;
+    const auto add = [&](const TPolicyRecord& record) {
+        if (record.plan.JointLife && record.closingClaim == "DT") policies << record.policyNo;
+    };
+    for (const WorkPolicy& policy : book.policies)
+        if (policy.IsSaved()) add(policy.record);
+    for (const PolicyChange& change : book.changes)
+        if (change.Ends()) add(change.record);
+    if (!policies.isEmpty())
+        ask->Say(QString("The file doesn't tell who of a couple has died. Please open the claims of these policies and choose: %1")
+                     .arg(policies.join(", ")));
+}
 }
 
 bool SaveImport(const WorkBook& analysed)
@@ -90,6 +106,7 @@ bool SaveImport(const WorkBook& analysed)
         SaveFupAndConversions(book, members, batch);
     });
     Db().Tell(batch.tables);
+    AskWhoOfCouplesDied(book);
     return true;
 }
 

@@ -431,6 +431,20 @@ TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
         }
 }
 
+// The user has put the address right, and the insurer's file has the old one also for the wife.
+TEST_F(Matching, AWifeJoinsTheFamilyWhoseAddressWasCorrected)
+{
+    const DataLine his{.policyNo = "1", .holder = "ANIL RAO"}, hers{.policyNo = "2", .holder = "USHA RAO", .add1 = "12, M.G. ROAD", .birth = older},
+        atWork{.policyNo = "3", .holder = "ANIL RAO", .add1 = "45 STATION ROAD"},
+        colleague{.policyNo = "4", .holder = "BABA MORE", .add1 = "45 STATION ROAD", .birth = older};
+    SaveImport(Analyse(TextOf({his, atWork}), Layout::BuiltIn()));
+    EXPECT_EQ(Tree(Analyse(TextOf({his, atWork, colleague}), Layout::BuiltIn())), "Baba More/Baba More");
+    db->Run("update Address set Add1 = '7 Lake View', City = 'Nashik', Zip = '422001'");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao");
+    db->Run("update Address set Add1 = null, City = null, Zip = null");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao") << "or has entered none";
+}
+
 // The file goes on with the wrong one, and has his middle name in the next policy.
 TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
 {
@@ -642,8 +656,8 @@ TEST_F(Matching, AFamilyKnowsItsMembersByShorterNames)
 // The file has the new address in the father's stored policy, too, behind the child's.
 TEST_F(Matching, AChildBornAfterTheFamilyMovedBelongsToIt)
 {
-    const DataLine father{.policyNo = "1", .holder = "ANIL RAO"};
-    SaveImport(Analyse(TextOf({father}), Layout::BuiltIn()));
+    const DataLine father{.policyNo = "1", .holder = "ANIL RAO"}, asBefore{.policyNo = "3", .holder = "ANIL RAO"};
+    SaveImport(Analyse(TextOf({father, asBefore}), Layout::BuiltIn()));
     DataLine moved = father;
     moved.add1 = "45 LAKE VIEW";
     moved.add2 = "STATION ROAD";
@@ -655,10 +669,12 @@ TEST_F(Matching, AChildBornAfterTheFamilyMovedBelongsToIt)
     ofChild.add1 = "RAJU RAO";
     ofChild.add2 = "45 LAKE VIEW STATION ROAD";
     ofChild.birth = child;
-    const WorkBook book = Analyse(TextOf({ofChild, moved}), Layout::BuiltIn());
-    EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao");
-    ASSERT_NE(book.policies[0].proposer, none);
-    EXPECT_TRUE(book.members[book.policies[0].proposer].stored);
+    for (const auto& lines : {std::vector{ofChild, moved}, {ofChild, moved, asBefore}}) {
+        const WorkBook book = Analyse(TextOf(lines), Layout::BuiltIn());
+        EXPECT_EQ(Tree(book), "Anil Rao/Raju Rao");
+        ASSERT_NE(book.policies[0].proposer, none);
+        EXPECT_TRUE(book.members[book.policies[0].proposer].stored);
+    }
 }
 
 // The agent has entered a family by hand, and the other program has another one of that name.
