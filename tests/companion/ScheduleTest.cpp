@@ -850,9 +850,10 @@ TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
     EXPECT_GT(byCategory["A"].second, 0);
     EXPECT_EQ(byCategory["A"].first, byCategory["A"].second);
 
-    // Two premiums of seven were paid. The fund of a unit-linked policy is paid at its end all the same.
+    // Two premiums of seven were paid. The fund of a unit-linked policy is paid at its end all the same, but that of a pension has bought an annuity
+    // before.
     const QVariant client = db.Value("select HolderInternalNo from PolicyProposal where PolicyNo = :no", {{"no", told.value(0)}});
-    for (const int plan : {14, 805}) {
+    for (const int plan : {14, 803, 805}) {
         Put(db, "InsuranceTransaction", {{"TransactionInternalNo", 900'000 + plan}, {"Type", "POL"}, {"Date", QDate(2020, 1, 15)}});
         Put(db, "PolicyProposal",
             {{"PolicyPropInternalNo", 900'000 + plan},

@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/Worth.h"
@@ -129,7 +130,10 @@ bool AddMaturityAmount(NamedValues& row)
     const int policy = row.Int("PolicyPropInternalNo");
     const Figure amount = Worth::OnPayday(policy, row.Date("MaturityDate")).Payout();
     amount.LacksRates() ? row.Set("MaturityAmount", notAvailable) : row.SetAmount("MaturityAmount", *amount);
-    QSqlQuery found = Db().Run("select PlanInternalNo, PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    QSqlQuery found = Db().Run("select p.PlanInternalNo, p.PolicyStatus from PolicyProposal as p join InsuranceTransaction as t on "
+                               "t.TransactionInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo = :policy and not" +
+                                   plans::VestsEarly(),
+                               {{"policy", policy}});
     return found.next() && IsWorthTelling(amount, found.value(0).toInt(), found.value(1).toString());
 }
 
