@@ -32,8 +32,7 @@ QString PlansIn(const std::function<bool(const plans::PlanTraits&)>& holds)
 }
 
 // The months in which the plan of a row pays on its terms, as `benefit`: `terms` names the row. Some plans have the same months for every term; they
-// end with the policy. The cheque of the first income after a death may come on the next anniversary already, a year before the plan's schedule has
-// it. So it is taken, but only what the schedule has is worth telling.
+// end with the policy.
 QString MonthsOn(const QString& terms)
 {
     static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });

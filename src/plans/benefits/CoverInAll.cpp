@@ -21,12 +21,13 @@ std::vector<Flow> PaidToItsEnd(const TDMPlan& plan, BenefitArgs args, const Time
     return paid;
 }
 
-// By the plan's schedule, a part of the sum every year and then the maturity value.
-std::vector<Flow> IncomeToTheEnd(const TDMPlan& plan, const BenefitArgs& args, const Timeline& t)
+// By the plan's schedule, a part of the sum on each anniversary that follows the death, and then the maturity value.
+std::vector<Flow> IncomeToTheEnd(const TDMPlan& plan, BenefitArgs args, const Timeline& t)
 {
     std::vector<Flow> paid;
+    args.AsOnDate = args.DOC.addYears(t.years);    // The schedule counts by policy years.
     const std::vector<Money> payouts = plan.FillPayoutSchedule(args);
-    for (int year = BegunYears(args.DOC, args.AsOnDate) + 1; year < int(payouts.size()); ++year)
+    for (int year = t.years + 1; year < int(payouts.size()); ++year)
         paid.push_back({std::min(args.DOC.addYears(year), t.maturity), payouts[size_t(year)]});
     return paid;
 }

@@ -293,14 +293,14 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     const int policy = Add({.plan = 833, .status = "C"});
     AddClaim(policy, "DT", {2026, 9, 1}, 3'000);
     const QStringList told = ReturnsOf(policy);
-    ASSERT_EQ(told.size(), 15);
-    EXPECT_EQ(told.mid(0, 2), QStringList({"01/09/2026 Normal Death 40 3000", "15/06/2028 Survival Benefit 0 10000"}));
+    ASSERT_EQ(told.size(), 16);
+    EXPECT_EQ(told.mid(0, 2), QStringList({"01/09/2026 Normal Death 40 3000", "15/06/2027 Survival Benefit 0 10000"}));
     EXPECT_EQ(told.back(), "15/06/2041 Maturity 0");
     EXPECT_TRUE(Details({Selection::Policy, policy}).empty()) << "it covers nobody, and has no other value";
     AddClaim(policy, "SB", {2028, 7, 1}, 9'000);
     AddClaim(policy, "MA", {2041, 6, 15}, 1'20'000);
-    EXPECT_EQ(ReturnsOf(policy)[1], "15/06/2028 Survival Benefit 0 9000");
-    EXPECT_EQ(ReturnsOf(policy).size(), 15);
+    EXPECT_EQ(ReturnsOf(policy)[2], "15/06/2028 Survival Benefit 0 9000");
+    EXPECT_EQ(ReturnsOf(policy).size(), 16);
 
     // The premiums of the months between the death and its cheque weren't paid any more.
     const int monthly = Add({.plan = 833, .mode = "M", .status = "C", .fup = {2026, 6, 15}});
