@@ -52,13 +52,14 @@ private:
     void AddClaims()
     {
         std::map<QDate, Figure> later;
+        QDate since;
         for (const auto& [date, amount, isPriceBack] : policy.forHeirs) {
             if (isPriceBack) {
                 Add(date, "Maturity", amount);
                 continue;
             }
-            const QDate first = policy.forHeirs[0].date;
-            Figure& sum = later[policy.IsAnnuity() ? first.addYears(WholeYears(first, date)) : date];
+            if (!policy.IsAnnuity() || !since.isValid() || date >= since.addYears(1)) since = date;
+            Figure& sum = later[since];
             sum = sum && amount ? Figure(*sum + *amount) : amount;
         }
         for (const auto& [date, paid] : policy.benefitsPaid)
@@ -130,7 +131,11 @@ private:
         };
 
         const std::optional<Worth> held = policy.HeldPension();
-        const QDate first = held ? held->args.AsOnDate : TDMPlan::AddModeMonths(args.AnnuityMode, plan.GetVestingDate(args));
+        // A short month cuts the day of one payment, but not of the later ones.
+        const QDate since = held ? held->args.AsOnDate : plan.GetVestingDate(args);
+        const int monthsToFirst = held ? 0 : GetModeMonths(args.AnnuityMode);
+        const auto paidIn = [&](int year) { return since.addMonths(monthsToFirst + 12 * year); };
+        const QDate first = paidIn(0);
         // A pension for life has no end: it goes on after the years for which it is sure.
         const int payingYears = plan.traits.payingYears;
         returns.annuities.push_back(
@@ -142,7 +147,7 @@ private:
         const int count = payingYears      ? payingYears
                           : endsAtMaturity ? WholeYears(first, maturity.addDays(-1)) + 1
                                            : std::max(0, 100 - policy.AgeOn(first));
-        for (int year = 0; options.annuities && year < count; ++year) Add(first.addYears(year), "Pension", yearly(first.addYears(year)));
+        for (int year = 0; options.annuities && year < count; ++year) Add(paidIn(year), "Pension", yearly(paidIn(year)));
 
         if (!policy.PaysPriceBack()) return;
         Worth vested = held ? *held : policy.On(maturity);

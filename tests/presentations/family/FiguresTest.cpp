@@ -444,6 +444,13 @@ TEST_P(Figures, APensionIsListedYearByYearAlsoWhenItHasBegun)
 
     const int running = Add({.plan = 147, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = pension});
     EXPECT_EQ(ReturnsOf(running, {.past = false}).value(0), "15/09/2027 Pension 41 4000");
+
+    // The first one was paid on the 28th.
+    const int sureFor20 = 145, sinceLeapDay = AddPension({2016, 2, 29}, sureFor20, "Y", 1'000);
+    EXPECT_TRUE(ReturnsOf(sinceLeapDay).value(3).startsWith("29/02/2020"));
+    db->Run("update PolicyProposal set PolicyStatus = 'C' where PolicyPropInternalNo = :key", {{"key", sinceLeapDay}});
+    AddClaim(sinceLeapDay, "DT", {2026, 9, 1}, 1'000);
+    EXPECT_TRUE(ReturnsOf(sinceLeapDay).value(2).startsWith("29/02/2028")) << "to the heirs";
 }
 
 TEST_P(Figures, APensionTakenInCashIsPaidOnce)
