@@ -425,7 +425,7 @@ Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
     Home first = nowhere;
     for (const Known& known : homesByLines.value(LinesOf(record.address))) {
         if (!MayLiveAt(known, record)) continue;
-        if (IsKnownAt(known.home, record)) return known.home;
+        if (record.DOB.isValid() && IsKnownAt(known.home, record)) return known.home;
         if (first == nowhere) first = known.home;
     }
     return first;
@@ -619,11 +619,12 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const bool isProposer = !person.from.isValid() && person.to.isValid();    // His age isn't known, but the family is his.
     const bool isChild = !person.parent.isEmpty();
     enum Likeness { Other, Fits, Same };
+    const QString other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
-        const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name),
-                      other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
+        if (!MayBe(person, member, assumed)) return Other;
+        const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
-        if (!MayBe(person, member, assumed) || (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other))))) return Other;
+        if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
         // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
         const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;
         if (isHisBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
