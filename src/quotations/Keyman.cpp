@@ -151,7 +151,7 @@ Entity Keyman()
 {
     return {.name = "Keyman",
             .caption = "Keyman Presentation",
-            .tables = {{"Address"}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}, {"Lives", Type::Text}}}},
+            .tables = {{"Address", {}, ByAll}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}, {"Lives", Type::Text}}}},
             .document = "KEY",
             .number = "QuotationNo",
             .newRow = StartKeyman,

@@ -313,22 +313,34 @@ struct Record {
     bool operator==(const Record&) const = default;
 };
 
-// By the policy that they are about; others stand alone. What is about a person follows his record by itself as soon as the desk hears of the other.
+// By what they are or name, such as a policy, an agency or an advance. What is about a person follows his record by itself as soon as the desk hears
+// of the other.
 using Related = std::map<QString, std::vector<Record>>;
 
 Related RelatedRecords(const std::vector<Dialog>& dialogs, Database& db)
 {
+    static const QStringList people{"Member", "Family", "ProspectiveClient"};
     Related related;
     for (const Dialog& dialog : dialogs) {
-        const TableInfo& table = *Schema::Get().Find(dialog.entity->MainTable()->name);
-        if (!table.Find(policyKeys[0]) && !table.Find(policyKeys[1]))
-            for (const QVariant& key : dialog.keys) related[dialog.document.name + ' ' + key.toString()] = {{&dialog, key}};
-        for (const QString policy : policyKeys) {
-            if (!table.Find(policy)) continue;
-            for (QSqlQuery row = db.Run("select " + table.Keys()[0]->name + ", " + policy + " from " + table.name); row.next();)
-                if (dialog.keys.contains(row.value(0))) related[policy + row.value(1).toString()].push_back({&dialog, row.value(0)});
-        }
+        const QString key = Schema::Get().Find(dialog.entity->MainTable()->name)->Keys()[0]->name;
+        const auto add = [&](const QString& column, const QVariant& value, const QVariant& record) {
+            std::vector<Record>& about = related[column + value.toString()];
+            if (dialog.keys.contains(record) && (about.empty() || about.back() != Record{&dialog, record})) about.push_back({&dialog, record});
+        };
+        for (const QVariant& record : dialog.keys) add(key, record, record);
+        for (const entity::Table& table : dialog.entity->tables)
+            for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns) {
+                const bool isNamed = std::ranges::any_of(dialogs, [&](const Dialog& other) {
+                    return !people.contains(column.refTable) && other.entity->MainTable()->name == column.refTable;
+                });
+                if (!isNamed || column.refColumn == key || !Schema::Get().Find(table.name)->Find(key)) continue;
+                for (QSqlQuery row =
+                         db.Run("select distinct " + column.name + ", " + key + " from " + table.name + " where " + column.name + " is not null");
+                     row.next();)
+                    add(column.refColumn, row.value(0), row.value(1));
+            }
     }
+    std::erase_if(related, [](const auto& about) { return about.second.empty(); });
     return related;
 }
 

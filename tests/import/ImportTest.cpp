@@ -729,6 +729,14 @@ TEST_P(Imports, AClientStaysWhereAColleagueHasJustMovedHim)
     EXPECT_EQ(db->Int("select FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = HolderInternalNo"), 2);
 }
 
+TEST_P(Imports, NobodyGetsThePolicyOfANamesakeWhomAColleagueHasJustToldApart)
+{
+    RaiseKeyCounters(*db);
+    const WorkBook book = Read({{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}}});
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", QDate(1976, 6, 10)}, {"client", client}});
+    EXPECT_THAT(RefusalOf([&] { SaveImport(book); }).toStdString(), HasSubstr("Another user has changed Ramesh Patil"));
+}
+
 TEST_P(Imports, PoliciesTakeTheBranchThatTheirAgencyHasNow)
 {
     RaiseKeyCounters(*db);

@@ -8,7 +8,7 @@ Entity Branch()
 {
     return {.name = "Branch",
             .caption = "Branch",
-            .tables = {{"Address"}, {"Branch"}, {"BranchDetail"}},
+            .tables = {{"Address", {}, ByAll}, {"Branch"}, {"BranchDetail"}},
             .recheck = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
             .rules = {Pins("Address")},
             .remove = ledger::spdBranch,

@@ -45,8 +45,8 @@ Entity Doctor()
 {
     return {.name = "Doctor",
             .caption = "Doctor Register",
-            .tables = {{.name = "Address", .via = "ResidenceAddressInternalNo", .as = "Residence"},
-                       {.name = "Address", .via = "OfficeAddressInternalNo", .as = "Office"},
+            .tables = {{.name = "Address", .match = ByAll, .via = "ResidenceAddressInternalNo", .as = "Residence"},
+                       {.name = "Address", .match = ByAll, .via = "OfficeAddressInternalNo", .as = "Office"},
                        {"Doctor"}},
             .rules = {Pins("Office"), Pins("Residence")},
             .remove = ledger::Delete{"Doctor"},

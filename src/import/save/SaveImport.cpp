@@ -58,14 +58,20 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
         refuse(now != change.stored, change.record.policyNo);
     }
     const QSet<QString> families = Column("select FamilyInternalNo from Family"), agencies = Column("select AgencyInternalNo from Agency"),
-                        codes = Column("select AgencyCode from Agency"), members = Column("select MemberInternalNo from Member"),
-                        names = Column("select Name from Member");
+                        codes = Column("select AgencyCode from Agency"), names = Column("select Name from Member");
+    QHash<int, QDate> birthDates;
+    for (QSqlQuery row = Db().Run("select MemberInternalNo, BirthDate from Member"); row.next();)
+        birthDates[row.value(0).toInt()] = Normal(Type::Date, row.value(1)).toDate();
+    // With another birth date he is not the one whom the file means.
+    const auto isAnother = [&](const WorkMember& member) {
+        const QDate born = birthDates.value(member.stored);
+        return !birthDates.contains(member.stored) || (born.isValid() && member.BirthDate.isValid() && born != member.BirthDate);
+    };
     for (const WorkFamily& family : book.families) refuse(family.stored && !families.contains(QString::number(family.stored)), family.Name);
     for (const WorkAgency& agency : book.agencies)
         refuse(agency.stored ? !agencies.contains(QString::number(agency.stored)) : codes.contains(agency.AgencyCode.toUpper()), agency.AgencyName);
     for (const WorkMember& member : book.members)
-        refuse(member.stored ? !members.contains(QString::number(member.stored)) : member.IsSaved() && names.contains(member.Name.toUpper()),
-               member.Name);
+        refuse(member.stored ? isAnother(member) : member.IsSaved() && names.contains(member.Name.toUpper()), member.Name);
 }
 
 // Until the user has chosen, the claim is the holder's.

@@ -68,6 +68,18 @@ TEST_P(MemberRecord, IsStoredWithAllThatMakesAClient)
     EXPECT_EQ(db->Int("select count(*) from Client") + db->Int("select count(*) from FamilyHistory"), 0);
 }
 
+TEST_P(MemberRecord, TwoDesksMixNoAddresses)
+{
+    Fill();
+    module.FormSave();
+    EntityModule other(*db, Member());
+    other.FormShowRecord(module.Key());
+    module.Set("Permanent").Current()["City"] = "Pune";
+    other.Set("Permanent").Current()["Zip"] = "422007";
+    module.FormSave();
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "Another user has changed or deleted this record. Please open it again.");
+}
+
 TEST_P(MemberRecord, IsListedWithTheAddressOfItsLetters)
 {
     Put(*db, "Address", {{"AddressInternalNo", 900}, {"City", "Nashik"}});
