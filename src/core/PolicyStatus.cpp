@@ -7,7 +7,7 @@ QString GetPolicyStatusText(const QString& status) { return codes::Text(codes::s
 
 QString FirstUnpaid()
 {
-    return "(select min(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
+    return "(select min(DueDate) as Unpaid from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
 QString IsRunning() { return " p.PolicyStatus not in ('M', 'C', 'S') and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) "; }

@@ -56,7 +56,8 @@ Worth PolicyOverTime::On(QDate day) const
     if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
     BenefitArgs paying = then;    // Nobody pays premiums after a death.
     if (dayOfDeath.isValid()) paying.AsOnDate = std::min(day, dayOfDeath);
-    if (!HadStoppedPaying(paying, status)) then.FUP = day;
+    const std::optional<LockedFund> locked = FindLockedFund();    // Some plans cover the life up to the day on which they pay the fund.
+    if (!HadStoppedPaying(paying, status) && !(locked && locked->since <= day)) then.FUP = day;
     return WithFund(then);
 }
 

@@ -352,7 +352,13 @@ Figure Worth::Ask(const Rule& rule) const
     return value;
 }
 
-Figure Worth::Left(const Rule& rule) const { return isClosed ? Money() : Ask(rule); }
+bool Worth::IsPaidOut() const
+{
+    const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt;
+    return locked && locked->paidOn < args.AsOnDate;
+}
+
+Figure Worth::Left(const Rule& rule) const { return isClosed || IsPaidOut() ? Money() : Ask(rule); }
 
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
@@ -379,7 +385,7 @@ Figure Worth::AccidentCover(Money benefit) const { return Covers(CalcAccidentCov
 // By a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest on the fund.
 Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money accidentBenefit) const
 {
-    if (isClosed) return 0;
+    if (isClosed || IsPaidOut()) return 0;
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
     const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);

@@ -85,6 +85,7 @@ private:
     using Rule = std::function<Money(const Worth&)>;
     Figure Ask(const Rule& rule) const;
     Figure Left(const Rule& rule) const;    // 0 for a closed policy
+    bool IsPaidOut() const;                 // Its premiums have stopped, and the insurer has paid out its fund.
     Figure Covers(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), Money accidentBenefit) const;
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;

@@ -431,12 +431,15 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
 // When premiums stop, the insurer discontinues the policy soon and pays the fund out. It holds that until the first five years are over.
 TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
 {
-    enum Pays { AfterFiveYears, AfterNotice, AtTheEnd, NoMore };
+    sample::LoadTariffOfEveryPlan(*db);
+    sample::LoadZeroDeaths(*db, {801, 804, 811});
+    plans::ForgetTariff();
+    Sale sale = *std::ranges::find(sales, 835, [](const Sale& sale) { return sale.plan->traits.planNo; });
+    const QDate afterFiveYears = AfterMonths(60), afterNotice = AfterMonths(72).addDays(60), atTheEnd = firstDay.addYears(sale.wish.Term), noMore;
     struct Case {
         QString name;
         int paidMonths;
-        QDate asked;
-        Pays pays;
+        QDate asked, pays;
         std::function<void(int policy)> after{};
     };
     const auto correct = [](int policy) {
@@ -446,75 +449,81 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
         module.FormSave();
     };
     const std::vector<Case> cases{
-        {"paid up to date", 60, AfterMonths(54), AtTheEnd},
-        {"stopped after a year", 12, AfterMonths(54), AfterFiveYears},
-        {"stopped after three years", 36, AfterMonths(54), AfterFiveYears},
-        {"the same, its units not entered", 36, AfterMonths(54), AfterFiveYears,
+        {"paid up to date", 60, AfterMonths(54), atTheEnd},
+        {"stopped after a year", 12, AfterMonths(54), afterFiveYears},
+        {"stopped after three years", 36, AfterMonths(54), afterFiveYears},
+        {"the same, its units not entered", 36, AfterMonths(54), afterFiveYears,
          [](int policy) {
              Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
          }},
-        {"stopped after six years", 72, AfterMonths(73).addDays(9), AfterNotice},
-        {"revived", 36, AfterMonths(54), AtTheEnd, [](int policy) { Pay(policy, 2); }},
-        {"typed wrong and corrected", 36, AfterMonths(54), AtTheEnd, correct},
-        {"paid out", 36, AfterMonths(61), AfterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},
-        {"surrendered", 36, AfterMonths(54), NoMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
+        {"stopped after six years", 72, AfterMonths(73).addDays(9), afterNotice},
+        {"revived", 36, AfterMonths(54), atTheEnd, [](int policy) { Pay(policy, 2); }},
+        {"typed wrong and corrected", 36, AfterMonths(54), atTheEnd, correct},
+        {"paid out", 36, AfterMonths(61), afterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},
+        {"surrendered", 36, AfterMonths(54), noMore, [](int policy) { Claim(policy, "SU", AfterMonths(53)); }},
     };
-    sample::LoadTariffOfEveryPlan(*db);
-    sample::LoadZeroDeaths(*db, {801, 804, 811});
-    plans::ForgetTariff();
-    Sale sale = *std::ranges::find(sales, 835, [](const Sale& sale) { return sale.plan->traits.planNo; });
+    // Older plans wait two years, or one, and until the first three are over. With three years paid some go on, with two the others.
+    const QDate afterThree = AfterMonths(36);
+    const std::pair<std::vector<int>, Case> older[] = {
+        {{191, 193, 194, 197, 805, 806, 901}, {"stopped after a year", 12, afterThree.addDays(-9), afterThree}},
+        {{191, 193, 194, 197, 901}, {"stopped after two years", 24, afterThree, AfterMonths(48).addDays(-1)}},
+        {{193, 194, 197, 805, 806}, {"stopped after three years", 36, AfterMonths(63), atTheEnd}},
+        {{191, 901}, {"stopped after three years", 36, AfterMonths(61), AfterMonths(60).addDays(-1)}},
+    };
     int number = 0;
     std::vector<AskedPolicy> asked;
-    std::map<int, Pays> pays;
-    for (const int plan : {802, 804, 811, 835})
-        for (const Case& c : cases) {
-            const ClockAt then(c.asked);
-            EntityModule policy(Db(), Policy());
-            places::BeginPolicy(policy, sale, "F" + QString::number(++number))["LastUnPaidPremium"] = AfterMonths(c.paidMonths);
-            policy.FormSave();
-            const int key = policy.Key().toInt();
-            if (c.after) c.after(key);
-            db->Run("update PolicyProposal set PlanInternalNo = :plan, FundInternalNo = null where PolicyPropInternalNo = :key",
-                    {{"plan", plan}, {"key", key}});
-            db->Run("update PolicyProposalUnit set FundInternalNo = :fund where PolicyPropInternalNo = :key",
-                    {{"fund", plans::FindPlan(plan)->GetDefaultFund()}, {"key", key}});
-            asked.push_back({key, plan, c.name, Today()});
-            pays[key] = c.pays;
-        }
-
-    const auto payday = [&](const AskedPolicy& policy) {
-        const Pays wanted = pays.at(policy.key);
-        if (wanted == AfterNotice) return AfterMonths(72).addDays(policy.plan == 811 ? 61 : 60);    // A month of 31 days and 30 more.
-        return firstDay.addYears(wanted == AfterFiveYears ? 5 : sale.wish.Term);
+    std::map<int, QDate> pays;
+    const auto enter = [&](int plan, const Case& c) {
+        const ClockAt then(c.asked);
+        EntityModule policy(Db(), Policy());
+        places::BeginPolicy(policy, sale, "F" + QString::number(++number))["LastUnPaidPremium"] = AfterMonths(c.paidMonths);
+        policy.FormSave();
+        const int key = policy.Key().toInt();
+        if (c.after) c.after(key);
+        db->Run("update PolicyProposal set PlanInternalNo = :plan, FundInternalNo = null where PolicyPropInternalNo = :key",
+                {{"plan", plan}, {"key", key}});
+        db->Run("update PolicyProposalUnit set FundInternalNo = :fund where PolicyPropInternalNo = :key",
+                {{"fund", plans::FindPlan(plan)->GetDefaultFund()}, {"key", key}});
+        asked.push_back({key, plan, c.name, Today()});
+        pays[key] = c.pays == afterNotice && plan == 811 ? c.pays.addDays(1) : c.pays;    // A month of 31 days and 30 more.
     };
+    for (const int plan : {802, 804, 811, 835})
+        for (const Case& c : cases) enter(plan, c);
+    for (const auto& [plans, c] : older)
+        for (const int plan : plans) enter(plan, c);
+
     Complaints complaints;
     const auto expectPayday = [&] {
         const Told told = AskEverywhere(asked, complaints);
         for (const AskedPolicy& policy : asked) {
             const auto answer = [&](const char* question) { return told.contains({policy.key, question}) ? told.at({policy.key, question}) : ""; };
-            const Pays wanted = pays.at(policy.key);
-            const QDate matures = payday(policy);
-            if (answer("maturity date") != (wanted == NoMore ? "" : FormatDate(matures)))
-                complaints.Add("maturity date", policy, answer("maturity date"));
-            if ((answer("maturity amount").toDouble() > 0) != (wanted != NoMore))
-                complaints.Add("maturity amount", policy, answer("maturity amount"));
+            const QDate matures = pays.at(policy.key);
+            if (answer("maturity date") != FormatDate(matures)) complaints.Add("maturity date", policy, answer("maturity date"));
+            if ((answer("maturity amount").toDouble() > 0) != matures.isValid()) complaints.Add("maturity amount", policy, answer("maturity amount"));
             const ClockAt then(policy.today);
             RecordSet messages(*db, db->Value("select SQLStatement from SQLStatement where SQLStatementID = 4").toString());
             messages.Open({{"FromDay", matures}, {"UptoDay", matures}, {"ExecOn", Today()}});
-            if (bool(messages.Find({{"PolicyPropInternalNo", policy.key}})) != (wanted != NoMore && policy.state != "paid out"))
+            if (bool(messages.Find({{"PolicyPropInternalNo", policy.key}})) != (matures.isValid() && policy.state != "paid out"))
                 complaints.Add("messages", policy, FormatDate(matures));
         }
     };
     expectPayday();
     for (AskedPolicy& policy : asked)
-        if (payday(policy) < firstDay.addYears(sale.wish.Term) && policy.state != "paid out") policy.today = payday(policy);
+        if (pays[policy.key].isValid() && pays[policy.key] < atTheEnd && policy.state != "paid out")
+            policy.today = std::max(policy.today, pays[policy.key]);
     expectPayday();
 
-    std::erase_if(asked, [&](const AskedPolicy& policy) { return payday(policy) == firstDay.addYears(sale.wish.Term); });
-    for (AskedPolicy& policy : asked) policy.today = payday(policy).addMonths(6);
+    std::erase_if(asked, [&](const AskedPolicy& policy) { return !pays[policy.key].isValid() || pays[policy.key] == atTheEnd; });
+    for (AskedPolicy& policy : asked) policy.today = pays[policy.key].addMonths(6);
     for (const auto& [question, answer] : AskEverywhere(asked, complaints))
         if ((question.second == "surrender value" || question.second == "cover") && answer != "0")
             complaints.Add(question.second + " after it was paid", *std::ranges::find(asked, question.first, &AskedPolicy::key), answer);
+    for (const AskedPolicy& policy : asked) {
+        const ClockAt then(policy.today);
+        RecordSet reminders(*db, db->Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString());
+        reminders.Open({{"FromDay", firstDay}, {"UptoDay", Today()}, {"ExecOn", Today()}});
+        if (reminders.Find({{"PolicyPropInternalNo", policy.key}})) complaints.Add("reminded of premiums after it was paid", policy, "");
+    }
 }
 
 // Until the insurer's rates are loaded, an agent may enter the addition that he expects of a plan.

@@ -230,11 +230,9 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
 }
 
 namespace {
-bool LocksFunds(const PlanTraits& plan) { return plan.unit.frozenGrowth > 0 && !plan.switches.FVestingByAge; }
-bool WaitsByMonth(const PlanTraits& plan)
-{
-    return std::ranges::any_of(plan.unit.discontinued, [](const auto& line) { return line.value.months == 1; });
-}
+bool PaysOutEarly(const PlanTraits& plan) { return plan.unit.lockInYears > 0; }
+bool LocksFunds(const PlanTraits& plan) { return PaysOutEarly(plan) && !plan.switches.FVestingByAge; }
+
 QString Numbers(const std::vector<int>& plans)
 {
     QStringList numbers;
@@ -242,15 +240,32 @@ QString Numbers(const std::vector<int>& plans)
     return numbers.join(", ");
 }
 
-// GetLockInEndDate for a query: after five years, but not before the policy is discontinued. Null once all premiums are paid.
+QString Later(const QString& day, const QString& other) { return "case when " + day + " < " + other + " then " + other + " else " + day + " end"; }
+
+// GetLockInEndDate for a query with the first unpaid premium as d.Unpaid. Null: the plan doesn't discontinue the policy.
+QString EndOfLockIn(const Unit& rule)
+{
+    QString discontinued = "case";
+    for (const auto& [when, grace] : rule.discontinued) {
+        const QString end = QString("AddMonths(d.Unpaid, %1)").arg(grace.months), least = QString("AddDays(d.Unpaid, %1)").arg(grace.leastDays);
+        const int months = 12 * (std::min(when.yearsPaid.to, 99) + 1);
+        discontinued += QString(" when %1d.Unpaid < AddMonths(t.Date, %2) then ").arg(when.modes == E ? "p.Mode = 'E' and " : "").arg(months) +
+                        QString("AddDays(%1, %2)").arg(grace.leastDays ? Later(end, least) : end).arg(grace.days);
+    }
+    return Later(discontinued + " end", QString("AddMonths(t.Date, %1)").arg(12 * rule.lockInYears));
+}
+
+// The same for all plans. Null as well once all premiums are paid.
 QString EndOfLockIn()
 {
-    static const QString byMonth = Numbers(PlansWhere(WaitsByMonth));
-    const QString unpaid = FirstUnpaid(), unlocked = "AddMonths(t.Date, 60)",
-                  longMonth = "DaysBetween(" + unpaid + ", AddMonths(" + unpaid + ", 1)) = 31",
-                  days = "case when p.Mode = 'E' then 45 when p.PlanInternalNo in (" + byMonth + ") and " + longMonth + " then 61 else 60 end",
-                  discontinued = "AddDays(" + unpaid + ", " + days + ')';
-    return "(case when " + discontinued + " < " + unlocked + " then " + unlocked + " else " + discontinued + " end)";
+    static const QString ends = [] {
+        std::map<QString, std::vector<int>> plans;
+        for (const int plan : PlansWhere(PaysOutEarly)) plans[EndOfLockIn(FindPlan(plan)->traits.unit)].push_back(plan);
+        QString lines;
+        for (const auto& [end, same] : plans) lines += " when p.PlanInternalNo in (" + Numbers(same) + ") then " + end;
+        return "(select case" + lines + " end from " + FirstUnpaid() + " as d)";
+    }();
+    return ends;
 }
 
 // FindLockedFund for a query.
@@ -265,7 +280,7 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
 {
     if (!LocksFunds(plan.traits) || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
     const BenefitArgs args{policy, {}};
-    const QDate paidOn = plan.GetLockInEndDate(args, policy.DOC.addYears(policy.Term));
+    const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
     if (!paidOn.isValid()) return {};
     const QDate held = HeldFrom(plan, args, paidOn);
     return LockedFund{held.isValid() ? held : paidOn, paidOn};

@@ -22,7 +22,10 @@ void AddUp(Figure& sum, const Figure& more)
     sum.isTooLow = isTooLow;
 }
 
-bool IsAlive(const StoredPolicy& policy) { return !policy.settled && (policy.IsAnnuity() || Today() <= policy.CoverEnds()); }
+bool IsAlive(const StoredPolicy& policy)
+{
+    return !policy.settled && ((policy.IsAnnuity() && !policy.FindLockedFund()) || Today() <= policy.CoverEnds());
+}
 
 void AddPremiums(PolicyDetail& detail)
 {

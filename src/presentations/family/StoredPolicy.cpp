@@ -79,7 +79,7 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
 
 int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
 
-QDate StoredPolicy::CoverEnds() const { return Matures().addYears(plan ? plan->GetExtendedCoverYears(args) : 0); }
+QDate StoredPolicy::CoverEnds() const { return Matures().addYears(plan && !FindLockedFund() ? plan->GetExtendedCoverYears(args) : 0); }
 
 const StoredPolicy::Claim* StoredPolicy::MaturityClaim() const
 {

@@ -33,6 +33,7 @@ PlanTraits FundAccount(int planNo)
     u.lapse = {{{}, {.days = -1, .months = 1}}};
     u.coverStaysYears = 2;
     u.discontinued = {{{.yearsPaid = {INT_MIN, 1}}, {.months = 12}}};
+    u.lockInYears = 3;
     u.mostTopUp = Unit::RestOfShare;
     return t;
 }

@@ -48,6 +48,10 @@ PlanTraits Plan901()
     u.fundCharge = {{{}, 1.25}};
     u.whenLapsed = Unit::AllCharges;
     u.account = Unit::GoesOn;
+    // A policy can be revived for two years, and for three from its start; later it ends when the fund falls below a year's premium.
+    u.discontinued = {{{}, {.days = -1, .months = 24}}};
+    u.keptYears = u.lockInYears = 3;
+    u.leastFund = {{{.yearsPaid = {3, INT_MAX}}, {1, Base::AnnualPremium}}};
     u.listed.allocationOnAnyDay = true;
     u.mostTopUp = Unit::AnyTopUp;
     return t;
@@ -66,6 +70,7 @@ PlanTraits Plan902()
     t.acquired = {};
     t.unit.allocationTax = Unit::KeptBack;
     t.unit.mostTopUp = Unit::NoTopUp;
+    t.unit.lockInYears = 0;    // There is no value to pay out.
     return t;
 }
 
@@ -80,7 +85,6 @@ public:
     std::optional<Money> GetSALimitForPremium(const TPolicyDetail& policy) const override;
     Found CalcSAFromPremium(const TPolicyDetail&, Money, bool) const override { return {}; }
     Found CalcSAForTargetAmount(const BenefitArgs&, Money) const override { return {}; }
-    bool IsPastLockIn(const BenefitArgs& args, QDate date) const override;
     Money CalcMaturityValue(const BenefitArgs& args) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     std::optional<Money> GetWithdrawableAmount(const BenefitArgs& args, const Growth& growth) const override;
@@ -193,15 +197,6 @@ Money LinkedHealthPlan::GetUnitCharge(const BenefitArgs& args, int type, const F
     case ChargeType::Surgery: return MemberCharges(args, surgeryRider, payment.date, 1);
     default: return UnitLinkedPlan::GetUnitCharge(args, type, payment);
     }
-}
-
-// A policy can be revived for two years, and for three from its start; later it ends when the fund falls below a year's premium.
-bool LinkedHealthPlan::IsPastLockIn(const BenefitArgs& args, QDate date) const
-{
-    const QDate fup = PaidTo(args), revivable = fup.addYears(2).addDays(-1);
-    if (args.Mode == "P" || date <= fup || date > args.DOC.addYears(args.Term)) return false;
-    if (WholeYears(args.DOC, fup) < 3) return date > std::max(revivable, args.DOC.addYears(3));
-    return date > revivable || args.Units * args.NAV < GetAnnualisedAmount(args.Mode, args.Premium);
 }
 
 // What is lapsed or paid up is worth its fund on any day.

@@ -59,7 +59,7 @@ void EndAfterRevivalPeriod(Unit& u, Base premium)
     u.lapse = LapseInFirstYears();
     u.whenLapsed = Unit::AdminOnly;
     u.discontinued = {{{.yearsPaid = {INT_MIN, 2}}, {.days = -1, .months = 24}}};
-    u.keptYears = 3;
+    u.keptYears = u.lockInYears = 3;
     u.leastFund = {{{.yearsPaid = {3, INT_MAX}}, {1, premium}}};
     u.endsAnyTime = true;
     u.admin = {{{.policyYear = Only(1)}, 60}, {{.policyYear = {2, INT_MAX}}, 20}};
