@@ -189,7 +189,7 @@ Rules HistoryRules()
                 {{"Questions.Selected", "Questions.Remark"}, SetPersonalHistory}};
     for (const QString set : {"PendingApplications", "DecidedApplications"}) {
         rules.push_back({{set}, FollowOtherNumber});
-        rules.push_back({{"HolderInternalNo", date}, [set](Row p) {
+        rules.push_back({{"HolderInternalNo", "Lives", date}, [set](Row p) {
                              for (const Row& other : p.Lines(set).Rows()) {
                                  FollowOtherNumber(other);
                                  OfferOtherTerms(other);

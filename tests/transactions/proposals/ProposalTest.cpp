@@ -408,8 +408,12 @@ TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
     EXPECT_EQ(female.Amount("HusbandAnnualIncome"), 7'00'000);
     db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 50");
     plans::ForgetTariff();
+    const Row wholeLife = open->Set("PendingApplications").Add();
+    wholeLife["PlanInternalNo"] = 173;
     correct(client, "BirthDate", QDate(1976, 12, 1));
     EXPECT_EQ(Texts(p, {"Premium", "SuggestedPremium"}), "11560 11560");
+    EXPECT_EQ(wholeLife.Int("Term"), 50) << "up to the age of 100";
+    wholeLife.In().Remove(wholeLife);
     correct(son, "BirthDate", QDate(2001, 1, 1));
     EXPECT_EQ(Texts(p, {"NomineeAge", "Appointee"}), "25 ") << "he is no minor";
 
