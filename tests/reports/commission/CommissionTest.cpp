@@ -64,6 +64,26 @@ TEST_P(CommissionReports, ExpectedIsReceivedOutstandingAndShort)
     EXPECT_EQ(total(CommissionCalendar(), "Total Commission", {{"order", "S"}}), total(CommissionRegister(), "Total") + outstanding + 40);
 }
 
+TEST_P(CommissionReports, ShortIsWhatAllBillsTogetherLackOfAPremium)
+{
+    const int policy = Add("1", "Q", "1.1.2021", 10, 2'000, "1.1.2024");
+    const auto receivable = [] { return Column(Print(ShortCommission(), "1.4.2023", "31.3.2024"), "Net Receivable"); };
+    const int first = Bill("JUL", 2023, 1), second = Bill("AUG", 2023, 1);
+    Billed(first, policy, "1.7.2023", 146.7, 157.59);
+    EXPECT_EQ(receivable(), "10.89 10.89");
+    Put(*db, "CommissionRecovery",
+        {{"CommissionRecoveryInternalNo", 1},
+         {"CommissionInternalNo", second},
+         {"PolicyPropInternalNo", policy},
+         {"DueDate", D("1.7.2023")},
+         {"Amount", 146.7}});
+    EXPECT_EQ(receivable(), "") << "it was taken back";
+    Billed(Bill("SEP", 2023, 1), policy, "1.7.2023", 146.7, 157.59);
+    EXPECT_EQ(receivable(), "10.89 10.89") << "and paid anew";
+    Billed(Bill("OCT", 2023, 1), policy, "1.7.2023", 10.89, 157.59);
+    EXPECT_EQ(receivable(), "");
+}
+
 TEST_P(CommissionReports, ListsByMonthHaveNoTotalsOfClients)
 {
     for (const char* number : {"1", "2"}) Deposit(Add(number, "M", "1.1.2021", 10, 1'000, "1.1.2024"), D("5.2.2024"), 2);
