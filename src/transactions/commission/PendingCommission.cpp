@@ -8,7 +8,6 @@
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
-#include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
@@ -42,7 +41,7 @@ std::vector<Row> NoLongerPending(Row receipt)
     if (lines.empty()) return {};
     RecordSet dues(Db(), pendingCommissionSql);
     std::map<std::pair<int, QDate>, Money> pending;
-    for (const Row& due : OpenPending(dues, receipt, Today()).Rows())
+    for (const Row& due : OpenPending(dues, receipt, QDate(9999, 12, 31)).Rows())
         pending[{due.Int(document::policyKey), due.Date("DueDate")}] = due.Amount("PremiumAmount");
     std::erase_if(lines, [&](const Row& line) {
         const auto due = pending.find({line.Int(document::policyKey), line.Date("DueDate")});

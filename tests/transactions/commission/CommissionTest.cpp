@@ -453,6 +453,12 @@ TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)
     answers.said.clear();
     FillPendingCommission(BeginBill("DEC"));
     EXPECT_EQ(answers.said, QStringList(" No commission pending. "));
+
+    db->Run("delete from CommissionDetail");
+    db->Run("update Proposal set DepositDate = :day", {{"day", QDate(2026, 12, 30)}});
+    FillPendingCommission(BeginBill("DEC"));
+    EXPECT_EQ(Lines().size(), 2);
+    EXPECT_EQ(Save(bill), "") << "though the cheque is dated ahead";
 }
 
 TEST_P(Commissions, TwoDesksFillThePendingLinesOnce)
