@@ -122,6 +122,7 @@ void CheckOtherPolicy(Row p)
 {
     Refuse(!p.Has("CompanyShortName"), "Company must have a value", "CompanyShortName");
     Refuse(!Commencement(p).isValid(), "Comm. Date must have a value", date);
+    RefusePaidBefore(p, Commencement(p), [&] { return p.Has("PaidPremiums"); });
     CheckFirstUnpaid(p, Commencement(p));
     Refuse(p.Amount("SumAssured") < 0, p.In().captionOf("SumAssured") + " can't be less than 0", "SumAssured");
     lines::CheckPayingTerm(p, "PremiumPayiTerm");

@@ -173,9 +173,8 @@ void CheckPolicy(Row p)
     const bool hasNewMode = p.Has("Mode") && (p.IsNew() || p.Changed("Mode") || p.Changed("PlanInternalNo"));
     Refuse(hasNewMode && plans::Rows<plans::tariff::Mode>(policy.PlanInternalNo, policy.Mode).empty(),
            "Please enter correct Mode. This plan does not allow the selected mode", "Mode");
-    Refuse(!p.IsNew() && policy.FUP.isValid() && policy.DOC > policy.FUP &&
-               Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).contains("Premium Deposit"),
-           "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first", "InsuranceTransaction.Date");
+    RefusePaidBefore(p, policy.DOC,
+                     [&] { return !p.IsNew() && Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).contains("Premium Deposit"); });
     CheckFirstUnpaid(p, policy.DOC);
     CheckLifeAssured(p);
     CheckFilled(p, *plan);

@@ -62,6 +62,13 @@ void CheckFirstUnpaid(Row p, QDate commencement)
            "LastUnPaidPremium");
 }
 
+void RefusePaidBefore(Row p, QDate commencement, const std::function<bool()>& hasDeposits)
+{
+    const QDate unpaid = p.Date("LastUnPaidPremium");
+    Refuse(unpaid.isValid() && commencement > unpaid && hasDeposits(),
+           "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first", "InsuranceTransaction.Date");
+}
+
 const Ask::Objection bornLater{"Born after the Comm. Date", "A life of this policy was born after its Comm. Date. Please check name and dates."};
 
 const Ask::Objection documentsBefore{"Documents before the Comm. Date",

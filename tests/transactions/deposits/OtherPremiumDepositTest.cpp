@@ -159,6 +159,9 @@ TEST_P(OtherInsurers, TheScheduleStaysUnderDeposits)
         EXPECT_EQ(Stored("select DueDate, OtherPremiumDepositInternalNo from OtherPolicyPremium order by DueDate"), dues) << qPrintable(column);
         EXPECT_EQ(Stored(terms), QStringList("2 2 Q 15/10/2025")) << qPrintable(column);
     }
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Date", QDate(2025, 10, 25)}});
+    EXPECT_EQ(Save(policy), "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first");
 }
 
 // The user's own agency is the life insurer's.

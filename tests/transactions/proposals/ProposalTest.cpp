@@ -989,6 +989,20 @@ TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
     }
 }
 
+// The first went with the proposal, whatever year was typed by a slip.
+TEST_P(Proposals, ACorrectedCommencementOwesTheSecondPremium)
+{
+    const QDate thisYear(2026, 12, 20), lastYear(2025, 12, 20);
+    for (const auto& [slip, day, unpaid] : {std::tuple{lastYear, thisYear, "20/03/2027 I"}, {thisYear, lastYear, "20/03/2026 L"}}) {
+        const int policy = Add(PolicyConfirmation(), {{"PolicyNo", unpaid}, {"FirstProposal", Propose({{"Date", slip}, {"Mode", "Q"}})}});
+        confirmation.FormShowRecord(policy);
+        Fill(confirmation, {{"Date", day}});
+        EXPECT_EQ(Save(confirmation), "");
+        EXPECT_EQ(Stored("select LastUnPaidPremium, PolicyStatus from PolicyProposal where PolicyPropInternalNo = " + QString::number(policy)),
+                  QStringList(unpaid));
+    }
+}
+
 TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
 {
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
@@ -1001,6 +1015,9 @@ TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
         EXPECT_EQ(answers.said.join(' ').contains("Documents before the Comm. Date"), *question != 0) << answers.said.join(' ').toStdString();
         EXPECT_EQ(db->Int("select count(*) from PremiumDue where AdjustAmount > 0"), 1) << "it stays paid";
     }
+    confirmation.FormShowRecord(policy);
+    Fill(confirmation, {{"Date", QDate(2027, 6, 20)}});
+    EXPECT_EQ(Save(confirmation), "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first");
 }
 
 TEST_P(Proposals, ConfirmationsAreChecked)
