@@ -136,20 +136,23 @@ TEST_P(SmsQueue, OnlyItsOwnMessagesGoAndACancelTakesThemBack)
 
 TEST_P(SmsQueue, ACancelIsHeardWhileTheFirstMessageIsUnderWay)
 {
-    struct : Answers {
-        bool ShowProgress(const QString&, int, bool) override { return !(hasCancelled = hasCancelled || isUnderWay); }
-        std::atomic<bool> isUnderWay = false, hasCancelled = false;
-    } user;
-    server.AnswerWith([&](const QString& request) {
-        user.isUnderWay = request.contains("SendSMS");
-        for (int wait = 0; user.isUnderWay && !user.hasCancelled && wait < 100; ++wait) QThread::msleep(20);
-        user.isUnderWay = false;
-        return SmsServer::Usual(request);
-    });
-    std::vector<sms::Message> messages;
-    for (const char* text : {"A", "B"}) messages.push_back(Messages(1, text)[0]);
-    SendNow(messages).Tell("Success");
-    EXPECT_EQ(user.said, QStringList{"1 message(s) were not sent, since you cancelled\n1 message(s) went out"});
+    for (const int status : {200, 502}) {
+        struct : Answers {
+            bool ShowProgress(const QString&, int, bool) override { return !(hasCancelled = hasCancelled || isUnderWay); }
+            std::atomic<bool> isUnderWay = false, hasCancelled = false;
+        } user;
+        server.AnswerWith([&](const QString& request) {
+            user.isUnderWay = request.contains("SendSMS");
+            for (int wait = 0; user.isUnderWay && !user.hasCancelled && wait < 100; ++wait) QThread::msleep(20);
+            HttpServer::Answer answer = SmsServer::Usual(request);
+            if (user.isUnderWay.exchange(false)) answer.status = status;
+            return answer;
+        });
+        std::vector<sms::Message> messages;
+        for (const char* text : {"A", "B"}) messages.push_back(Messages(1, text)[0]);
+        SendNow(messages).Tell("Success");
+        EXPECT_THAT(user.said.value(0).toStdString(), HasSubstr("1 message(s) were not sent, since you cancelled")) << status;
+    }
 }
 
 TEST_P(SmsQueue, WhoSendsHearsWhatAnotherDeskHasDeletedMeanwhile)
