@@ -207,9 +207,9 @@ Outcome SendRows(Database& db, const Gateway& gateway, ServiceType service, cons
                 progress.SetText(QString("Uploading Message (%1/%2) %3 Scheduled on %4")
                                      .arg(QString::number(sending.Done() + 1), QString::number(sending.Count()), batch.message.left(40),
                                           FormatDate(batch.scheduleOn.date())));
-            progress.At(qint64(sending.Done()));
             for (auto call = sending.Begin(); call; call = sending.Take(gateway.Ask(*call))) {
             }
+            progress.At(qint64(sending.Done()));
         }
     } catch (const DatabaseError& error) {
         sending.outcome.problem = error.message;

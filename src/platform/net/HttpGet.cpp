@@ -117,7 +117,7 @@ Reply HttpGet(const QString& address, std::chrono::milliseconds limit, Progress*
     Transfer transfer(address, limit);
     while (transfer.Advance(20)) {
         QCoreApplication::processEvents(ShowsProgress() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-        if (progress) progress->Step(0);
+        progress ? progress->Step(0) : Progress::Show();
     }
     return transfer.Result();
 }

@@ -30,7 +30,7 @@ QString Address(const QString& host, const QString& pathAndQuery);
 // Sends one GET, exactly once and exactly as the address is written: the caller encodes its values. Follows no redirect, checks the
 // certificate and uses the system's proxy. While it waits, the windows are painted but take no input, except for a Cancel. Timers go on, so hold no
 // transaction open around it, and let a timer that would use the database or the user ask Waiting() first. A request that only asks something can
-// be given up at any time: it takes the `progress` that the user may cancel.
+// be given up at any time: it takes the `progress` that the user may cancel. Any other is waited for, whatever he presses.
 Reply HttpGet(const QString& address, std::chrono::milliseconds limit = std::chrono::seconds(30), Progress* progress = nullptr);
 
 // The same without waiting: `then` gets the reply from the event loop, though not while somebody waits for another request. If `owner` goes

@@ -41,6 +41,11 @@ void Progress::SetText(const QString& newText)
     Tell(false);
 }
 
+void Progress::Show()
+{
+    if (innermost) innermost->Tell(false);
+}
+
 // False when the user has cancelled.
 bool Progress::Tell(bool always)
 {

@@ -21,6 +21,8 @@ public:
     void Step(qint64 steps = 1) { At(done + steps); }
     void At(qint64 doneSoFar);
     void SetText(const QString& newText);
+    // Shows the work during a step that takes long and must not be left. A Cancel counts after it.
+    static void Show();
 
 private:
     bool Tell(bool always);

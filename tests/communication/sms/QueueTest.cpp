@@ -10,6 +10,7 @@
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <QScopedValueRollback>
+#include <QThread>
 
 using namespace sms;
 using namespace testing;
@@ -131,6 +132,27 @@ TEST_P(SmsQueue, OnlyItsOwnMessagesGoAndACancelTakesThemBack)
     EXPECT_EQ(answers.said.mid(1), QStringList({"There are 3 SMS pending. Do you want to send them?", "Message Sent Successfully"}));
     EXPECT_EQ(server.Delivered().size(), 5);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null and Remark = 'It was not sent, since the sending was cancelled'"), 2);
+}
+
+TEST_P(SmsQueue, ACancelIsHeardWhileTheFirstMessageIsUnderWay)
+{
+    for (const int status : {200, 502}) {
+        struct : Answers {
+            bool ShowProgress(const QString&, int, bool) override { return !(hasCancelled = hasCancelled || isUnderWay); }
+            std::atomic<bool> isUnderWay = false, hasCancelled = false;
+        } user;
+        server.AnswerWith([&](const QString& request) {
+            user.isUnderWay = request.contains("SendSMS");
+            for (int wait = 0; user.isUnderWay && !user.hasCancelled && wait < 100; ++wait) QThread::msleep(20);
+            HttpServer::Answer answer = SmsServer::Usual(request);
+            if (user.isUnderWay.exchange(false)) answer.status = status;
+            return answer;
+        });
+        std::vector<sms::Message> messages;
+        for (const char* text : {"A", "B"}) messages.push_back(Messages(1, text)[0]);
+        SendNow(messages).Tell("Success");
+        EXPECT_THAT(user.said.value(0).toStdString(), HasSubstr("1 message(s) were not sent, since you cancelled")) << status;
+    }
 }
 
 TEST_P(SmsQueue, WhoSendsHearsWhatAnotherDeskHasDeletedMeanwhile)
