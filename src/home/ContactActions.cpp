@@ -21,8 +21,10 @@ Codes TemplatesFor(const QString& list, Row row)
 
 Codes LettersFor(Row row)
 {
-    return codes::Of(Db().Run("select LetterName, LetterInternalNo from Letter where LetterType = :type order by LetterName",
-                              {{"type", row.Value("LetterType")}}));
+    const Codes letters = codes::Of(Db().Run("select LetterName, LetterInternalNo from Letter where LetterType = :type order by LetterName",
+                                             {{"type", row.Value("LetterType")}}));
+    Refuse(letters.empty(), "There is no letter of this type. Please write one under Go > Masters > Letters.");
+    return letters;
 }
 }
 

@@ -311,8 +311,7 @@ void HomeView::AddActions(QBoxLayout& all)
         connect(button, &QPushButton::clicked, this, [this, &action, button] {
             if (!action.offers) return Run(action);
             QMenu menu;
-            FillOffers(menu, action);
-            menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
+            if (Try([&] { FillOffers(menu, action); })) menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
         });
         row.addWidget(button);
         buttons.emplace_back(&action, button);
@@ -341,13 +340,11 @@ bool HomeView::CanRun(const HomeAction& action) const { return action.runAll ? g
 void HomeView::FillOffers(QMenu& menu, const HomeAction& action)
 {
     if (!CanRun(action)) return;
-    Try([&] {
-        for (const auto& [text, offer] : action.offers(action.runAll ? grid->Chosen().rows[0] : grid->Current()))
-            if (text.isEmpty())
-                menu.addSeparator();
-            else
-                menu.addAction(QString(text).replace('&', "&&"), this, [=, this, &action] { Run(action, offer); });
-    });
+    for (const auto& [text, offer] : action.offers(action.runAll ? grid->Chosen().rows[0] : grid->Current()))
+        if (text.isEmpty())
+            menu.addSeparator();
+        else
+            menu.addAction(QString(text).replace('&', "&&"), this, [=, this, &action] { Run(action, offer); });
 }
 
 void HomeView::contextMenuEvent(QContextMenuEvent* event)
@@ -357,9 +354,14 @@ void HomeView::contextMenuEvent(QContextMenuEvent* event)
     for (const HomeAction& action : actions)
         if (action.caption.isEmpty())
             menu.addSeparator();
-        else if (action.offers)
-            FillOffers(*menu.addMenu(Icon(action.icon), Tr(action.caption)), action);
-        else
+        else if (action.offers) {
+            QMenu* offers = menu.addMenu(Icon(action.icon), Tr(action.caption));
+            try {
+                FillOffers(*offers, action);
+            } catch (const DatabaseError& refusal) {    // Only who opens this part of the menu needs to know.
+                offers->addAction(Tr(refusal.message))->setEnabled(false);
+            }
+        } else
             menu.addAction(Icon(action.icon), Tr(action.caption), this, [this, &action] { Run(action); });
     menu.exec(event->globalPos());
 }

@@ -343,6 +343,10 @@ TEST_P(HomeRows, EachDayHasItsOwnWishes)
     offered.sort();
     EXPECT_EQ(offered, (QStringList{"Birthday: Birthday Wishes", "Birthday: Birthday Wishes", "Wedding Anniversary: Anniversary Wishes",
                                     "Wedding Anniversary: Anniversary Wishes"}));
+
+    db->Run("delete from Letter");
+    EXPECT_EQ(RefusalOf([&] { FaxLetterAction().offers(set->At(0)); }),
+              "There is no letter of this type. Please write one under Go > Masters > Letters.");
 }
 
 TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)

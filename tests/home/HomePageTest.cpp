@@ -306,6 +306,23 @@ TEST_F(HomePages, RowsAreActedOn)
               (QStringList{"Residence 1 (0253 2)", "", "Office 1    (0253 2)", "", "Permanent 1 (0253 2)", "", "Cellular    (982)", "Others     "}));
 }
 
+TEST_F(HomePages, TheMenuOfARowTellsOnlyUnderSmsThatNoneIsInUse)
+{
+    db->Run("update SMS set InUse = :no", {{"no", false}});
+    QStringList sms;
+    InNextMenu([&](QMenu& menu) {
+        for (const QAction* entry : menu.actions())
+            if (entry->text() == "SMS")
+                for (const QAction* offer : entry->menu()->actions()) sms << offer->text();
+        menu.close();
+    });
+    const QPoint row = List().geometry().center();
+    QContextMenuEvent click(QContextMenuEvent::Mouse, row, List().parentWidget()->mapToGlobal(row));
+    QApplication::sendEvent(List().parentWidget(), &click);
+    EXPECT_TRUE(sms.value(0).startsWith("There is no SMS in use for this list.")) << qPrintable(sms.join('|'));
+    EXPECT_EQ(answers.said, QStringList());
+}
+
 TEST_F(HomePages, PaperTellsWhatIsLeftOut)
 {
     Click("Exclude Other Policy");
