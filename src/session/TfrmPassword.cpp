@@ -17,10 +17,10 @@ public:
                 const BusyCursor busy;
                 db = OpenDatabase(user->text().trimmed(), password->text(), Database::AnyVersion);
             } catch (const LoginRefused& refused) {
-                qWarning().noquote() << refused.message;
                 user->setFocus();
                 user->selectAll();
-                throw DatabaseError{"Invalid User name or password."};
+                if (refused.isWrongPassword) throw DatabaseError{"Invalid User name or password."};
+                throw;
             }
         });
         AddButton("Cancel", Rejected);

@@ -98,7 +98,7 @@ void CheckPassword(Database& db, const QString& user, const QString& password)
 {
     if (!db.Int("select count(*) from DatabaseUser")) return;
     const QString stored = db.Value("select PasswordHash from DatabaseUser where UserName = :name", {{"name", user}}).toString();
-    if (stored.isEmpty() || !Fits(password, stored)) throw LoginRefused{"Login failed for user " + user};
+    if (stored.isEmpty() || !Fits(password, stored)) throw LoginRefused::WrongPassword(user);
 }
 
 bool IsAdministrator(Database& db)

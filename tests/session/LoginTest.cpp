@@ -3,8 +3,10 @@
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "session/TfrmPassword.h"
 #include "session/Users.h"
 #include "support/Answers.h"
+#include "support/Keys.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
@@ -80,6 +82,15 @@ TEST(Server, OfThisComputerIsStartedBeforeTheDatabaseIsOpened)
     WriteRegValue("ConnectionFile1", file);
     EXPECT_NE(RefusalOf([] { OpenDatabase("suresh", "monsoon"); }), "") << "this one never answers";
     EXPECT_EQ(FileContent(log), "start postgresql\n");
+
+    Answers user;
+    InNextWindow([] {
+        EnterText("suresh");
+        EnterText("monsoon");
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_EQ(RefusalOf([] { LoginToAnyVersion(nullptr); }), "stopped");
+    EXPECT_EQ(user.said, QStringList("The server " + folder.path() + " doesn't answer")) << "another password wouldn't help";
     WriteRegValue("ConnectionFile1", "");
     qputenv("PATH", path);
 }

@@ -28,6 +28,13 @@ struct DatabasePlace {
 // The server doesn't answer, or doesn't let this user in.
 struct LoginRefused : DatabaseError {
     using DatabaseError::DatabaseError;
+    static LoginRefused WrongPassword(const QString& user)
+    {
+        LoginRefused refused("Login failed for user " + user);
+        refused.isWrongPassword = true;
+        return refused;
+    }
+    bool isWrongPassword = false;    // or a wrong name: another one may help
 };
 
 // The connection broke while a transaction was being committed, and the server can't be asked yet whether it went through.

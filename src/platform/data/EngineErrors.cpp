@@ -40,7 +40,7 @@ LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
     if (isOff || error.nativeErrorCode() == ServerResult::givenUp || text.endsWith("timeout expired"))
         return {"The server " + server + " doesn't answer"};
     static const QRegularExpression wrongPassword("^password authentication failed for user \"(.*)\"");
-    const auto hit = wrongPassword.match(text);
+    if (const auto hit = wrongPassword.match(text); hit.hasMatch()) return LoginRefused::WrongPassword(hit.captured(1));
     if (text.contains("no password supplied")) return {"Please enter the password"};
     if (text.contains("channel binding") || text.contains("SSL was required"))
         return {"The server can't prove who it is, so it did not get your password. It must offer TLS and check passwords by scram-sha-256."};
@@ -48,5 +48,5 @@ LoginRefused RefusedLogin(const QString& server, const QSqlError& error)
         return {"Another server answers in place of " + server +
                 ", so it did not get your password. Its certificate is not the one that the "
                 "connection file names."};
-    return {hit.hasMatch() ? "Login failed for user " + hit.captured(1) : text};
+    return {text};
 }
