@@ -81,13 +81,17 @@ TEST_P(Imports, EverySourceGivesTheSamePolicies)
                     ElementsAre("F|172.5|2005-12-01|9822012345"));
         for (const bool isCorrected : {false, true}) {
             if (isCorrected) {
-                other->Run("update Member set Name = 'Usha A Rao' where Name = 'Usha Rao'");
+                other->Run("update Member set Name = 'Usha A Rao', BirthDate = :born where Name = 'Usha Rao'", {{"born", QDate(1981, 5, 17)}});
                 other->Run("update Family set Name = 'Kulkarni' where Name = 'सुनील कुर्\u200Dहाडे'");
             }
             const QStringList saved = AllCells(*other);
             SaveImport(Analyse(book));
             EXPECT_EQ(Difference(AllCells(*other), saved), "") << isCorrected;
         }
+        std::vector<DataLine> later = madeUpBook;
+        later.push_back({.policyNo = "7", .holder = "USHA RAO"});
+        SaveImport(Analyse(ReadOtherProgram(program, MdbFile(WriteOtherProgram(program, later)))));
+        EXPECT_EQ(Db().Int("select count(*) from PolicyProposal join Member on MemberInternalNo = HolderInternalNo where Name = 'Usha A Rao'"), 2);
     }
     RaiseKeyCounters(*db);
     SaveImport(Read(madeUpBook));

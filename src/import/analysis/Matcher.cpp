@@ -289,6 +289,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     // A child's policy may be his father's there.
     if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !MayBeHe(stored.holderName, member.Name)) return;
     member.stored = stored.holder;
+    if (stored.holderBirth.isValid()) member.BirthDate = stored.holderBirth;    // The user may have corrected it.
     member.familyBefore = stored.family;
 }
 
