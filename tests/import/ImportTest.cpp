@@ -196,6 +196,7 @@ TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
             db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", policy}});
         deposit.FormSave();
     }
+    db->Run("update PolicyProposal set Premium = 6000 where PolicyNo = '1'");
     answers.said.clear();
     const auto unpaid = [&] {
         SaveImport(Read(lines));
@@ -203,6 +204,7 @@ TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
     };
     EXPECT_EQ(unpaid(), "2027-03-15 2027-03-15 2025-03-15");
     EXPECT_TRUE(answers.said.value(0).startsWith("In 1 policies the file has an earlier F. U. P.")) << qPrintable(answers.said.join(' '));
+    EXPECT_EQ(db->Int("select count(*) from Conversion"), 0) << "an old file has old terms";
     const ClockAt later{QDate(2027, 1, 26)};
     EXPECT_EQ(unpaid(), "2025-03-15 2025-03-15 2025-03-15");
 }

@@ -69,7 +69,7 @@ protected:
         QStringList lines;
         for (const Sold& policy : sold) lines << policy.Text();
         WorkBook book = Analyse(lines, Layout::BuiltIn());
-        for (PolicyChange& change : book.changes) change.GoBack = true;    // Each file knows of all deposits.
+        for (PolicyChange& change : book.changes) change.GoBack = change.Convert = true;    // Each file knows of all deposits.
         return book;
     }
 

@@ -59,6 +59,7 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
     const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
     change.GoBack = !latelyPaid.isValid() || MonthsBetween(latelyPaid, change.record.FUP) < 0;
+    change.Convert = change.GoBack || !change.HasEarlierDate();    // An old file has old terms, too.
     return change;
 }
 
