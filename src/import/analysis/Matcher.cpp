@@ -252,13 +252,18 @@ void Matcher::LearnOrderOf(const QStringList& names)
 
 void Matcher::FollowMoves()
 {
+    std::vector<Known> moved;
     for (const auto& [key, told] : toldAddresses) {
         const Address& stored = storedFamilies[key].address;
-        const bool isThere =
-            !stored.Lines().isEmpty() && std::ranges::any_of(told, [&](const Address& one) { return MayBeOneHouseInTown(one, stored); });
+        const auto isStored = [&](const Address& one) { return !stored.Lines().isEmpty() && MayBeOneHouseInTown(one, stored); };
+        const bool hasMoved = std::ranges::none_of(told, isStored);
         for (const Address& one : told)
-            if (!isThere) KeepAddress({-key, one});
+            if (hasMoved)
+                moved.push_back({-key, one});
+            else if (isStored(one))
+                KeepAddress({-key, one});
     }
+    for (const Known& known : moved) KeepAddress(known);    // Who still lives there goes first.
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)

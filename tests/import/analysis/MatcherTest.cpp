@@ -445,6 +445,19 @@ TEST_F(Matching, AWifeJoinsTheFamilyWhoseAddressWasCorrected)
     EXPECT_EQ(Tree(Analyse(TextOf({his, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao") << "or has entered none";
 }
 
+// The son has a family of his own by now, but the file has him at his father's.
+TEST_F(Matching, AMotherStaysWhereHerSonHasMovedOut)
+{
+    const DataLine his{.policyNo = "1", .holder = "ANIL RAO"}, sons{.policyNo = "2", .holder = "RAJU RAO", .birth = {1998, 1, 1}},
+        hers{.policyNo = "3", .holder = "USHA RAO", .birth = older};
+    SaveImport(Analyse(TextOf({his, sons}), Layout::BuiltIn()));
+    db->Run("update Address set Add1 = '12 Mahatma Gandhi Rd'");
+    Put(*db, "Address", {{"AddressInternalNo", 900}, {"Add1", "7 Lake View"}, {"City", "Nashik"}, {"Zip", "422002"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 900}, {"Name", "Raju Rao"}, {"PrintName", "Raju Rao"}, {"AddressInternalNo", 900}});
+    db->Run("update Member set FamilyInternalNo = 900 where Name = 'Raju Rao'");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, sons, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao");
+}
+
 // The file goes on with the wrong one, and has his middle name in the next policy.
 TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
 {
