@@ -513,6 +513,9 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_EQ(ended(), "21|S|SU|2020-03-15 71|C|DT|2020-03-15 81|S|SU|2020-03-15") << "by a later file";
     EXPECT_EQ(answers.said, QStringList());
     lines = {{.policyNo = "89", .holder = "RAMESH & SUNITA PATIL", .fup = {2020, 3, 15}, .plan = 89, .term = 15, .status = 71}};
+    lines.push_back(lines[0]);    // Nobody but him is known.
+    lines[1].policyNo = "90";
+    lines[1].holder = "RAMESH PATIL";
     for (int i = 0; i < 2; ++i) ended();
     EXPECT_EQ(answers.said, QStringList("The file doesn't tell who of a couple has died. Please open the claims of these policies and choose: 89"));
 }

@@ -78,13 +78,13 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
 void AskWhoOfCouplesDied(const WorkBook& book)
 {
     QStringList policies;
-    const auto add = [&](const TPolicyRecord& record) {
-        if (record.plan.JointLife && record.closingClaim == "DT") policies << record.policyNo;
+    const auto add = [&](const TPolicyRecord& record, bool hasSecondLife) {
+        if (hasSecondLife && record.closingClaim == "DT") policies << record.policyNo;
     };
     for (const WorkPolicy& policy : book.policies)
-        if (policy.IsSaved()) add(policy.record);
+        if (policy.IsSaved()) add(policy.record, policy.jointHolder != none);
     for (const PolicyChange& change : book.changes)
-        if (change.Ends()) add(change.record);
+        if (change.Ends()) add(change.record, change.stored.jointHolder || change.jointHolder != none);
     if (!policies.isEmpty())
         ask->Say(QString("The file doesn't tell who of a couple has died. Please open the claims of these policies and choose: %1")
                      .arg(policies.join(", ")));
