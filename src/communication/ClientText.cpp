@@ -46,7 +46,7 @@ QString LanguageFor(const QString& text)
     static const QRegularExpression field("\\{[^{}]*\\}");
     const QString words = QString(text).remove(field);
     const auto letters = [&](char16_t first, char16_t last) {
-        return std::ranges::count_if(words, [=](QChar c) { return c.isLetter() && c >= first && c <= last; });
+        return std::ranges::count_if(words, [=](QChar c) { return (c.isLetter() || c.isMark()) && c >= first && c <= last; });
     };
     const auto latin = letters('A', 'z'), devanagari = letters(0x900, 0x97F), gujarati = letters(0xA80, 0xAFF);
     if (latin >= devanagari + gujarati) return "ENG";    // An English letter may begin with a blessing in another script.

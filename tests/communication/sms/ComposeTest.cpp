@@ -203,6 +203,7 @@ TEST_P(Composing, AMessageHasItsWordsInItsOwnLanguage)
         WriteRegValue("ScreenLanguage", screen);
         EXPECT_EQ(filled("॥ श्री ॥ Your premium is due {Mode}, {RelationWithNominee}"), "॥ श्री ॥ Your premium is due Hly, Wife") << screen;
         EXPECT_EQ(filled("किस्त {Mode} है, नॉमिनी {RelationWithNominee}"), "किस्त छमाही है, नॉमिनी पत्नी") << screen;
+        EXPECT_EQ(filled("आपकी पॉलिसी की किस्त {Mode} देय है - Ravi, LIC of India"), "आपकी पॉलिसी की किस्त छमाही देय है - Ravi, LIC of India") << screen;
         EXPECT_EQ(filled("હપ્તો {Mode}, નોમિની {RelationWithNominee}"), "હપ્તો છમાસિક, નોમિની પત્ની") << screen;
         EXPECT_EQ(filled("प्रीमियम {Mode}"), QString(screen) == "HIN" ? "प्रीमियम छमाही" : "प्रीमियम सहामाही") << "The word is the same in Marathi.";
     }
