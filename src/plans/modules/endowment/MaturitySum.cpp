@@ -71,6 +71,7 @@ PlanTraits Plan826()
     t.sumChecks = {{268, Of::MaturitySum, Is::Below, {60'000}}, {269, Of::MaturitySum, Is::NotMultiple, {5'000}}};
     t.payouts = {{Payout::MonthsFromStart, 120, 15}, {Payout::MonthsFromStart, 132, 20}};
     t.maturity.percent = 65;
+    t.paidUp.lessBenefits = true;
     t.ssv.early = EachMonths(6, 3, {20.31, 40.64, 42.23});
     t.ssv.lessBenefits = true;
     t.loan.percent = {{{.policyYear = Only(1)}, 0}, {{.policyYear = {2, 3}}, 50},   {{.policyYear = {4, 6}}, 60},
