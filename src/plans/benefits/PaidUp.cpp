@@ -17,8 +17,7 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
 {
     const PaidUp& rule = traits.paidUp;
     const Timeline t(args, traits);
-    // A plan that is sold by the sum at maturity pays the other one on death alone.
-    const Money sum = traits.maturitySum.term ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
+    const Money sum = rule.ofMaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
     Facts facts = FactsOf(args, 0);
     facts.yearsPaid = t.yearsPaid;
     Money left;

@@ -22,6 +22,7 @@ struct PaidUp {
     Rates monthly{};                   // ‰ of the sum a year for the months after the last full year, by term
     bool monthlyOnLoans = false;       // They count for loans too.
     bool additionsByMonths = false;    // For loans too, guaranteed additions count months, not only whole years.
+    bool ofMaturitySum = false;        // A share of the sum paid at maturity; the sum assured is paid on death alone.
     bool lessBenefits = false, rounded = false;
     bool leastValues = true;    // The least values of 1973 and 1976 hold, from two or three years paid on.
     bool bonusStays = false;    // Where the sum falls below them, the bonus stays as well, not guaranteed additions alone.

@@ -236,6 +236,7 @@ PlanTraits Plan195()
                    .lastYear = Additions::NotCounted,
                    .text = {{{.term = five}, "90"}, {{.term = Only(10)}, "100"}}};
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithAdditions | WithLoyalty, .rounded = true};
+    t.paidUp.ofMaturitySum = true;
     t.whenPaidUp = {WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full};
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
     t.breakup.form = Breakup::MaturityValue;
@@ -323,6 +324,7 @@ PlanTraits Plan199()
     t.loyalty.basisCodes = "P, M, N";
     t.loyaltyNotes = {"IDS_28"};
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithLoyalty, .rounded = true};
+    t.paidUp.ofMaturitySum = true;
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 1}}};
     t.ssv.form = SpecialValue::OfMaturitySum;
     t.breakup.form = Breakup::MaturitySum;

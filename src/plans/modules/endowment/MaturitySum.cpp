@@ -54,6 +54,7 @@ PlanTraits SoldByMaturitySum(int planNo)
 
     t.loyalty.basisCodes = "M, N";
     t.maturity = {.of = Maturity::MaturitySum, .parts = WithLoyalty, .unpaidYearsToo = true};
+    t.paidUp.ofMaturitySum = true;
     t.whenPaidUp = {WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full, WhenPaidUp::Full};
     t.death.planFactor = Death::Unused;
     t.death.parts = WithLoyalty;
@@ -70,6 +71,7 @@ PlanTraits Plan826()
     t.sumChecks = {{268, Of::MaturitySum, Is::Below, {60'000}}, {269, Of::MaturitySum, Is::NotMultiple, {5'000}}};
     t.payouts = {{Payout::MonthsFromStart, 120, 15}, {Payout::MonthsFromStart, 132, 20}};
     t.maturity.percent = 65;
+    t.paidUp.lessBenefits = true;
     t.ssv.early = EachMonths(6, 3, {20.31, 40.64, 42.23});
     t.ssv.lessBenefits = true;
     t.loan.percent = {{{.policyYear = Only(1)}, 0}, {{.policyYear = {2, 3}}, 50},   {{.policyYear = {4, 6}}, 60},
@@ -243,6 +245,7 @@ PlanTraits Plan808()
     t.death.parts = 0;
     t.loan.ninths = 7;
     t.loan.interest = LoanOfSurrenderValue().interest;
+    t.paidUp.ofMaturitySum = true;
     t.breakup.form = Breakup::MaturityValue;
     return t;
 }
@@ -252,32 +255,30 @@ class TDMPlan808 : public LoyalAtTheEndPlan {
 public:
     TDMPlan808() : LoyalAtTheEndPlan(Plan808()) {}
 
+    Money CalcMaturitySA(const TPolicyDetail& policy, Money sum) const override
+    {
+        const auto* row = RateRow({.DOC = policy.DOC, .PremiumPayingTerm = 1}, GetAge(policy.HolderBirthDate, policy.DOC), 10);
+        if (!row) return {};
+        const Money basic = sum / 5;
+        const Money more = basic >= 1'00'000 ? 3 : basic >= 50'000 && basic <= 99'000 ? 1.25 : 0;
+        return RoundAmount(Money::MulDiv(basic, row->Amount + Percent(row->Amount, more), 1'000));
+    }
     Money CalcLoyaltyAddition(const BenefitArgs& args) const override
     {
         Assumptions basis = args;
         if (basis.LoyaltyBasis.isEmpty()) LoadLoyaltyDefaults(basis);
         BenefitArgs of = args;
-        if (!QString("SPY").contains(basis.LoyaltyBasis)) of.SumAssured = CalcBasicMaturityAmount(args);
+        if (!QString("SPY").contains(basis.LoyaltyBasis)) of.SumAssured = CalcMaturitySA(args, args.SumAssured);
         return LoyalAtTheEndPlan::CalcLoyaltyAddition(of);
     }
     Money CalcMaturityValue(const BenefitArgs& args) const override
     {
         if (!args.Term || Timeline(args, traits).years != args.Term) return {};
-        return RoundAmount(CalcBasicMaturityAmount(args) + CalcLoyaltyAddition(args));
+        return RoundAmount(CalcMaturitySA(args, args.SumAssured) + CalcLoyaltyAddition(args));
     }
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working&) const override
     {
-        return RoundAmount(Percent(CalcBasicMaturityAmount(args), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)));
-    }
-
-private:
-    Money CalcBasicMaturityAmount(const TPolicyDetail& policy) const
-    {
-        const auto* row = RateRow({.DOC = policy.DOC, .PremiumPayingTerm = 1}, GetAge(policy.HolderBirthDate, policy.DOC), 10);
-        if (!row) return {};
-        const Money basic = policy.SumAssured / 5;
-        const Money more = basic >= 1'00'000 ? 3 : basic >= 50'000 && basic <= 99'000 ? 1.25 : 0;
-        return RoundAmount(Money::MulDiv(basic, row->Amount + Percent(row->Amount, more), 1'000));
+        return RoundAmount(Percent(CalcMaturitySA(args, args.SumAssured), GetSpecialSurrenderFactor(args, Timeline(args, traits).factorDate)));
     }
 };
 

@@ -147,6 +147,7 @@ TEST_F(GuaranteedMaturity, Plan195)
         EXPECT_EQ(plan->CalcDeathClaimValue(at(c.months)), c.death) << c.months;
     }
     EXPECT_EQ(plan->CalcDeathClaimValue(at(60, 10)), 2'00'000 + 60'000 + 100);
+    EXPECT_EQ(plan->CalcPaidUpValue(at(36)), 1'00'000 + 27'000) << "not what death would pay";
 
     BenefitArgs args = at(60);
     args.LoyaltyRate = 50;
@@ -189,6 +190,7 @@ TEST_F(GuaranteedMaturity, Plan199)
 
     for (const auto& [months, claim] : {std::pair(11, 2'50'000), {12, 72'800}, {59, 72'800}, {60, 0}})
         EXPECT_EQ(plan->CalcDeathClaimValue(At(5, months, months, 2'50'000)), claim) << months;
+    EXPECT_EQ(plan->CalcPaidUpValue(At(5, 12, 36, 2'50'000, "P")), 72'800);
     BenefitArgs args = At(5, 60, 60, 2'50'000);
     EXPECT_EQ(plan->CalcMaturityValue(args), 72'800);
     args.LoyaltyRate = 50;

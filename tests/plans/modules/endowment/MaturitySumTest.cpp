@@ -29,6 +29,7 @@ TEST_F(MaturitySumTest, Plan826KeepsBothSumsInStep)
         EXPECT_EQ(plan->CalcMaturitySA(After(0), sum), maturity) << sum;
     EXPECT_EQ(plan->CalcSAOfMaturitySA(After(0), 2'00'000), 10'00'000);
     EXPECT_EQ(plan->CalcPaidUpValue(After(36)), 2'00'000) << "not what death would pay";
+    EXPECT_EQ(plan->CalcPaidUpValue(After(140)), 1'30'000) << "less what was paid after 10 and 11 years";
     EXPECT_EQ(plan->CheckSumAssured(After(0, 2'75'000)), 268);
     EXPECT_EQ(plan->CheckSumAssured(After(0, 3'00'000)), 0);
     EXPECT_EQ(plan->GetBenefitSATotal(After(0)), 9'00'000);
