@@ -194,24 +194,12 @@ void FollowProposals(Row policy)
     LinkProposals(policy);
 }
 
-QDate SecondPremium(const QString& mode, QDate began) { return mode == "P" || mode.isEmpty() ? QDate() : AddOneInstalment(mode, began); }
-
-// Nothing has been entered since the policy was confirmed.
-bool OwesSecondPremium(Row policy)
-{
-    const QDate began = policy.In("InsuranceTransaction").Before("Date").toDate();
-    return policy.Before("LastUnPaidPremium").toDate() == SecondPremium(policy.Before("Mode").toString(), began) &&
-           DocumentsOfPolicy(Db(), policy.Value(policyKey)) == QStringList("Policy Confirmation");
-}
-
-// The first premium went with the proposal, and the second falls due an instalment later. What a stored policy has paid since moves along with its
-// commencement when that is saved.
+// The first premium went with the proposal. What a stored policy has paid since moves along with its commencement when that is saved.
 void FollowCommencement(Row policy)
 {
     policy["CompletionDate"] = DateOf(policy);
-    const bool isCorrected = !policy.IsNew() && policy.In("InsuranceTransaction").Changed("Date");
-    if (policy.IsNew() || policy.Woke("Mode") || (isCorrected && OwesSecondPremium(policy)))
-        policy["LastUnPaidPremium"] = SecondPremium(policy.Text("Mode"), DateOf(policy));
+    if (!policy.IsNew() && !policy.Woke("Mode")) return;
+    policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
 // Some plans end at a certain age, so that another commencement or birth date has another term.
