@@ -8,6 +8,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
@@ -194,24 +195,12 @@ void FollowProposals(Row policy)
     LinkProposals(policy);
 }
 
-QDate SecondPremium(const QString& mode, QDate began) { return mode == "P" || mode.isEmpty() ? QDate() : AddOneInstalment(mode, began); }
-
-// Nothing has been entered since the policy was confirmed.
-bool OwesSecondPremium(Row policy)
-{
-    const QDate began = policy.In("InsuranceTransaction").Before("Date").toDate();
-    return policy.Before("LastUnPaidPremium").toDate() == SecondPremium(policy.Before("Mode").toString(), began) &&
-           DocumentsOfPolicy(Db(), policy.Value(policyKey)) == QStringList("Policy Confirmation");
-}
-
-// The first premium went with the proposal, and the second falls due an instalment later. What a stored policy has paid since moves along with its
-// commencement when that is saved.
+// The first premium went with the proposal. What a stored policy has paid since moves along with its commencement when that is saved.
 void FollowCommencement(Row policy)
 {
     policy["CompletionDate"] = DateOf(policy);
-    const bool isCorrected = !policy.IsNew() && policy.In("InsuranceTransaction").Changed("Date");
-    if (policy.IsNew() || policy.Woke("Mode") || (isCorrected && OwesSecondPremium(policy)))
-        policy["LastUnPaidPremium"] = SecondPremium(policy.Text("Mode"), DateOf(policy));
+    if (!policy.IsNew() && !policy.Woke("Mode")) return;
+    policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
 // Some plans end at a certain age, so that another commencement or birth date has another term.
@@ -254,16 +243,34 @@ void FitRiders(Row policy, const lines::PlanLine& proposed)
     }
 }
 
+// What the tariff asks, of a plan that has its premium from there.
+std::optional<Money> PriceOf(lines::PlanLine line)
+{
+    const plans::TDMPlan* plan = line.Plan();
+    if (!plan || lines::IsPension(*plan) || plan->traits.unitLinked) return {};
+    line.Premium = 0;
+    return lines::SuggestedPremium(*plan, line);
+}
+
+// A stored policy keeps its premium when its commencement is put right. If that was the tariff's price for the wrong day, this is the one for the
+// right day.
+std::optional<Money> PriceOfOtherDay(Row policy)
+{
+    const lines::PlanLine now = lines::policyLine.Read(policy);
+    lines::PlanLine before = now;
+    before.DOC = policy.In("InsuranceTransaction").Before("Date").toDate();
+    before.Term = policy.Before("Term").toInt();
+    before.PremiumPayingTerm = policy.Before("PremiumPayiTerm").toInt();
+    const std::optional<Money> price = PriceOf(now);
+    return price != now.Premium && PriceOf(before) == now.Premium ? price : std::nullopt;
+}
+
 // What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
 void FollowPrice(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     const StoredProposal proposal(policy.Int(first));
     if (!policy.IsNew() || !proposal.row || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
-    const auto price = [&](lines::PlanLine line) {
-        line.Premium = 0;
-        return lines::SuggestedPremium(*plan, line);
-    };
     const int key = proposal.row.Int("ProposalInternalNo");
     policy["Premium"] = proposal.row.Value("Premium");
     CopyRiders(policy, key);
@@ -271,9 +278,9 @@ void FollowPrice(Row policy)
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
     if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
     const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
-    if (!hasOtherTerm && price(proposed) != proposal.row.Amount("Premium")) return;
+    if (!hasOtherTerm && PriceOf(proposed) != proposal.row.Amount("Premium")) return;
     FitRiders(policy, proposed);
-    if (const auto now = price(lines::policyLine.Read(policy))) policy["Premium"] = *now;
+    if (const auto now = PriceOf(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 
 // The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
@@ -332,6 +339,9 @@ void Check(Row policy)
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
         objections.push_back(bornLater);
     if (!policy.IsNew() && HasDocumentsBefore(policy, DateOf(policy))) objections.push_back(documentsBefore);
+    if (const auto price = policy.IsNew() ? std::nullopt : PriceOfOtherDay(policy))
+        objections.push_back(
+            {"Suggested Premium : " + FormatAmount({}, *price), "The premium is that of the former Comm. Date. Please compare it with the policy."});
     lines::WarnOfUnderwriting({}, objections);
 }
 

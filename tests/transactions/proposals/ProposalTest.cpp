@@ -1003,6 +1003,25 @@ TEST_P(Proposals, ACorrectedCommencementOwesTheSecondPremium)
     }
 }
 
+// A year ago the life was a year younger. A premium that was typed needs no price.
+TEST_P(Proposals, APremiumOfTheWrongCommencementIsAskedAbout)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate day(2026, 12, 20);
+    for (const int typed : {0, 9'999}) {
+        const int proposed = Propose(typed ? Values{{"Date", day}, {"Premium", typed}} : Values{{"Date", day}});
+        const int policy = Add(PolicyConfirmation(), {{"PolicyNo", QString::number(typed)}, {"FirstProposal", proposed}, {"Date", day.addYears(-1)}});
+        for (const auto& [column, value] : Values{{"Remark", "Old"}, {"Date", day}}) {
+            answers.said.clear();
+            confirmation.FormShowRecord(policy);
+            confirmation.Set("InsuranceTransaction").Current()[column] = value;
+            EXPECT_EQ(Save(confirmation), "");
+            const Money asked = db->Amount("select Premium from Proposal where ProposalInternalNo = :proposal", {{"proposal", proposed}});
+            EXPECT_EQ(answers.said.join(' ').contains("Suggested Premium : " + FormatAmount({}, asked)), !typed && column == "Date");
+        }
+    }
+}
+
 TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
 {
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
