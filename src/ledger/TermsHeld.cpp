@@ -110,7 +110,7 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
-    policy.Premium = terms.PremiumOn(std::min(policy.FUP, policy.AsOnDate));
+    policy.Premium = terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
     FitRiders(policy);
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as

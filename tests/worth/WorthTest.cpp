@@ -98,6 +98,21 @@ TEST_P(StoredWorth, RestsOnTheTermsBeforeASinglePremiumUntilThatIsPaid)
     EXPECT_GE(values().first, 3'00'000);
 }
 
+// Plan 95 changes its premium after five years, and this policy then its mode.
+TEST_P(StoredWorth, TheLastPremiumAddsNoMoreThanItsShare)
+{
+    sample::LoadZeroFactors(*db);
+    plans::ForgetTariff();
+    const int policy =
+        Policy("Y", D("1.7.2014"), 8, 40'000, D("1.7.2020"), {{"PlanInternalNo", 95}, {"Premium2", 10'000}, {"Premium2DOC", D("1.7.2019")}});
+    Convert(policy, D("1.7.2020"), {{"Mode", "H"}, {"Premium", 5'000}});
+    const auto guaranteed = [&] { return *Worth::Of(policy, Today()).GuaranteedValue(); };
+    Deposit(policy, D("1.7.2021"), 3);
+    const Money before = guaranteed();
+    Deposit(policy, D("1.1.2022"), 1);
+    EXPECT_EQ(guaranteed() - before, 1'500) << "30 % of it";
+}
+
 TEST_P(StoredWorth, CountsThePremiumThatIsPaidOnNewTermsFromItsDayOn)
 {
     const int policy = Policy("Y", D("1.7.2014"), 20, 5'000, D("1.7.2023"));

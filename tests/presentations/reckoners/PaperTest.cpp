@@ -15,7 +15,7 @@ INSTANTIATE_TEST_SUITE_P(, PresentationPaper, testing::Values(Engine::BuiltIn));
 
 TEST_P(PresentationPaper, Keyman)
 {
-    const int key = db.Int("select max(TransactionInternalNo) from InsuranceTransaction") + 1;
+    const int key = db.GetNextId("InsuranceTransaction");
     Put(db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", day}});
     Put(db, "KeymanQuotation",
         {{"KeymanQuotationInternalNo", key},
