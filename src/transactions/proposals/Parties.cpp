@@ -118,27 +118,17 @@ void TakeCorrected(Row row, const QString& column, const QVariant& known)
     row.In().host->NoteTyped(row, column, {});
 }
 
-// What was true on the day of an earlier proposal has gone on until that of this one. A last menstruation is one for a month.
-void AgeAnswers(Row p, First& earlier, First& told)
+// What was true on the day of an earlier proposal has gone on since. A last menstruation is one for a month.
+void AgeAnswers(Row female, QDate then, QDate now)
 {
-    const QDate then = earlier["Date"].toDate(), now = DateOf(p);
-    const auto answer = [&](Row row, const QString& column, const QVariant& value) {
-        if (p.Woke(holderKey) || !IsTyped(row, column)) row[column] = value;
-    };
-    if (const Money service = earlier.Current().Amount("ServiceLength"); service > 0)
-        answer(p, "ServiceLength", QVariant::fromValue(std::max(service + CompletedYears(then, now) - CompletedYears(now, then), Money())));
-
-    const Row female = p.In("ProposalFemale");
-    const bool wasPregnant = told["WeekPregnant"].toInt() > 0;
-    const int weeks = WeeksPregnant(told["WeekPregnant"].toInt(), then, now);
-    if (wasPregnant) answer(female, "WeekPregnant", weeks);
-    answer(female, "IsPregnant", female.Has("WeekPregnant"));
-    const auto past = [&](const char* column, bool isOver) {    // An older proposal may be entered after a newer one.
-        const QDate day = told[column].toDate();
-        answer(female, column, isOver || day > now ? QVariant() : QVariant(day));
-    };
-    past("LastDelivery", wasPregnant && !weeks);    // There has been another one.
-    past("LastMenstruation", !weeks && then.daysTo(now) > 31);
+    const bool wasPregnant = female.Has("WeekPregnant");
+    const int weeks = WeeksPregnant(female.Int("WeekPregnant"), then, now);
+    female["IsPregnant"] = weeks > 0;
+    if (wasPregnant) female["WeekPregnant"] = weeks;
+    if (wasPregnant && !weeks) female["LastDelivery"] = QVariant();    // There has been another one.
+    if (!weeks && then.daysTo(now) > 31) female["LastMenstruation"] = QVariant();
+    for (const char* date : {"LastMenstruation", "LastDelivery"})    // An older proposal may be entered after a newer one.
+        if (female.Date(date) > now) female[date] = QVariant();
 }
 
 // A widow has none, and his income isn't hers to name any more.
@@ -152,24 +142,25 @@ void DropLateHusband(Row female)
 void FollowHolder(Row p)
 {
     p["HolderSex"] = GetMemberSex(p.Int(holderKey));
-    const bool isOther = p.Woke(holderKey);
-    if (!isOther && !(p.IsNew() && p.Woke(date))) return;
+    if (!p.Woke(holderKey)) return;
+    p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
+    ClientOf(p).CopyTo(p, measures);
     First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
+    earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
+                       "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
+    TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
+    const QDate then = earlier["Date"].toDate(), now = DateOf(p);
+    if (p.Has("ServiceLength"))
+        p["ServiceLength"] = std::max(p.Amount("ServiceLength") + CompletedYears(then, now) - CompletedYears(now, then), Money());
     const Values itsKey{{"proposal", earlier["ProposalInternalNo"].toInt()}};
-    First told("select * from ProposalFemale where ProposalInternalNo = :proposal", itsKey);
-    if (isOther) {
-        p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
-        ClientOf(p).CopyTo(p, measures);
-        earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
-                           "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
-        TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
-        First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
-            .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});
-        told.CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "AbortionMiscarriage", "RegularMenstruation", "HusbandInternalNo",
-                                             "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
-        DropLateHusband(p.In("ProposalFemale"));
-    }
-    AgeAnswers(p, earlier, told);
+    First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
+        .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});
+    First("select * from ProposalFemale where ProposalInternalNo = :proposal", itsKey)
+        .CopyTo(p.In("ProposalFemale"),
+                {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
+                 "HusbandInternalNo", "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+    AgeAnswers(p.In("ProposalFemale"), then, now);
+    DropLateHusband(p.In("ProposalFemale"));
 }
 
 void FollowProposer(Row p)
@@ -231,7 +222,6 @@ void FollowAppointee(Row p)
     const int appointee = NamedIn(p, "Appointee").key;
     const bool wasMember = p.Bit("IsAppointeeMember");
     p["IsAppointeeMember"] = appointee != 0;
-    if (p.Woke(date) && appointee) FillIn(p, "ApointeeAge", AgeOf(p, "Appointee", appointee));
     if (!p.Has("Appointee") || !(p.Woke("Appointee") || p.Woke("Nominee"))) return;
     if (p.Woke("Appointee")) {
         p["ApointeeAge"] = AgeOf(p, "Appointee", appointee);
@@ -259,7 +249,7 @@ Rules PartyRules()
             {{"BackDating", date}, FollowDate},
             {{relation, holderKey, proposerKey}, ApplyProposalFor},
             {{relation, "ProposerEmploymentType", "HolderEmploymentType"}, ShareEmployment},
-            {{holderKey, date}, FollowHolder},
+            {{holderKey}, FollowHolder},
             {{"AgeProof"}, OfferAgeProofs},
             {{proposerKey}, FollowProposer},
             {{"Lives", holderKey, proposerKey, "JointHolderInternalNo", planLine.lives}, [](Row p) { p["Lives"] = LivesOf(p, planLine.lives); }},
@@ -267,7 +257,7 @@ Rules PartyRules()
             {{"CompanyPACodeInternalNo"}, FollowPACode},
             {{holderKey}, DropOwnNominee},
             {{"Nominee", "NomineeAge", holderKey}, FollowNominee},
-            {{"Nominee", "NomineeAge", "Appointee", date}, FollowAppointee}};
+            {{"Nominee", "NomineeAge", "Appointee"}, FollowAppointee}};
 }
 
 Press OpenParty(const QString& column)

@@ -314,8 +314,6 @@ TEST_P(Proposals, CarryAnswersForward)
     EXPECT_EQ(Texts(p, {"FatherName", "NameOfEmployer", "ServiceLength", "NomineeAge", "NomineeRelationWithHolder", "ApointeeAge",
                         "AppointeeRelationWithNominee"}),
               "Shivaji Patil Railways 7 14 Son 40 Father");
-    Fill(proposal, {{"Date", Today().addYears(-1)}});
-    EXPECT_EQ(p.Int("ApointeeAge"), 39);
     EXPECT_EQ(Texts(p.In("ProposalFemale"), {"HusbandInternalNo", "HusbandAnnualIncome"}), "11 600000");
     Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
     EXPECT_EQ(Texts(p, {"Appointee", "FatherName", "NameOfEmployer", "ServiceLength"}), "   0");
@@ -387,10 +385,6 @@ TEST_P(Proposals, TakeNothingForTrueThatWasSoOnAnEarlierDay)
         const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}});
         EXPECT_EQ(Texts(p.In("ProposalFemale"), {"WeekPregnant", "LastDelivery", "LastMenstruation"}) + ' ' + Texts(p, {"ServiceLength"}), now);
     }
-    Fill(proposal, {{"FatherName", "Baban Joshi"}, {"Date", Today().addDays(-772)}});    // Only now it is dated back.
-    EXPECT_EQ(Texts(proposal.Set("ProposalFemale").Current(), {"IsPregnant", "WeekPregnant", "LastDelivery", "LastMenstruation"}),
-              "true 16 01/01/2020 01/01/2021");
-    EXPECT_EQ(Texts(proposal.Set().Current(), {"ServiceLength", "FatherName"}), "7 Baban Joshi");
 }
 
 // Whichever window corrects them: the link of a party, the Go menu or another dialog.
