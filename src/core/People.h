@@ -62,18 +62,18 @@ inline QString SpousesOf(const QString& people, const QString& which = {})
 // weddings were others. A slip in one of a couple's dates makes no other wedding.
 inline const QString widowedPeople =
     SpousesOf(peopleWhoDied, " and coalesce(DaysBetween(a.WeddingAnniversary, b.WeddingAnniversary), 0) between -366 and 366");
-// For a query on the family f: to whom its letters go. If the one has died after whom it is called, that is the eldest who lives;
-// null: nobody. The deaths are looked up once, not for each family.
-inline const QString familyAddressee =
-    "case when f.FamilyInternalNo in (select own.FamilyInternalNo from Family as own join Member as named "
-    "on named.FamilyInternalNo = own.FamilyInternalNo and (named.Name = own.Name or named.PrintName = own.PrintName) "
-    "where named.MemberInternalNo in " +
-    peopleWhoDied +
-    ") then (select eldest.PrintName from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo "
-    "and eldest.MemberInternalNo not in " +
-    peopleWhoDied + " order by " + BirthDateForAges("eldest") +
-    " nulls last, eldest.MemberInternalNo limit 1) "
-    "else f.PrintName end";
+// For a query on the family f: to whom its letters go, by the Name or the PrintName. If the one has died after whom it is called, that is the eldest
+// who lives; null: nobody. The deaths are looked up once, not for each family.
+inline QString FamilyAddressee(const QString& name)
+{
+    return "case when f.FamilyInternalNo in (select own.FamilyInternalNo from Family as own join Member as named "
+           "on named.FamilyInternalNo = own.FamilyInternalNo and (named.Name = own.Name or named.PrintName = own.PrintName) "
+           "where named.MemberInternalNo in " +
+           peopleWhoDied + ") then (select eldest." + name +
+           " from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo and eldest.MemberInternalNo not in " + peopleWhoDied +
+           " order by " + BirthDateForAges("eldest") + " nulls last, eldest.MemberInternalNo limit 1) else f." + name + " end";
+}
+inline const QString familyAddressee = FamilyAddressee("PrintName");
 // The keys in such a list, for a query that is given them as a value.
 QVariantList KeysIn(Database& db, const QString& people);
 

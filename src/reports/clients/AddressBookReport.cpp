@@ -37,8 +37,8 @@ std::vector<Row> ToMail(Query& query, Row settings)
                         " as Email" + Members() + "{where}";
     if (!settings.Bit("familyOnly")) return query.Rows("select " + own + " order by m.MemberInternalNo");
     // Who has no family stands for his own.
-    return query.Rows("select distinct f.FamilyInternalNo, f.Name, " + familyAddressee + " as PrintName, " + Place("Home") +
-                      ", Home.Pager, Home.Cellular, Home.Email" + Members() +
+    return query.Rows("select distinct f.FamilyInternalNo, " + FamilyAddressee("Name") + " as Name, " + familyAddressee + " as PrintName, " +
+                      Place("Home") + ", Home.Pager, Home.Cellular, Home.Email" + Members() +
                       "{where} and f.FamilyInternalNo is not null union all select -m.MemberInternalNo, " + own +
                       " and f.FamilyInternalNo is null order by 1");
 }

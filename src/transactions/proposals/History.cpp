@@ -172,8 +172,8 @@ void OfferOtherTerms(Row other)
     std::vector<int> terms;
     if (plan) terms = plan->GetTermList(GetMemberAge(plan->Row().NearBirthday, p.Int("HolderInternalNo"), day), day);
     std::erase_if(terms, [](int term) { return term < 0; });    // He is too old for it.
-    // What the plan before had as its only term goes.
-    if (other.Woke("PlanInternalNo") && !other.Bit("IsOwnPolicy")) FillIn(other, "Term", {});
+    // What was the only term, for the plan before or for another age, goes.
+    if (!other.Bit("IsOwnPolicy")) FillIn(other, "Term", {});
     other.Offer("Term", lines::Numbers(terms));
 }
 }

@@ -114,6 +114,21 @@ TEST_P(ClientReports, WhomTheMailListHas)
     EXPECT_EQ(Line(people.list.at(0), "Address 1"), "House 1  House 1");
 }
 
+TEST_P(ClientReports, NoAddressIsThatOfAFamilyHeadWhoHasDied)
+{
+    Change("Family", 1, {{"Name", "Asha"}, {"PrintName", "Smt. Asha"}});
+    Change("Member", 2, {{"PrintName", "Kum. Bela"}});
+    AddProspect(3, "Ajay");
+    Add("2", "Y", "1.1.2020", 10, 1'000, "", {{"HolderInternalNo", 2}});
+    const auto told = [] {
+        const print::Report book = Make(AddressBookReport());
+        return Names(book.body.at(0)) + ", for Excel " + Line(book.list.at(0), "Name");
+    };
+    EXPECT_EQ(told(), "Ajay Smt. Asha, for Excel Ajay Asha");
+    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
+    EXPECT_EQ(told(), "Ajay Kum. Bela, for Excel Ajay Bela");
+}
+
 TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Rao"}});

@@ -619,6 +619,14 @@ TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
     ASSERT_TRUE(other.Has("Term")) << "some plan has a single one";
     other["No"] = "78";
     EXPECT_TRUE(other.Has("Term")) << "it is that of the plan, not of the number";
+
+    sample::LoadTariffOfEveryPlan(*db);
+    Begin(proposal, {});
+    const Row ofChild = proposal.Set("PendingApplications").Add();
+    ofChild["PlanInternalNo"] = 834;
+    EXPECT_EQ(ofChild.Text("Term"), "25") << "for a child just born";
+    Fill(proposal, {{"HolderInternalNo", client}});
+    EXPECT_EQ(ofChild.Text("Term"), "");
 }
 
 TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
