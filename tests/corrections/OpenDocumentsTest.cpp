@@ -19,6 +19,8 @@ QStringList ChangedByLooking(const Document& document, unsigned seed, QStringLis
     story << document.name + ':';
     Entry entry(document, story);
     entry.TypeAll(dice);
+    if (const Row policy = entry.module->Set().Current(); document.name == "Policy" && policy.Int("PlanInternalNo") == 905)
+        policy["CancerCoverOption"] = 1;    // This plan needs one, and OK takes the first.
     if (document.finish && !RefusalOf([&] { document.finish(*entry.module); }).isEmpty()) return {};
     const QStringList before = ShownBy(*entry.module) + entry.Stored();
     const std::function<void(const Fields&, const QString&)> press = [&](const Fields& fields, const QString& grid) {
@@ -31,9 +33,7 @@ QStringList ChangedByLooking(const Document& document, unsigned seed, QStringLis
         }
     };
     for (const entity::Page& page : entry.module->entity.pages) press(page.fields, {});
-    QStringList differences = Differences(before, ShownBy(*entry.module) + entry.Stored());
-    differences.removeIf([](const QString& one) { return one.contains("CancerCoverOption"); });    // Plan 905 needs one, and OK takes the first.
-    return differences;
+    return Differences(before, ShownBy(*entry.module) + entry.Stored());
 }
 
 // Types the same from a paper while the records of its people are wrong and once they are right.
