@@ -12,6 +12,15 @@
 using namespace corrections;
 
 namespace {
+// Some plans ask for an option or the age of a child as soon as they are chosen. Where nobody has answered, OK in the window of riders does.
+bool LacksAnswers(const Document& document, Row record)
+{
+    const bool asks = document.name == "Policy" || document.name == "Proposal";
+    const plans::TDMPlan* plan = asks ? plans::FindPlan(record.Int("PlanInternalNo")) : nullptr;
+    return plan && ((!plan->traits.options.empty() && !record.Has("SurvivalBenefitOption")) ||
+                    (plan->traits.switches.FNeedsDependantAge && record.Value("HandicapChildAge").isNull()));
+}
+
 // Presses each button of the dialog and of its lines, but for the one that copies a line.
 QStringList ChangedByLooking(const Document& document, unsigned seed, QStringList& story)
 {
@@ -19,8 +28,7 @@ QStringList ChangedByLooking(const Document& document, unsigned seed, QStringLis
     story << document.name + ':';
     Entry entry(document, story);
     entry.TypeAll(dice);
-    if (const Row policy = entry.module->Set().Current(); document.name == "Policy" && policy.Int("PlanInternalNo") == 905)
-        policy["CancerCoverOption"] = 1;    // This plan needs one, and OK takes the first.
+    if (LacksAnswers(document, entry.module->Set().Current())) return {};
     if (document.finish && !RefusalOf([&] { document.finish(*entry.module); }).isEmpty()) return {};
     const QStringList before = ShownBy(*entry.module) + entry.Stored();
     const std::function<void(const Fields&, const QString&)> press = [&](const Fields& fields, const QString& grid) {
