@@ -12,6 +12,15 @@
 using namespace corrections;
 
 namespace {
+// Some plans ask for an option or the age of a child as soon as they are chosen. Where nobody has answered, OK in the window of riders does.
+bool LacksAnswers(const Document& document, Row record)
+{
+    const bool asks = document.name == "Policy" || document.name == "Proposal";
+    const plans::TDMPlan* plan = asks ? plans::FindPlan(record.Int("PlanInternalNo")) : nullptr;
+    return plan && ((!plan->traits.options.empty() && !record.Has("SurvivalBenefitOption")) ||
+                    (plan->traits.switches.FNeedsDependantAge && record.Value("HandicapChildAge").isNull()));
+}
+
 // Presses each button of the dialog and of its lines, but for the one that copies a line.
 QStringList ChangedByLooking(const Document& document, unsigned seed, QStringList& story)
 {
@@ -19,6 +28,7 @@ QStringList ChangedByLooking(const Document& document, unsigned seed, QStringLis
     story << document.name + ':';
     Entry entry(document, story);
     entry.TypeAll(dice);
+    if (LacksAnswers(document, entry.module->Set().Current())) return {};
     if (document.finish && !RefusalOf([&] { document.finish(*entry.module); }).isEmpty()) return {};
     const QStringList before = ShownBy(*entry.module) + entry.Stored();
     const std::function<void(const Fields&, const QString&)> press = [&](const Fields& fields, const QString& grid) {
@@ -31,9 +41,7 @@ QStringList ChangedByLooking(const Document& document, unsigned seed, QStringLis
         }
     };
     for (const entity::Page& page : entry.module->entity.pages) press(page.fields, {});
-    QStringList differences = Differences(before, ShownBy(*entry.module) + entry.Stored());
-    differences.removeIf([](const QString& one) { return one.contains("CancerCoverOption"); });    // Plan 905 needs one, and OK takes the first.
-    return differences;
+    return Differences(before, ShownBy(*entry.module) + entry.Stored());
 }
 
 // Types the same from a paper while the records of its people are wrong and once they are right.

@@ -400,6 +400,7 @@ TEST_P(TwoDoors, AProposalCostsWhatWasQuoted)
             pages.Refresh();
             const Row page = pages.Module(pages.IndexOf("tsPremium")).Set().Current();
             page["BirthDate"] = GetMemberBirthDate(p.Int("HolderInternalNo"));
+            page["Sex"] = p.Value("HolderSex");
             type(page);
             calculated = page.Value("Premium");
         });
