@@ -96,9 +96,9 @@ int UnitLinkedPlan::PremiumsPaid(const BenefitArgs& args, QDate before)
     return paid;
 }
 
-Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
+Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args, QDate from)
 {
-    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, PaidTo(args)));
+    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, std::max(PaidTo(args), from)));
 }
 
 Money UnitLinkedPlan::GetMaxTopUps(const BenefitArgs& args) const
