@@ -76,6 +76,8 @@ protected:
         if (full.InAll() == 0) return;
         // By some tables a premium more, which brings the next payout, leaves less than that payout.
         const bool byTable = plan.traits.paidUp.form == PaidUp::Shares || !plan.traits.paidUp.monthly.empty();
+        // Some bonus comes later: on the premiums paid, by another rate, or once a child's risk has begun. Plan 109 pays its sum before.
+        const bool earnsMore = std::set{41, 50, 101, 102, 109, 186}.contains(plan.traits.planNo);
         const bool takesInterest = plan.traits.planNo == 113;    // on a payout, when it is taken off
         const bool keepsPayouts = !plan.traits.payouts.empty() && plan.traits.paidUp.form == PaidUp::Proportion && !plan.traits.paidUp.lessBenefits;
         const char* advice = keepsPayouts ? "\nIts payouts aren't taken off paid-up values: see paidUp.lessBenefits" : "";
@@ -98,8 +100,9 @@ protected:
                 const bool hasPaidSince = life.Received(month) > life.Received(paid);
                 expect(!hasPaidSince || value <= paidUp, "a surrender value above what its payouts have left", month, value, paidUp);
                 expect(loan <= value, "a loan above the surrender value", month, loan, value);
-                const Money received = life.Received(month), left = received + plan.CalcPaidUpValue(then);
-                expect(left <= full.InAll(), "a paid-up value that makes more than a full policy", month, left, full.InAll());
+                const Money received = life.Received(month), toCome = life.InAll() - received;
+                expect(paidUp <= toCome + 1, "a paid-up value above what it still pays", month, paidUp, toCome);
+                expect(earnsMore || paidUp >= toCome - 1, "a paid-up value below what it still pays", month, paidUp, toCome);
                 if (!plan.traits.paidUp.lessBenefits || plan.traits.paidUp.form != PaidUp::Proportion || then.FUP <= plan.GetBonusCalcDate(then))
                     continue;
                 const Money cover = received + plan.CalcDeathClaimValue(then), share = PaidShare(then, then.SumAssured);

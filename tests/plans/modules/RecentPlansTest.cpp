@@ -303,7 +303,7 @@ TEST_F(RecentPlans, Plan847IsSurrendered)
     args.FUP = args.DOC.addMonths(78);
     args.LoyaltyRate = 10;
     args.LoyaltyBasis = "Y";
-    EXPECT_EQ(plan->CalcPaidUpValue(args), 26'00'000 + 33'25'000 + 2'00'000);
+    EXPECT_EQ(plan->CalcPaidUpValue(args), 65'00'000 + 33'25'000 + 2'00'000);
     Working working;
     EXPECT_EQ(plan->CalcSpecialSurrenderValue(args, working), 50'12'500);
     EXPECT_EQ(working.Lines(),

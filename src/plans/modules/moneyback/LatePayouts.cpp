@@ -117,11 +117,15 @@ public:
         if (months <= 60) return Money::MulDiv(Row().GuranteedAddition * months, args.SumAssured, 12'000);
         return Money::MulDiv(Money(25 * 12) + Money(5.5) * (months - 60), args.SumAssured, 1'200);
     }
+    // The share that was paid for of all that isn't due yet.
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money atEnd = RoundAmount(Percent(args.SumAssured, Answer(traits.maturity.percentOfTerm, FactsOf(args, 0))));
-        return PaidShare(args, atEnd) + AdditionsPaidFor(args, t) + Loyalty(args, LoyaltyYears(args, t));
+        if (traits.whenPaidUp.lapsedAtEnd == WhenPaidUp::Nothing && t.yearsPaid < traits.standing.yearsToPaidUp) return {};
+        Money percent = Answer(traits.maturity.percentOfTerm, FactsOf(args, 0));
+        for (const Payout& payout : traits.payouts)
+            if (payout.term.Has(args.Term) && t.months < 12 * args.Term - payout.at) percent += payout.percent;
+        return PaidShare(args, RoundAmount(Percent(args.SumAssured, percent))) + AdditionsPaidFor(args, t) + Loyalty(args, LoyaltyYears(args, t));
     }
     // The loyalty addition is worth its full amount; what was paid out is taken off.
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
