@@ -96,9 +96,9 @@ int UnitLinkedPlan::PremiumsPaid(const BenefitArgs& args, QDate before)
     return paid;
 }
 
-Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args, QDate from)
+Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
 {
-    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, std::max(PaidTo(args), from)));
+    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, PaidTo(args)));
 }
 
 Money UnitLinkedPlan::GetMaxTopUps(const BenefitArgs& args) const

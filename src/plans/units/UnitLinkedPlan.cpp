@@ -74,8 +74,7 @@ Money UnitLinkedPlan::CalcDeathClaimValue(const BenefitArgs& args) const
         return traits.death.lapsed == Death::PaidUpValue ? CalcPaidUpValue(args) : FundLessCharge(args);
     const Money fund = args.Units * args.NAV;
     if (GetBonusCalcDate(args) > args.AsOnDate) return RoundAmount(fund);
-    // The insurer pays those that fall due after the death, not what was left unpaid before.
-    if (traits.unit.premiumsToCome) return args.SumAssured + PremiumsToCome(args, args.AsOnDate);
+    if (traits.unit.premiumsToCome) return args.SumAssured + PremiumsToCome(args);
     if (fund <= 0 && !traits.unit.sumWithoutFund) return {};
     const Money claim =
         traits.unit.risk == Unit::WholeSum ? fund + args.SumAssured : std::max(fund, args.SumAssured - RecentWithdrawals(args, args.AsOnDate));

@@ -42,8 +42,8 @@ protected:
     Money CalcAllocationCharge(const BenefitArgs& args, const FundPayment& payment) const;
     bool IsLapsed(const BenefitArgs& args, QDate date) const { return HasLapsed(traits.unit.lapse, args, date); }
     bool HasEnded(const BenefitArgs& args, QDate date) const { return traits.unit.account != Unit::GoesOn && IsPastLockIn(args, date); }
-    static int PremiumsPaid(const BenefitArgs& args, QDate before);           // how many
-    static Money PremiumsToCome(const BenefitArgs& args, QDate from = {});    // All unpaid ones that fall due from that day on.
+    static int PremiumsPaid(const BenefitArgs& args, QDate before);    // how many
+    static Money PremiumsToCome(const BenefitArgs& args);
 
     // UnitCharges.cpp
     virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV
