@@ -14,38 +14,38 @@
 
 using namespace commission;
 
-const QString pendingCommissionSql = R"(
-    select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC
-    from )" + PaidPremiums() + R"( as d
-    join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
+namespace {
+// Paid premiums whose commission no bill has.
+const QString pending = " from " + PaidPremiums() + R"( as d
+    join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo and p.AgencyInternalNo = :agency and not exists (
+        select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
+    )";
+}
+
+const QString pendingCommissionSql =
+    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC" + pending + R"(
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
-    where p.AgencyInternalNo = :agency and d.PaidOn <= :upTo
-        and not exists (select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
+    where d.PaidOn <= :upTo
     order by d.PolicyPropInternalNo, d.DueDate)";
 
 namespace {
-RecordSet& OpenPending(RecordSet& dues, Row receipt, QDate paidUpTo)
-{
-    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", paidUpTo}});
-    return dues;
-}
-
 // The lines that the fill has added and would not add again: another desk has entered their commission, taken back the deposit, or changed the
 // premium. A line whose date was typed is the user's own.
 std::vector<Row> NoLongerPending(Row receipt)
 {
     std::vector<Row> lines = receipt.Lines("CommissionDetail").Rows();
-    std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled") || entity::IsTyped(line, "DueDate"); });
+    std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
-    RecordSet dues(Db(), pendingCommissionSql);
-    std::map<std::pair<int, QDate>, Money> pending;
-    for (const Row& due : OpenPending(dues, receipt, QDate(9999, 12, 31)).Rows())
-        pending[{due.Int(document::policyKey), due.Date("DueDate")}] = due.Amount("PremiumAmount");
+    QHash<std::pair<int, QDate>, Money> premiums;
+    for (QSqlQuery due =
+             Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount" + pending, {{"agency", receipt.Value("AgencyInternalNo")}});
+         due.next();)
+        premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {
-        const auto due = pending.find({line.Int(document::policyKey), line.Date("DueDate")});
-        return due != pending.end() && due->second == line.Amount("PremiumAmount");
+        const auto due = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
+        return (due != premiums.end() && *due == line.Amount("PremiumAmount")) || entity::IsTyped(line, "DueDate");
     });
     return lines;
 }
@@ -63,8 +63,9 @@ void FillPendingCommission(Row receipt)
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 
     RecordSet dues(Db(), pendingCommissionSql);
+    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
     QVariantList policies;
-    for (const Row& due : OpenPending(dues, receipt, BillMonth(receipt).addMonths(1).addDays(-1)).Rows())
+    for (const Row& due : dues.Rows())
         if (policies.isEmpty() || policies.last() != due.Value(document::policyKey)) policies << due.Value(document::policyKey);
     const auto held = ledger::ReadTerms(Db(), policies);
     std::vector<QVariantList> rows;
