@@ -425,7 +425,7 @@ bool Matcher::MayLiveAt(const Known& known, const TPolicyRecord& record) const
     return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(known.home, record);
 }
 
-// In a village his own family goes before others of his surname.
+// In a village his own family goes before others of his surname, if the file has his birth date: a name alone may be that of a namesake.
 Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
 {
     Home first = nowhere;
