@@ -97,6 +97,7 @@ private:
                     lines.Choose(choice);
                     if (lines.LineOf(open) < 0 || lines.LineOf(current) < 0) continue;
                     int head = lines.LineOf(closed);
+                    if (head < 0) return true;    // An earlier attempt has closed its group.
                     while (lines.At(head).kind != Lines::Head) --head;
                     lines.Toggle(head);
                     if (lines.LineOf(closed) < 0 && lines.LineOf(open) >= 0 && lines.LineOf(current) >= 0) return true;
