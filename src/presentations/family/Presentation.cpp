@@ -310,7 +310,9 @@ private:
         std::vector<C> rows = premiums.calendar;
         std::ranges::stable_sort(rows, {}, [&](const C& row) { return std::pair(key(row), row.detail->policy.args.DOC); });
         const auto headline = [](const C& row) { return "Tax Benefit To : " + WithoutNumber(row.detail->policy.taxpayer); };
-        return {MakeTable<C>(rows, columns, {{.key = key, .name = headline, .total = "Holder Total", .foot = Foot::Always}}, "Grand Total")};
+        return {MakeTable<C>(rows, columns,
+                             {{.key = key, .caption = "Tax Benefit To", .name = headline, .total = "Holder Total", .foot = Foot::Always}},
+                             "Grand Total")};
     }
 
     // A holder's years stand side by side under their dates, in as many rows as the width of the paper asks for. They end with his cover.
@@ -346,7 +348,9 @@ private:
                     lines, columns, {{.key = [](const Line& line) { return int(line.first); }, .foot = Foot::Never, .keep = true, .rule = true}})},
                 .space = 2,
                 .keep = true};
-            if (byFamily) holder.blocks.insert(holder.blocks.begin(), {.text = years[0].holder, .role = Role::Group});
+            if (!byFamily) return holder;
+            holder.blocks.insert(holder.blocks.begin(), {.text = years[0].holder, .role = Role::Group});
+            holder.about = {{"Name Of Policy Holder", years[0].holder}};
             return holder;
         });
     }

@@ -5,6 +5,7 @@
 #include "presentations/family/FamilyBook.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/Settings.h"
+#include "support/XlsReader.h"
 #include <QDir>
 
 using namespace family;
@@ -88,6 +89,23 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
     QStringList taxpayers;
     for (const print::Sheet::Group& group : ListIn(Section(report, "Premium Calender 2026-27")).groups) taxpayers << group.name;
     EXPECT_EQ(taxpayers, QStringList("Tax Benefit To : Ramesh Patil"));
+}
+
+TEST_P(Presentation, ExcelNamesWhomEachRowIsAbout)
+{
+    Add({});
+    Add({.holder = wife});
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("family.xls"));
+    const print::Report report = Make(PolicyPresentation(), {{"record", 1}, {"srpRiskCover", true}, {"PrintTaxBenefitTo", true}});
+    print::Write(print::LayOut(std::make_shared<print::Report>(report)), file.fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    std::map<QString, QSet<QString>> named;
+    for (const XlsReader::Sheet& sheet : XlsReader(file.readAll()).sheets)
+        for (const auto& row : sheet.cells)
+            if (!row.empty()) named[sheet.name.section(" 20", 0, 0)] << row[0];
+    for (const char* section : {"Normal and Accident Risk Cover", "Premium Calender"})
+        for (const char* holder : {"Ramesh Patil", "Sunita Patil"}) EXPECT_TRUE(named[section].contains(holder)) << section << ", " << holder;
 }
 
 // The conversion doesn't name the rider.
