@@ -177,15 +177,15 @@ private:
             about.pop_back();
         }
     }
-    // The lists of all letters go into one sheet.
+    // Lists of one name go into one sheet, such as those of all letters.
     List& ListWith(const QVariantList& own)
     {
         QVariantList captions;
         for (const auto& [caption, name] : about) captions << caption;
         captions << own;
-        for (List& list : lists)
-            if (list.sheet.rows[0] == captions) return list;
         const QString name = heading.isEmpty() ? title : heading, undated = name.section(" (", 0, 0);
+        for (List& list : lists)
+            if (list.sheet.name == undated && list.sheet.rows[0] == captions) return list;
         lists.push_back({{undated, {captions}}});
         if (name.size() > longestSheetName || name != undated) lists.back().sheet.notes << name;
         return lists.back();

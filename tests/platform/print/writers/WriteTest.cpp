@@ -131,6 +131,17 @@ TEST_F(Written, TheSheetsOfSeveralPeopleBecomeOneListWithTheirNames)
     EXPECT_EQ(XlsReader(Read("second.xls")).sheets[0].cells.size(), 3u) << "only those on the second page";
 }
 
+TEST_F(Written, AListStandsUnderItsOwnNameInExcel)
+{
+    Report report{"Funds", A4()};
+    for (const QString fund : {"Balanced Fund", "Bond Fund"})
+        report.body.push_back({.blocks = {{.text = fund, .role = Role::Title}, MakeTable<Due>(dues, {{"Name", &Due::name}})}});
+    Write(LayOut(std::make_shared<Report>(report)), File("funds.xls"));
+    const auto sheets = XlsReader(Read("funds.xls")).sheets;
+    ASSERT_EQ(sheets.size(), 2u);
+    EXPECT_EQ(sheets[1].name, "Bond Fund");
+}
+
 TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
 {
     const auto addressed = [](const Due& due) {
