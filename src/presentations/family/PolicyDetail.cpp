@@ -55,7 +55,7 @@ void AddMaturity(PolicyDetail& detail)
     const StoredPolicy& policy = detail.policy;
     detail.survivalAmount = 0;
     for (const QDate day : policy.benefitDates)
-        if (day <= detail.maturityDate.addYears(-1)) AddUp(detail.survivalAmount, policy.PaysOn(day));
+        if (day < detail.maturityDate) AddUp(detail.survivalAmount, policy.PaysOn(day));
     detail.maturityAmount = policy.MaturityClaim() ? Figure(0) : policy.PaysOn(detail.maturityDate);
     if (!policy.IsAnnuity()) return;
 

@@ -181,6 +181,8 @@ TEST_P(Figures, WhatAPolicyPaysBeforeItsEndIsListedWhateverItsTerm)
         EXPECT_EQ(ReturnsOf(policy).filter("Survival Benefit").size(), benefits) << term;
         EXPECT_EQ(DetailOf(policy).survivalAmount, 10'000 * benefits) << term;
     }
+    const int leap = Add({.plan = 845, .doc = {2016, 2, 29}, .term = 69, .ppt = 15, .fup = {2027, 2, 28}});
+    EXPECT_EQ(DetailOf(leap).survivalAmount, 8'000 * int(ReturnsOf(leap).filter("Survival Benefit").size())) << "also that of 29 February 2084";
 }
 
 TEST_P(Figures, TheRegisterNamesTheSameMaturity)
