@@ -28,8 +28,9 @@ public:
     void AddAll()
     {
         if (policy.plan) AddSurvivalBenefits();
+        for (const StoredPolicy::Claim& claim : policy.claims) AddClaim(claim);
         if (policy.settled)
-            AddClaims();
+            AddPaidToHeirs();
         else if (policy.GetsPension())
             AddPension();
         else if (policy.plan)
@@ -48,8 +49,16 @@ private:
 
     bool IsForHeirs(QDate date) const { return policy.died.isValid() && date > policy.died; }
 
-    // And what is still paid after a death. A pension is told by the year.
-    void AddClaims()
+    void AddClaim(const StoredPolicy::Claim& claim)
+    {
+        if (claim.died.isEmpty())
+            Add(claim.date, ClaimText(claim.type), claim.amount);
+        else
+            Add({claim.date, policy.policyNo, claim.died, ClaimText(claim.type), policy.AgeOn(claim.date, claim.born), claim.amount});
+    }
+
+    // What is still paid after a death. A pension is told by the year.
+    void AddPaidToHeirs()
     {
         std::map<QDate, Figure> later;
         QDate since;
@@ -64,13 +73,7 @@ private:
         }
         for (const auto& [date, paid] : policy.benefitsPaid)
             if (IsForHeirs(date)) later[date] = paid;
-        for (const StoredPolicy::Claim& claim : policy.claims) {
-            if (claim.died.isEmpty())
-                Add(claim.date, ClaimText(claim.type), claim.amount);
-            else
-                Add({claim.date, policy.policyNo, claim.died, ClaimText(claim.type), policy.AgeOn(claim.date, claim.born), claim.amount});
-            if (claim.type == "MA") later.erase(maturity);
-        }
+        if (policy.MaturityClaim()) later.erase(maturity);
         for (const auto& [date, amount] : later) {
             if (!policy.IsAnnuity())
                 Add(date, date == maturity ? "Maturity" : "Survival Benefit", amount);
@@ -108,10 +111,7 @@ private:
     // A few plans cover the holder after their maturity, and pay the sum assured once more when he has outlived that cover.
     void AddMaturity()
     {
-        if (const StoredPolicy::Claim* claim = policy.MaturityClaim())
-            Add(claim->date, "Maturity", claim->amount);
-        else if (policy.EndIsKnown())
-            Add(maturity, "Maturity", policy.PaysOn(maturity));
+        if (!policy.MaturityClaim() && policy.EndIsKnown()) Add(maturity, "Maturity", policy.PaysOn(maturity));
         if (!policy.CoversAfterMaturity() || policy.plan->traits.unitLinked) return;    // Its fund was paid at maturity.
         const QDate end = policy.CoverEnds();
         if (!SurvivalDates().contains(end)) Add(end, "Survival Benefit", policy.PaysOn(end));
@@ -119,7 +119,6 @@ private:
 
     void AddPension()
     {
-        if (const StoredPolicy::Claim* claim = policy.MaturityClaim()) Add(claim->date, "Maturity", claim->amount);    // A part was taken in cash.
         if (!detail) return;
         const TDMPlan& plan = *policy.plan;
         const Figure instalment = detail->annuity;

@@ -240,7 +240,7 @@ TEST_P(Figures, AMoneyBackPolicyReturnsItsBenefitsUntilItEnds)
     EXPECT_EQ(DetailOf(policy).survivalAmount, 75'000);
     db->Run("delete from Maturity");
     AddClaim(policy, "PD", {2024, 1, 10}, 31'000);
-    EXPECT_EQ(ReturnsOf(policy), all) << "a disability leaves it running";
+    EXPECT_EQ(ReturnsOf(policy), all.mid(0, 1) + QStringList("10/01/2024 Permanent Disability 38 31000") + all.mid(1)) << "it goes on";
     db->Run("delete from Maturity");
 
     db->Run("update PolicyProposal set PolicyStatus = 'S'");
