@@ -152,6 +152,11 @@ TEST_P(SmsQueue, ACancelIsHeardWhileTheFirstMessageIsUnderWay)
         for (const char* text : {"A", "B"}) messages.push_back(Messages(1, text)[0]);
         SendNow(messages).Tell("Success");
         EXPECT_THAT(user.said.value(0).toStdString(), HasSubstr("1 message(s) were not sent, since you cancelled")) << status;
+
+        user.hasCancelled = false;
+        QueueMessages(*db, {{.text = "Later", .mobile = "9800000009", .schedule = 1, .scheduleOn = Now().addDays(1)}, Messages(1, "C")[0]});
+        PressInHistory("Send &Pending SMS");
+        EXPECT_THAT(server.Delivered().filter("Later"), IsEmpty()) << "though nothing was left of the others";
     }
 }
 
