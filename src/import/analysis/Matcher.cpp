@@ -253,6 +253,7 @@ void Matcher::LearnOrderOf(const QStringList& names)
 void Matcher::FollowMoves()
 {
     std::vector<Known> moved;
+    QHash<QString, std::vector<Known>> stayed;    // by the lines that the source has
     for (const auto& [key, told] : toldAddresses) {
         const Address& stored = storedFamilies[key].address;
         const auto isStored = [&](const Address& one) { return !stored.Lines().isEmpty() && MayBeOneHouseInTown(one, stored); };
@@ -261,9 +262,12 @@ void Matcher::FollowMoves()
             if (hasMoved)
                 moved.push_back({-key, one});
             else if (isStored(one))
-                KeepAddress({-key, one});
+                stayed[LinesOf(one)].push_back({-key, one});
     }
-    for (const Known& known : moved) KeepAddress(known);    // Who still lives there goes first.
+    for (const Known& family : moved) {
+        for (const Known& other : stayed.take(LinesOf(family.address))) KeepAddress(other);    // Who still lives there goes first.
+        KeepAddress(family);
+    }
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
