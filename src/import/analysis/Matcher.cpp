@@ -295,8 +295,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     const int home = FamilyIn(-stored.family);
     WorkMember& member = book.members[row];
     familiesLeft << std::exchange(member.family, home);
-    // A child's policy may be his father's there.
-    if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !MayBeHe(stored.holderName, member.Name)) return;
+    // A child's policy may be his father's there. Both may be MOHAMMED, but the father has his own row in the tree.
+    const bool mayBeHe = MayBeHe(stored.holderName, member.Name) && !std::ranges::count(book.members, stored.holder, &WorkMember::stored);
+    if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !mayBeHe) return;
     member.stored = stored.holder;
     if (stored.holderBirth.isValid()) member.BirthDate = stored.holderBirth;    // The user may have corrected it.
     member.familyBefore = stored.family;
