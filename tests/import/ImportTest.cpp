@@ -534,6 +534,21 @@ TEST_P(Imports, TheOldLineOfATransferredPolicyTakesNothingBack)
     }
 }
 
+// The insurer's file had the son's policy under his father's name.
+TEST_P(Imports, ASonOfAnotherProgramIsNotTakenForHisFather)
+{
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines{{.policyNo = "1", .holder = "MOHAMMED ALI KHAN"}, {.policyNo = "2", .holder = "MOHAMMED ALI KHAN"}};
+    SaveImport(Read(lines));
+    lines[1].holder = "MOHAMMED SALIM KHAN";
+    lines[1].birth = {2010, 6, 5};
+    lines.push_back(lines[1]);
+    lines[2].policyNo = "3";
+    SaveImport(Analyse(ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)))));
+    EXPECT_EQ(db->Value("select Name from PolicyProposal join Member on MemberInternalNo = HolderInternalNo where PolicyNo = '3'"),
+              "Mohammed Salim Khan");
+}
+
 TEST_P(Imports, AnAddressKeepsAllItsWords)
 {
     RaiseKeyCounters(*db);

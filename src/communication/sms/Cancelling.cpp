@@ -1,5 +1,6 @@
 #include "communication/sms/Queue.h"
 #include "platform/data/RecordSet.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Progress.h"
 
 namespace sms {
@@ -78,8 +79,11 @@ void GoOn(Database& db, const std::shared_ptr<Cancelling>& cancelling, const std
 Cancelled CancelScheduled(Database& db, const Rows& rows, const QString& why)
 {
     Cancelling cancelling(db, rows, why);
-    for (Progress progress("Deleting scheduled SMS", qint64(cancelling.Left())); cancelling.HasNext(); progress.Step())
-        cancelling.Take(cancelling.gateway.Ask(cancelling.Next()));
+    try {
+        for (Progress progress("Deleting scheduled SMS", qint64(cancelling.Left())); cancelling.HasNext(); progress.Step())
+            cancelling.Take(cancelling.gateway.Ask(cancelling.Next()));
+    } catch (const Abort&) {    // The rest may still come. The caller must hear of it, since some were taken back.
+    }
     return cancelling.Result();
 }
 

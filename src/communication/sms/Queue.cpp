@@ -185,6 +185,7 @@ int Sending::Left() const
 Outcome Sending::Result(bool isStopped) const
 {
     Outcome result = outcome;
+    result.isCancelled = isStopped;
     for (size_t left = done; left < batches.size(); ++left) {
         const Batch& waiting = batches[left];
         if (!isStopped)
@@ -402,6 +403,7 @@ void Forget(Database& db, const Rows& rows)
 Outcome& Outcome::operator+=(const Outcome& more)
 {
     sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, deleted += more.deleted, stopped += more.stopped;
+    isCancelled |= more.isCancelled;
     if (!more.problem.isEmpty()) problem = more.problem;
     return *this;
 }

@@ -43,7 +43,8 @@ void Forget(Database& db, const Rows& rows);
 // What came of sending, in messages.
 struct Outcome {
     int sent = 0, failed = 0, unclear = 0, skipped = 0, deleted = 0;
-    QList<std::pair<QString, QString>> stopped{};    // Number and text of those whose turn had not come when the user cancelled.
+    bool isCancelled = false;                        // The user pressed Cancel, maybe while the last ones were under way.
+    QList<std::pair<QString, QString>> stopped{};    // Number and text of those whose turn had not come by then.
     QString problem{};                               // The last reason for a failure.
 
     Outcome& operator+=(const Outcome& more);

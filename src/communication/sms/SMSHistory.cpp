@@ -81,9 +81,9 @@ void SendPending(const ChosenRows& list, Screens& screens)
         const TdmMobile mobile(Db(), texts);
         mobile.RequireGateway(screens);
         outcome = mobile.SendWaiting(month);
-        if (!outcome.stopped.isEmpty()) return outcome.Tell({});
     }
-    (outcome += UploadScheduledQueue(Db(), month)).Tell("Message Sent Successfully");
+    if (!outcome.isCancelled) outcome += UploadScheduledQueue(Db(), month);
+    outcome.Tell("Message Sent Successfully");
 }
 
 void DeletePending(const ChosenRows& list, Screens&)

@@ -253,6 +253,7 @@ void Matcher::LearnOrderOf(const QStringList& names)
 void Matcher::FollowMoves()
 {
     std::vector<Known> moved;
+    QHash<QString, std::vector<Known>> stayed;    // by the lines that the source has
     for (const auto& [key, told] : toldAddresses) {
         const Address& stored = storedFamilies[key].address;
         const auto isStored = [&](const Address& one) { return !stored.Lines().isEmpty() && MayBeOneHouseInTown(one, stored); };
@@ -261,9 +262,12 @@ void Matcher::FollowMoves()
             if (hasMoved)
                 moved.push_back({-key, one});
             else if (isStored(one))
-                KeepAddress({-key, one});
+                stayed[LinesOf(one)].push_back({-key, one});
     }
-    for (const Known& known : moved) KeepAddress(known);    // Who still lives there goes first.
+    for (const Known& family : moved) {
+        for (const Known& other : stayed.take(LinesOf(family.address))) KeepAddress(other);    // Who still lives there goes first.
+        KeepAddress(family);
+    }
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
@@ -291,8 +295,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     const int home = FamilyIn(-stored.family);
     WorkMember& member = book.members[row];
     familiesLeft << std::exchange(member.family, home);
-    // A child's policy may be his father's there.
-    if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !MayBeHe(stored.holderName, member.Name)) return;
+    // A child's policy may be his father's there. Both may be MOHAMMED, but the father has his own row in the tree.
+    const bool mayBeHe = MayBeHe(stored.holderName, member.Name) && !std::ranges::count(book.members, stored.holder, &WorkMember::stored);
+    if (stored.holderBirth.isValid() && member.BirthDate != stored.holderBirth && !mayBeHe) return;
     member.stored = stored.holder;
     if (stored.holderBirth.isValid()) member.BirthDate = stored.holderBirth;    // The user may have corrected it.
     member.familyBefore = stored.family;

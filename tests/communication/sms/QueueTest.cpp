@@ -152,6 +152,11 @@ TEST_P(SmsQueue, ACancelIsHeardWhileTheFirstMessageIsUnderWay)
         for (const char* text : {"A", "B"}) messages.push_back(Messages(1, text)[0]);
         SendNow(messages).Tell("Success");
         EXPECT_THAT(user.said.value(0).toStdString(), HasSubstr("1 message(s) were not sent, since you cancelled")) << status;
+
+        user.hasCancelled = false;
+        QueueMessages(*db, {{.text = "Later", .mobile = "9800000009", .schedule = 1, .scheduleOn = Now().addDays(1)}, Messages(1, "C")[0]});
+        PressInHistory("Send &Pending SMS");
+        EXPECT_THAT(server.Delivered().filter("Later"), IsEmpty()) << "though nothing was left of the others";
     }
 }
 
@@ -226,6 +231,13 @@ TEST_P(SmsQueue, ADeletedMessageIsTakenBackAtTheGatewayOrStays)
     EXPECT_EQ(remove(false), "");
     EXPECT_EQ(server.Requests().filter("DeleteSchedule").size(), 2);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
+
+    for (const char* text : {"A", "B", "C"})
+        QueueMessages(*db, {{.text = text, .mobile = "9800000001", .schedule = 1, .scheduleOn = Now().addDays(1)}});
+    UploadScheduledQueue(*db);
+    answers.cancelAt = 30;    // after the first of three requests
+    const Cancelled some = CancelScheduled(*db, {});
+    EXPECT_EQ(std::pair(some.deleted, some.kept.size()), std::pair(1, qsizetype(2))) << "who goes on must hear what has gone";
 }
 
 TEST_P(SmsQueue, CreditIsAskedForTheKindThatGoes)

@@ -439,6 +439,8 @@ TEST_F(Matching, AWifeJoinsTheFamilyWhoseAddressWasCorrected)
         colleague{.policyNo = "4", .holder = "BABA MORE", .add1 = "45 STATION ROAD", .birth = older};
     SaveImport(Analyse(TextOf({his, atWork}), Layout::BuiltIn()));
     EXPECT_EQ(Tree(Analyse(TextOf({his, atWork, colleague}), Layout::BuiltIn())), "Baba More/Baba More");
+    db->Run("update Address set Add1 = 'Shivaji Nagar'");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, atWork, colleague}), Layout::BuiltIn())), "Baba More/Baba More") << "whatever the number of his house";
     db->Run("update Address set Add1 = '7 Lake View', City = 'Nashik', Zip = '422001'");
     EXPECT_EQ(Tree(Analyse(TextOf({his, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao");
     db->Run("update Address set Add1 = null, City = null, Zip = null");
