@@ -46,13 +46,6 @@ void MoveInterest(Database& db, int policy, QDate before, QDate now)
             if (const QDate due = row.Date(column); due.isValid() && IsDueIn("H", due, before)) row[column] = MovedIn("H", due, before, now);
     Write(db, {&loans, &deposits, &dues});
 }
-
-// The first premium went with the proposal, and nothing has been paid since. Then the F. U. P. stands on no paper: it followed from the commencement.
-bool OwesSecondPremium(Database& db, Row policy, const QString& mode, QDate commencement)
-{
-    return GetModeMonths(mode) && policy.Date("LastUnPaidPremium") == AddOneInstalment(mode, commencement) &&
-           db.Int("select count(*) from Proposal where PolicyPropInternalNo = :policy", {{"policy", policy.Value(owner)}});
-}
 }
 
 int MonthsSkipped(const QString& mode, QDate before, QDate now)
@@ -74,11 +67,6 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         conversions(db, "Conversion", owner, {policy}), lines(db, "CommissionDetail", owner, {policy}),
         recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
-        const QString mode = held.First().mode;
-        if (!keepsUnpaid && OwesSecondPremium(db, row, mode, before)) {
-            row["LastUnPaidPremium"] = AddOneInstalment(mode, now);
-            keepsUnpaid = true;
-        }
         if (!keepsUnpaid) move(row, "LastUnPaidPremium");
         move(row, "Premium2DOC");
     }

@@ -16,4 +16,6 @@ plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, Recor
 
 // The rule for plans whose premium changes after a number of years: works out the second one and when it begins.
 void FollowPremium(Row policy);
-void CompletePension(Row policy);    // Fills in the price and the annuity that its premium buys.
+QDate SecondPremium(Row policy);       // The first one goes with the proposal. None follows a single premium.
+void MoveSecondPremium(Row policy);    // With the commencement of a stored policy, while it is the first unpaid one.
+void CompletePension(Row policy);      // Fills in the price and the annuity that its premium buys.

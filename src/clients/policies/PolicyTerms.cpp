@@ -59,14 +59,14 @@ void FollowPlan(Row p)
 // The first premium goes with the proposal: the next one is the first unpaid, until somebody enters another date.
 void FollowMode(Row p)
 {
-    const QString mode = p.Text("Mode");
+    if (!p.IsNew()) MoveSecondPremium(p);
     const QDate doc = p.In("InsuranceTransaction").Date("Date");
     if (!WokeAny(p, {"Mode", "InsuranceTransaction.Date"})) return;
     if (p.IsNew())
         FillIn(p, "CompletionDate", doc);
     else if (p.Woke("InsuranceTransaction.Date"))
         p["CompletionDate"] = doc;
-    const QDate next = mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, doc);
+    const QDate next = SecondPremium(p);
     if (p.IsNew() && p.Woke("Mode"))
         FillInWhile(p, "LastUnPaidPremium", next.isValid(), next);
     else if (p.IsNew())
@@ -81,6 +81,25 @@ void FollowCollection(Row p)
     FillInWhile(p, "ECS", GetModeMonths(p.Text("Mode")) != 1, isCollected);
 }
 
+}
+
+QDate SecondPremium(Row p)
+{
+    const QString mode = p.Text("Mode");
+    return mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, p.In("InsuranceTransaction").Date("Date"));
+}
+
+// Without a proposal, the first unpaid premium was typed from the insurer's paper, and a deposit keeps it where it is. Such a one moves only when the
+// policy is saved.
+void MoveSecondPremium(Row p)
+{
+    if (p.In("InsuranceTransaction").Changed("Date")) {
+        const QStringList documents = DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
+        if (!documents.contains("Policy Confirmation") || documents.contains("Premium Deposit")) return;
+    } else if (p.Woke("Mode")) {
+        return;
+    }
+    FillIn(p, "LastUnPaidPremium", SecondPremium(p));
 }
 
 QString WhyPlanIsNotOffered(Row p, const QString& number)

@@ -195,12 +195,13 @@ void FollowProposals(Row policy)
     LinkProposals(policy);
 }
 
-// The first premium went with the proposal. What a stored policy has paid since moves along with its commencement when that is saved.
 void FollowCommencement(Row policy)
 {
     policy["CompletionDate"] = DateOf(policy);
-    if (!policy.IsNew() && !policy.Woke("Mode")) return;
-    policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
+    if (policy.IsNew() || policy.Woke("Mode"))
+        policy["LastUnPaidPremium"] = SecondPremium(policy);
+    else
+        MoveSecondPremium(policy);
 }
 
 // Some plans end at a certain age, so that another commencement or birth date has another term.

@@ -997,15 +997,23 @@ TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
     }
 }
 
-// The first went with the proposal, whatever year was typed by a slip.
+// The first went with the proposal, whatever year was typed by a slip. The policy's own dialog shows the F. U. P., so that what is typed there stays.
 TEST_P(Proposals, ACorrectedCommencementOwesTheSecondPremium)
 {
+    EntityModule own(*db, Policy());
     const QDate thisYear(2026, 12, 20), lastYear(2025, 12, 20);
-    for (const auto& [slip, day, unpaid] : {std::tuple{lastYear, thisYear, "20/03/2027 I"}, {thisYear, lastYear, "20/03/2026 L"}}) {
-        const int policy = Add(PolicyConfirmation(), {{"PolicyNo", unpaid}, {"FirstProposal", Propose({{"Date", slip}, {"Mode", "Q"}})}});
-        confirmation.FormShowRecord(policy);
-        Fill(confirmation, {{"Date", day}});
-        EXPECT_EQ(Save(confirmation), "");
+    const std::tuple<EntityModule*, QDate, Values, const char*> cases[] = {
+        {&confirmation, lastYear, {{"Date", thisYear}}, "20/03/2027 I"},
+        {&confirmation, thisYear, {{"Date", lastYear}}, "20/03/2026 L"},
+        {&own, lastYear, {{"Date", thisYear}}, "20/03/2027 I"},
+        {&own, thisYear, {{"Date", lastYear}, {"LastUnPaidPremium", QDate(2027, 3, 20)}}, "20/03/2027 I"},
+    };
+    for (int number = 0; const auto& [dialog, slip, typed, unpaid] : cases) {
+        const int policy =
+            Add(PolicyConfirmation(), {{"PolicyNo", QString::number(++number)}, {"FirstProposal", Propose({{"Date", slip}, {"Mode", "Q"}})}});
+        dialog->FormShowRecord(policy);
+        Fill(*dialog, typed);
+        EXPECT_EQ(Save(*dialog), "");
         EXPECT_EQ(Stored("select LastUnPaidPremium, PolicyStatus from PolicyProposal where PolicyPropInternalNo = " + QString::number(policy)),
                   QStringList(unpaid));
     }
