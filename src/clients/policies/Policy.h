@@ -17,3 +17,10 @@ plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, Recor
 // The rule for plans whose premium changes after a number of years: works out the second one and when it begins.
 void FollowPremium(Row policy);
 void CompletePension(Row policy);    // Fills in the price and the annuity that its premium buys.
+
+// What the tariff asks, of a plan that has its premium from there.
+std::optional<Money> TariffPremium(lines::PlanLine line);
+// A stored policy with the premium and the riders of its new commencement, if it has had those of the former one. None: it costs what it did.
+std::optional<lines::PlanLine> PricedForItsDay(Row policy);
+// The rule for a confirmed policy. It has the premium of its proposal, which nobody can type over.
+void PriceConfirmed(Row policy);

@@ -243,28 +243,6 @@ void FitRiders(Row policy, const lines::PlanLine& proposed)
     }
 }
 
-// What the tariff asks, of a plan that has its premium from there.
-std::optional<Money> PriceOf(lines::PlanLine line)
-{
-    const plans::TDMPlan* plan = line.Plan();
-    if (!plan || lines::IsPension(*plan) || plan->traits.unitLinked) return {};
-    line.Premium = 0;
-    return lines::SuggestedPremium(*plan, line);
-}
-
-// A stored policy keeps its premium when its commencement is put right. If that was the tariff's price for the wrong day, this is the one for the
-// right day.
-std::optional<Money> PriceOfOtherDay(Row policy)
-{
-    const lines::PlanLine now = lines::policyLine.Read(policy);
-    lines::PlanLine before = now;
-    before.DOC = policy.In("InsuranceTransaction").Before("Date").toDate();
-    before.Term = policy.Before("Term").toInt();
-    before.PremiumPayingTerm = policy.Before("PremiumPayiTerm").toInt();
-    const std::optional<Money> price = PriceOf(now);
-    return price != now.Premium && PriceOf(before) == now.Premium ? price : std::nullopt;
-}
-
 // What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
 void FollowPrice(Row policy)
 {
@@ -278,9 +256,9 @@ void FollowPrice(Row policy)
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
     if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
     const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
-    if (!hasOtherTerm && PriceOf(proposed) != proposal.row.Amount("Premium")) return;
+    if (!hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
     FitRiders(policy, proposed);
-    if (const auto now = PriceOf(lines::policyLine.Read(policy))) policy["Premium"] = *now;
+    if (const auto now = TariffPremium(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 
 // The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
@@ -308,6 +286,7 @@ std::vector<Rule> Rules()
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
             {{first, date}, FollowPrice},
+            {{"Term", date}, PriceConfirmed},
             {{first, date}, FillInPension},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
@@ -339,16 +318,17 @@ void Check(Row policy)
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
         objections.push_back(bornLater);
     if (!policy.IsNew() && HasDocumentsBefore(policy, DateOf(policy))) objections.push_back(documentsBefore);
-    if (const auto price = policy.IsNew() ? std::nullopt : PriceOfOtherDay(policy))
-        objections.push_back(
-            {"Suggested Premium : " + FormatAmount({}, *price), "The premium is that of the former Comm. Date. Please compare it with the policy."});
+    if (const auto priced = policy.IsNew() ? std::nullopt : PricedForItsDay(policy))
+        objections.push_back({"Suggested Premium : " + FormatAmount({}, priced->Premium),
+                              "The premium is that of the former Comm. Date. Please compare it with the policy."});
     lines::WarnOfUnderwriting({}, objections);
 }
 
 void Recheck(Row policy)
 {
-    // The dues would stay where the deposit has found them. With the commencement they move.
-    Refuse(!policy.IsNew() && policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
+    // Another user may have entered a document on the former terms.
+    Refuse(!policy.IsNew() && (policy.Changed("LastUnPaidPremium") || policy.Changed("Premium")) &&
+               DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     for (const QString& field : {first, second}) {
         if (!policy.Has(field)) continue;
