@@ -203,10 +203,13 @@ void FollowCommencement(Row policy)
     policy["LastUnPaidPremium"] = policy.Text("Mode") == "P" || !policy.Has("Mode") ? QDate() : AddOneInstalment(policy.Text("Mode"), DateOf(policy));
 }
 
+// The user has chosen the first proposal just now, also if the policy is stored: it was confirmed from a wrong one.
+bool IsTakenAnew(Row policy) { return policy.Has(first + asRead); }
+
 // Some plans end at a certain age, so that another commencement or birth date has another term.
 void SettleTerms(Row policy)
 {
-    if (policy.IsNew()) {
+    if (IsTakenAnew(policy)) {
         const StoredProposal proposal(policy.Int(first));
         policy["Term"] = proposal.row.Value("Term");
         policy["PremiumPayiTerm"] = proposal.row.Value("PremiumPayingTerm");
@@ -248,7 +251,7 @@ void FollowPrice(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     const StoredProposal proposal(policy.Int(first));
-    if (!policy.IsNew() || !proposal.row || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
+    if (!IsTakenAnew(policy) || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
     const int key = proposal.row.Int("ProposalInternalNo");
     policy["Premium"] = proposal.row.Value("Premium");
     CopyRiders(policy, key);
@@ -265,7 +268,7 @@ void FollowPrice(Row policy)
 void FillInPension(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
-    if (!policy.IsNew() || !plan || !lines::IsPension(*plan)) return;
+    if (!IsTakenAnew(policy) || !plan || !lines::IsPension(*plan)) return;
     const StoredProposal proposal(policy.Int(first));
     for (const char* column : {"SumAssured", "Annuity"}) policy[column] = proposal.row.Value(column);
     CompletePension(policy);

@@ -957,6 +957,19 @@ TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
     }
 }
 
+// The policy was confirmed from the wrong proposal, for another day than proposed.
+TEST_P(Proposals, TheRightProposalIsPricedAsIfItHadBeenChosenAtOnce)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate day = Today().addYears(-2);
+    const int wrong = Propose({}, wife), right = Propose();
+    const Values typed{{"PolicyNo", "1"}, {"FirstProposal", right}, {"Date", day}};
+    const Money premium = Begin(confirmation, typed).Amount("Premium");
+    EXPECT_NE(premium, db->Amount("select Premium from Proposal where ProposalInternalNo = :right", {{"right", right}}));
+    confirmation.FormShowRecord(Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", wrong}, {"Date", day}}));
+    EXPECT_EQ(Fill(confirmation, {{"FirstProposal", right}}).Amount("Premium"), premium);
+}
+
 // The client wanted less than he could have, or the insurer has granted more. The tariff has no rate for the rider.
 TEST_P(Proposals, RidersStayAsProposedOnAnotherCommencement)
 {
