@@ -19,3 +19,10 @@ void FollowPremium(Row policy);
 QDate SecondPremium(Row policy);       // The first one goes with the proposal. None follows a single premium.
 void MoveSecondPremium(Row policy);    // With the commencement of a stored policy, while it is the first unpaid one.
 void CompletePension(Row policy);      // Fills in the price and the annuity that its premium buys.
+
+// What the tariff asks, of a plan that has its premium from there.
+std::optional<Money> TariffPremium(lines::PlanLine line);
+// A stored policy with the premium and the riders of its new commencement, if it has had those of the former one. None: it costs what it did.
+std::optional<lines::PlanLine> PricedForItsDay(Row policy);
+// The rule for a confirmed policy. It has the premium of its proposal, which nobody can type over.
+void PriceConfirmed(Row policy);

@@ -144,9 +144,11 @@ void CheckUnitsHeld(Row p)
 void RecheckPolicy(Row p)
 {
     Refuse(p.Changed("PolicyNo") && Taken(p, "PolicyNo"), "Policy No exists already", "PolicyNo");
-    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
-        Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
-               "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty()) {
+        QStringList kinds = Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode"));
+        if (changed == "Premium" && !entity::IsTyped(p, changed)) kinds.removeOne("Policy Confirmation");    // It has followed the commencement.
+        Refuse(!kinds.isEmpty(), "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
+    }
     QStringList terms{"PlanInternalNo", "HolderInternalNo"};
     std::ranges::copy(keyTerms, std::back_inserter(terms));
     if (p.In("InsuranceTransaction").Changed("Date") || std::ranges::any_of(terms, [&](const QString& term) { return p.Changed(term); }))

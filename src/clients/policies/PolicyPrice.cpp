@@ -192,6 +192,42 @@ void CompletePension(Row p)
     if (const Money annuity = plan->CalcAnnuityWithWorking(args); annuity > 0) p["Annuity"] = annuity;
 }
 
+std::optional<Money> TariffPremium(PlanLine line)
+{
+    const TDMPlan* plan = line.Plan();
+    if (!plan || IsPension(*plan) || plan->traits.unitLinked) return {};
+    line.Premium = 0;
+    return SuggestedPremium(*plan, line);
+}
+
+std::optional<PlanLine> PricedForItsDay(Row p)
+{
+    PlanLine now = policyLine.Read(p), before = now;
+    before.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
+    before.Term = p.Before("Term").toInt();
+    before.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    if (TariffPremium(before) != now.Premium) return {};
+    PriceRiders(now);
+    const std::optional<Money> premium = TariffPremium(now);
+    if (!premium || *premium == now.Premium) return {};
+    now.Premium = *premium;
+    return now;
+}
+
+void PriceConfirmed(Row p)
+{
+    if (p.IsNew() || !p.Woke("InsuranceTransaction.Date")) return;
+    if (DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) != QStringList("Policy Confirmation")) return;
+    const std::optional<PlanLine> line = PricedForItsDay(p);
+    if (!line) return;
+    p["Premium"] = line->Premium;
+    for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {
+        const plans::TRider& priced = line->Riders[i++];
+        rider["SumAssured"] = priced.RiderSumAssured;
+        rider["Premium"] = priced.RiderPremium;
+    }
+}
+
 // The premium of later years isn't on the screen, and follows all that the first one does.
 void FollowPremium(Row p)
 {
@@ -220,6 +256,7 @@ std::vector<Rule> PriceRules()
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", date}, FollowSum},
         {ofBarePremium + QStringList{"PolicyProposalRider.SumAssured", "PolicyProposalRider.Premium"}, FollowRiders},
+        {{"Term", date}, PriceConfirmed},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},
         {ofPremium + QStringList("Premium"), FollowPremium},

@@ -204,10 +204,13 @@ void FollowCommencement(Row policy)
         MoveSecondPremium(policy);
 }
 
+// The user has chosen the first proposal just now, also if the policy is stored: it was confirmed from a wrong one.
+bool IsTakenAnew(Row policy) { return policy.Has(first + asRead); }
+
 // Some plans end at a certain age, so that another commencement or birth date has another term.
 void SettleTerms(Row policy)
 {
-    if (policy.IsNew()) {
+    if (IsTakenAnew(policy)) {
         const StoredProposal proposal(policy.Int(first));
         policy["Term"] = proposal.row.Value("Term");
         policy["PremiumPayiTerm"] = proposal.row.Value("PremiumPayingTerm");
@@ -244,34 +247,12 @@ void FitRiders(Row policy, const lines::PlanLine& proposed)
     }
 }
 
-// What the tariff asks, of a plan that has its premium from there.
-std::optional<Money> PriceOf(lines::PlanLine line)
-{
-    const plans::TDMPlan* plan = line.Plan();
-    if (!plan || lines::IsPension(*plan) || plan->traits.unitLinked) return {};
-    line.Premium = 0;
-    return lines::SuggestedPremium(*plan, line);
-}
-
-// A stored policy keeps its premium when its commencement is put right. If that was the tariff's price for the wrong day, this is the one for the
-// right day.
-std::optional<Money> PriceOfOtherDay(Row policy)
-{
-    const lines::PlanLine now = lines::policyLine.Read(policy);
-    lines::PlanLine before = now;
-    before.DOC = policy.In("InsuranceTransaction").Before("Date").toDate();
-    before.Term = policy.Before("Term").toInt();
-    before.PremiumPayingTerm = policy.Before("PremiumPayiTerm").toInt();
-    const std::optional<Money> price = PriceOf(now);
-    return price != now.Premium && PriceOf(before) == now.Premium ? price : std::nullopt;
-}
-
 // What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
 void FollowPrice(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     const StoredProposal proposal(policy.Int(first));
-    if (!policy.IsNew() || !proposal.row || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
+    if (!IsTakenAnew(policy) || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
     const int key = proposal.row.Int("ProposalInternalNo");
     policy["Premium"] = proposal.row.Value("Premium");
     CopyRiders(policy, key);
@@ -279,16 +260,16 @@ void FollowPrice(Row policy)
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
     if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
     const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
-    if (!hasOtherTerm && PriceOf(proposed) != proposal.row.Amount("Premium")) return;
+    if (!hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
     FitRiders(policy, proposed);
-    if (const auto now = PriceOf(lines::policyLine.Read(policy))) policy["Premium"] = *now;
+    if (const auto now = TariffPremium(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 
 // The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
 void FillInPension(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
-    if (!policy.IsNew() || !plan || !lines::IsPension(*plan)) return;
+    if (!IsTakenAnew(policy) || !plan || !lines::IsPension(*plan)) return;
     const StoredProposal proposal(policy.Int(first));
     for (const char* column : {"SumAssured", "Annuity"}) policy[column] = proposal.row.Value(column);
     CompletePension(policy);
@@ -309,6 +290,7 @@ std::vector<Rule> Rules()
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
             {{first, date}, FollowPrice},
+            {{"Term", date}, PriceConfirmed},
             {{first, date}, FillInPension},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
@@ -340,17 +322,21 @@ void Check(Row policy)
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
         objections.push_back(bornLater);
     if (!policy.IsNew() && HasDocumentsBefore(policy, DateOf(policy))) objections.push_back(documentsBefore);
-    if (const auto price = policy.IsNew() ? std::nullopt : PriceOfOtherDay(policy))
-        objections.push_back(
-            {"Suggested Premium : " + FormatAmount({}, *price), "The premium is that of the former Comm. Date. Please compare it with the policy."});
+    if (const auto priced = policy.IsNew() ? std::nullopt : PricedForItsDay(policy))
+        objections.push_back({"Suggested Premium : " + FormatAmount({}, priced->Premium),
+                              "The premium is that of the former Comm. Date. Please compare it with the policy."});
     lines::WarnOfUnderwriting({}, objections);
 }
 
 void Recheck(Row policy)
 {
-    // The dues would stay where the deposit has found them. With the commencement they move.
-    Refuse(!policy.IsNew() && policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"),
-           "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
+    if (!policy.IsNew()) {
+        // Another user may have entered a document on the former terms.
+        const QStringList documents = DocumentsOfPolicy(Db(), policy.Value(policyKey));
+        Refuse((policy.Changed("LastUnPaidPremium") && documents.contains("Premium Deposit")) ||
+                   (policy.Changed("Premium") && documents != QStringList("Policy Confirmation")),
+               "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
+    }
     for (const QString& field : {first, second}) {
         if (!policy.Has(field)) continue;
         const StoredProposal p(policy.Int(field));

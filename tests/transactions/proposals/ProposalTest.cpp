@@ -957,6 +957,19 @@ TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
     }
 }
 
+// The policy was confirmed from the wrong proposal, for another day than proposed.
+TEST_P(Proposals, TheRightProposalIsPricedAsIfItHadBeenChosenAtOnce)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate day = Today().addYears(-2);
+    const int wrong = Propose({}, wife), right = Propose();
+    const Values typed{{"PolicyNo", "1"}, {"FirstProposal", right}, {"Date", day}};
+    const Money premium = Begin(confirmation, typed).Amount("Premium");
+    EXPECT_NE(premium, db->Amount("select Premium from Proposal where ProposalInternalNo = :right", {{"right", right}}));
+    confirmation.FormShowRecord(Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", wrong}, {"Date", day}}));
+    EXPECT_EQ(Fill(confirmation, {{"FirstProposal", right}}).Amount("Premium"), premium);
+}
+
 // The client wanted less than he could have, or the insurer has granted more. The tariff has no rate for the rider.
 TEST_P(Proposals, RidersStayAsProposedOnAnotherCommencement)
 {
@@ -1019,23 +1032,30 @@ TEST_P(Proposals, ACorrectedCommencementOwesTheSecondPremium)
     }
 }
 
-// A year ago the life was a year younger. A premium that was typed needs no price.
-TEST_P(Proposals, APremiumOfTheWrongCommencementIsAskedAbout)
+// A year ago the life was a year younger. A premium that was typed stays, and so does one that was paid again.
+TEST_P(Proposals, ThePremiumOfAWrongCommencementIsPutRightWithIt)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const QDate day(2026, 12, 20);
-    for (const int typed : {0, 9'999}) {
-        const int proposed = Propose(typed ? Values{{"Date", day}, {"Premium", typed}} : Values{{"Date", day}});
-        const int policy = Add(PolicyConfirmation(), {{"PolicyNo", QString::number(typed)}, {"FirstProposal", proposed}, {"Date", day.addYears(-1)}});
-        for (const auto& [column, value] : Values{{"Remark", "Old"}, {"Date", day}}) {
+    const QDate day(2026, 12, 20), slip = day.addYears(-1);
+    const QString premium = "select Premium from PolicyProposal where PolicyPropInternalNo = :policy";
+    for (const Entity& dialog : {PolicyConfirmation(), Policy()})
+        for (const char* story : {"", "typed", "deposit"}) {
+            SCOPED_TRACE(dialog.name.toStdString() + ' ' + story);
+            const bool isTyped = story == std::string("typed"), hasDeposit = story == std::string("deposit");
+            const int proposed = Propose(isTyped ? Values{{"Date", day}, {"Premium", 9'999}} : Values{{"Date", day}});
+            const int policy = Add(PolicyConfirmation(), {{"PolicyNo", dialog.name.left(7) + story}, {"FirstProposal", proposed}, {"Date", slip}});
+            const Money asked = db->Amount("select Premium from Proposal where ProposalInternalNo = :proposal", {{"proposal", proposed}}),
+                        wrong = db->Amount(premium, {{"policy", policy}});
+            EXPECT_EQ(wrong == asked, isTyped);
+            if (hasDeposit) Add(PremiumDeposit(), {{policyKey, policy}});
+            EntityModule module(*db, dialog);
+            module.FormShowRecord(policy);
+            Fill(module, {{"Date", hasDeposit ? slip.addYears(-1) : day}});
             answers.said.clear();
-            confirmation.FormShowRecord(policy);
-            confirmation.Set("InsuranceTransaction").Current()[column] = value;
-            EXPECT_EQ(Save(confirmation), "");
-            const Money asked = db->Amount("select Premium from Proposal where ProposalInternalNo = :proposal", {{"proposal", proposed}});
-            EXPECT_EQ(answers.said.join(' ').contains("Suggested Premium : " + FormatAmount({}, asked)), !typed && column == "Date");
+            EXPECT_EQ(Save(module), "");
+            EXPECT_EQ(db->Amount(premium, {{"policy", policy}}), hasDeposit ? wrong : asked);
+            EXPECT_EQ(answers.said.join(' ').contains("Suggested Premium : "), hasDeposit && dialog.name == "PolicyConfirmation");
         }
-    }
 }
 
 TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
