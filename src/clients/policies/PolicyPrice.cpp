@@ -1,4 +1,5 @@
 #include "clients/people/Lives.h"
+#include "clients/policies/Policy.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
@@ -228,13 +229,16 @@ void PriceConfirmed(Row p)
     }
 }
 
-// The premium of later years isn't on the screen, and follows all that the first one does.
+// The premium of later years isn't on the screen, and follows all that the first one does. Once other documents rest on the policy, it was agreed
+// like the first one: when the lives or the Comm. Date are put right, only its day follows.
 void FollowPremium(Row p)
 {
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
-    if (!changes || p.Woke("PlanInternalNo")) {
+    const bool isOther = p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
+    const bool isAgreed = !isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    if (!isAgreed && (!changes || p.Woke("PlanInternalNo"))) {
         p["Premium2"] = QVariant();
         p["Premium2DOC"] = QVariant();
     }
@@ -244,9 +248,9 @@ void FollowPremium(Row p)
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
-    const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
+    const Money premium = isAgreed ? p.Amount("Premium2") : plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
     p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
-    p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
+    if (!isAgreed) p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 
 std::vector<Rule> PriceRules()

@@ -191,6 +191,28 @@ TEST_P(PolicyPlans, TheLaterPremiumIsThatOfTheModeAndSumWhateverWasTypedFirst)
     EXPECT_LT(p.Amount("Premium2"), later * 0.6) << "stored";
 }
 
+// The dearer premium isn't on the screen, so nobody could keep it as it was paid.
+TEST_P(PolicyPlans, TheCommencementOfAPaidPolicyCanBePutRightWhateverItsLaterPremium)
+{
+    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
+                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
+                          "95\t29\t20\t20\t0\t1900-01-01\t0\t999999999\t19", "95\t29\t20\t20\t6\t1900-01-01\t0\t999999999\t58"});
+    Row p = Begin(95);
+    for (const auto& [column, value] :
+         Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
+        p[column] = value;
+    const Money later = p.Amount("Premium2");
+    ASSERT_EQ(Save(), "");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
+    Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"NoOfInstallment", 1}});
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    p.In("InsuranceTransaction")["Date"] = QDate(2015, 6, 10);
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), later);
+    EXPECT_EQ(db->Date("select Premium2DOC from PolicyProposal"), QDate(2020, 6, 10));
+}
+
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
 {
     module.FormRefresh();
