@@ -172,9 +172,12 @@ void OfferOtherTerms(Row other)
     std::vector<int> terms;
     if (plan) terms = plan->GetTermList(GetMemberAge(plan->Row().NearBirthday, p.Int("HolderInternalNo"), day), day);
     std::erase_if(terms, [](int term) { return term < 0; });    // He is too old for it.
-    // What was the only term, for the plan before or for another age, goes.
-    if (!other.Bit("IsOwnPolicy")) FillIn(other, "Term", {});
-    other.Offer("Term", lines::Numbers(terms));
+    // The only term goes with the age that it is for. One that was typed may be from years ago, when he was younger.
+    if (!other.Bit("IsOwnPolicy")) FillIn(other, "Term", terms.size() == 1 ? QVariant(terms[0]) : QVariant());
+    if (other.Woke("PlanInternalNo"))
+        other.Offer("Term", lines::Numbers(terms));
+    else
+        other.Suggest("Term", lines::Numbers(terms));
 }
 }
 

@@ -627,6 +627,13 @@ TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
     EXPECT_EQ(ofChild.Text("Term"), "25") << "for a child just born";
     Fill(proposal, {{"HolderInternalNo", client}});
     EXPECT_EQ(ofChild.Text("Term"), "");
+
+    const Row early = proposal.Set("DecidedApplications").Add();
+    early["PlanInternalNo"] = 173;
+    EXPECT_EQ(early.Text("Term"), "59") << "up to the age of 100";
+    early["Term"] = 70;
+    Fill(proposal, {{"Date", Today().addYears(-1)}});
+    EXPECT_EQ(early.Text("Term"), "70") << "as it was then";
 }
 
 TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
