@@ -454,6 +454,67 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
         << "a health plan insures people one by one";
 }
 
+// No file tells the riders, and who gets the money for a child. The insurer has registered another nominee than was proposed in the third.
+TEST_P(Imports, APolicyCompletesItsProposal)
+{
+    const struct {
+        int no, sum;
+        QVariant deposited;
+        const char* nominee;
+        QDate day;
+    } proposals[]{{1, 1'00'000, QDate(2026, 6, 1), "Baby Patil", {2026, 6, 1}},
+                  {2, 1'00'000, QDate(2026, 6, 1), "Baby Patil", {2026, 6, 1}},
+                  {3, 2'00'000, QDate(2026, 6, 1), "Sunita Patil", {2026, 6, 1}},
+                  {4, 3'00'000, {}, "Baby Patil", {2026, 6, 1}},
+                  {5, 4'00'000, QDate(2023, 6, 1), "Baby Patil", {2023, 6, 1}}};
+    for (const auto& [no, sum, deposited, nominee, day] : proposals) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", no}, {"Type", "PRO"}, {"No", QString::number(no)}, {"Date", day}});
+        Put(*db, "Proposal",
+            {{"ProposalInternalNo", no},
+             {"ProposalNo", no},
+             {"HolderInternalNo", client},
+             {"AgencyInternalNo", agency},
+             {"PlanInternalNo", 814},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"Mode", "Y"},
+             {"SumAssured", sum},
+             {"DepositDate", deposited},
+             {"BackDating", day},
+             {"Nominee", nominee},
+             {"NomineeAge", 4},
+             {"Appointee", "Asha Patil"},
+             {"AccidentAmount", 50'000},
+             {"Premium", no == 1 ? 4000 : 5123.5}});
+        Put(*db, "ProposalRider",
+            {{"ProposalRiderInternalNo", no},
+             {"ProposalInternalNo", no},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", 11},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"SumAssured", 1'00'000 + no},
+             {"Premium", 250}});
+    }
+    RaiseKeyCounters(*db);
+    std::vector<DataLine> lines;
+    for (const int sum : {1'00'000, 2'00'000, 3'00'000, 4'00'000})
+        lines.push_back({.policyNo = QString::number(sum / 1'00'000),
+                         .holder = "RAMESH PATIL",
+                         .birth = {1986, 6, 10},
+                         .commencement = {2026, 6, 15},
+                         .fup = {2027, 6, 15},
+                         .plan = 814,
+                         .sumAssured = sum,
+                         .nominee = sum == 2'00'000 ? "KIRAN RAO" : ""});
+    SaveImport(Read(lines));
+    EXPECT_EQ(
+        RowsOf(*db,
+               "select PolicyNo, o.ProposalNo, p.AccidentAmount, p.Nominee, coalesce(AgeOfNominee, 0), p.Appointee, r.SumAssured from Proposal o "
+               "join PolicyProposal p using (PolicyPropInternalNo) join PolicyProposalRider r using (PolicyPropInternalNo) order by 1"),
+        QStringList({"1|2|50000|Baby Patil|4|Asha Patil|100002", "2|3|50000|Kiran Rao|0||100003"}));
+}
+
 TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
 {
     RaiseKeyCounters(*db);

@@ -52,6 +52,7 @@ public:
             progress.Step();
         }
         Write();
+        ConfirmProposals(keys, batch);
         ledger::SetStatus(Db(), keys);
     }
 
