@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
+#include "ledger/Follow.h"
 #include "lines/Checks.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
@@ -92,7 +93,8 @@ void RebuildDues(Row p)
     if (lastPaid.isValid()) {
         const QDate last =
             Db().Date("select max(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy", {{"policy", p.Value(ownKey)}});
-        end = last.addDays(p.In("InsuranceTransaction").Before("Date").toDate().daysTo(Commencement(p)) + 15 * months);
+        end = last.addMonths(ledger::MonthsSkipped(p.Text("Mode"), p.In("InsuranceTransaction").Before("Date").toDate(), Commencement(p)))
+                  .addDays(15 * months);
     }
     for (QDate day = p.Date("LastUnPaidPremium"); day < end; day = day.addMonths(months))
         if (day > lastPaid) rows.push_back({QVariant(), p.Value(ownKey), day, p.Value("Premium")});

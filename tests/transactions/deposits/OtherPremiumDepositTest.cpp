@@ -135,6 +135,8 @@ TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
     const int key = policy.Key().toInt();
     Add(OtherPremiumDeposit(), {{"Date", QDate(2024, 11, 20)}, {otherKey, key}});
     const std::vector<std::tuple<QString, QVariant, QString>> cases{{"Premium", 1'100, "08/10/2026 1100"},
+                                                                    {"Date", QDate(2023, 10, 15), "08/10/2025 1100"},
+                                                                    {"Date", QDate(2024, 10, 29), "08/10/2026 1100"},
                                                                     {"Date", QDate(2023, 10, 15), "08/10/2025 1100"}};
     for (const auto& [column, value, last] : cases) {
         policy.FormShowRecord(key);
