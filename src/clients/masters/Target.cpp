@@ -1,6 +1,7 @@
 #include "clients/Masters.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
+#include "platform/entity/Outdated.h"
 
 using namespace entity;
 
@@ -103,6 +104,10 @@ Entity Target()
                        {.name = "TargetOtherCriteria", .check = RequireTarget}},
             .same = {targetKey, "StartDate", "EndDate"},
             .check = Check,
+            .recheck =
+                [](Row criteria) {
+                    RefuseChangedMeanwhile(criteria, {"StartDate", "EndDate"});
+                },
             .rules = {{{"TargetCriteriaInternalNo"}, ListPlans},
                       {{"AllPlan", "Plans.Selected"}, SetIncludedPlans},
                       {{"TargetCriteriaDetail"}, NumberCriterion},

@@ -53,6 +53,21 @@ TEST_P(Targets, WithCriteriaCannotBeDeleted)
     EXPECT_EQ(RefusalOf([&] { group.FormDelete(); }), "");
 }
 
+// Each desk sees a period in order, but its two new ends would not be.
+TEST_P(Targets, KeepTheirPeriodInOrderWhenTwoDesksChangeIt)
+{
+    BeginCriteria(5);
+    target.FormSave();
+    const int key = db->Int("select max(TargetCriteriaInternalNo) from TargetCriteria");
+    EntityModule other(*db, Target());
+    for (const auto& [desk, end, day] : {std::tuple(&target, "StartDate", QDate(2027, 1, 1)), {&other, "EndDate", QDate(2026, 12, 31)}}) {
+        desk->FormShowRecord(key);
+        desk->Set().Current()[end] = day;
+    }
+    target.FormSave();
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "Another user has changed From Date meanwhile. Please open the record again.");
+}
+
 // Criteria of one number are alternatives: any one of them meets that part of the target.
 TEST_P(Targets, NumberANewCriterionAsNoOther)
 {
