@@ -466,7 +466,7 @@ TEST_P(Imports, APolicyCompletesItsProposal)
                   {2, 1'00'000, QDate(2026, 6, 1), "Baby Patil", {2026, 6, 1}},
                   {3, 2'00'000, QDate(2026, 6, 1), "Sunita Patil", {2026, 6, 1}},
                   {4, 3'00'000, {}, "Baby Patil", {2026, 6, 1}},
-                  {5, 4'00'000, QDate(2023, 6, 1), "Baby Patil", {2023, 6, 1}}};
+                  {5, 4'00'000, QDate(2025, 7, 1), "Baby Patil", {2025, 7, 1}}};
     for (const auto& [no, sum, deposited, nominee, day] : proposals) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", no}, {"Type", "PRO"}, {"No", QString::number(no)}, {"Date", day}});
         Put(*db, "Proposal",

@@ -43,7 +43,8 @@ void ConfirmProposals(const ledger::Keys& issued, Batch& batch)
     ledger::Keys confirmed, complete;    // Of several alike, those of one premium belong together.
     for (const Row& proposal : pending.Rows()) {
         const int key = proposal.Int("ProposalInternalNo"), policy = proposal.Int("Issued");
-        const bool isAnother = std::abs(proposal.Date("BackDating").daysTo(proposal.Date("Date"))) > 366;
+        // Many clients buy the same again each year.
+        const bool isAnother = std::abs(proposal.Date("BackDating").daysTo(proposal.Date("Date"))) > 92;
         if (isAnother || !issued.contains(policy) || confirmed.contains(key) || !complete.insert(policy).second) continue;
         confirmed.insert(key);
         Db().Run("update Proposal set PolicyPropInternalNo = :policy where ProposalInternalNo = :key", {{"policy", policy}, {"key", key}});
