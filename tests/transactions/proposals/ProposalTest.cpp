@@ -1057,6 +1057,8 @@ TEST_P(Proposals, ThePremiumOfAWrongCommencementIsPutRightWithIt)
             if (hasDeposit) Add(PremiumDeposit(), {{policyKey, policy}});
             EntityModule module(*db, dialog);
             module.FormShowRecord(policy);
+            const Row row = Fill(module, {{"Date", day.addYears(-3)}});
+            row.In().Quietly([&] { row["AgeProof"] = "PASS"; });    // A window fills in something, so that the record doesn't go back.
             Fill(module, {{"Date", hasDeposit ? slip.addYears(-1) : day}});
             answers.said.clear();
             EXPECT_EQ(Save(module), "");
