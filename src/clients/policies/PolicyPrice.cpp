@@ -203,12 +203,13 @@ std::optional<Money> TariffPremium(PlanLine line)
 
 std::optional<PlanLine> PricedForItsDay(Row p)
 {
+    if (!PlanOf(p)) return {};
     PlanLine now = policyLine.Read(p), before = now;
     before.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
     before.Term = p.Before("Term").toInt();
     before.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
-    if (TariffPremium(before) != now.Premium) return {};
-    PriceRiders(now);
+    for (PlanLine* line : {&before, &now}) PriceRiders(*line);
+    if (TariffPremium(before) != p.Before("Premium").value<Money>()) return {};
     const std::optional<Money> premium = TariffPremium(now);
     if (!premium || *premium == now.Premium) return {};
     now.Premium = *premium;

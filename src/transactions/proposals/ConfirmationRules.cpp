@@ -290,7 +290,10 @@ std::vector<Rule> Rules()
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
             {{first, date}, FollowPrice},
-            {{"Term", date}, PriceConfirmed},
+            {{"Term", date},
+             [](Row policy) {
+                 if (!IsTakenAnew(policy)) PriceConfirmed(policy);
+             }},
             {{first, date}, FillInPension},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
@@ -322,7 +325,7 @@ void Check(Row policy)
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
         objections.push_back(bornLater);
     if (!policy.IsNew() && HasDocumentsBefore(policy, DateOf(policy))) objections.push_back(documentsBefore);
-    if (const auto priced = policy.IsNew() ? std::nullopt : PricedForItsDay(policy))
+    if (const auto priced = IsTakenAnew(policy) ? std::nullopt : PricedForItsDay(policy))
         objections.push_back({"Suggested Premium : " + FormatAmount({}, priced->Premium),
                               "The premium is that of the former Comm. Date. Please compare it with the policy."});
     lines::WarnOfUnderwriting({}, objections);

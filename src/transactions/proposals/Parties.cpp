@@ -118,17 +118,28 @@ void TakeCorrected(Row row, const QString& column, const QVariant& known)
     row.In().host->NoteTyped(row, column, {});
 }
 
-// What was true on the day of an earlier proposal has gone on since. A last menstruation is one for a month.
-void AgeAnswers(Row female, QDate then, QDate now)
+// What was true on the day of an earlier proposal has gone on until this day. A last menstruation is one for a month.
+struct Answer {
+    Row row;
+    const char* column;
+    QVariant value;
+};
+std::vector<Answer> AnswersOn(QDate day, Row p, First& earlier, First& told)
 {
-    const bool wasPregnant = female.Has("WeekPregnant");
-    const int weeks = WeeksPregnant(female.Int("WeekPregnant"), then, now);
-    female["IsPregnant"] = weeks > 0;
-    if (wasPregnant) female["WeekPregnant"] = weeks;
-    if (wasPregnant && !weeks) female["LastDelivery"] = QVariant();    // There has been another one.
-    if (!weeks && then.daysTo(now) > 31) female["LastMenstruation"] = QVariant();
-    for (const char* date : {"LastMenstruation", "LastDelivery"})    // An older proposal may be entered after a newer one.
-        if (female.Date(date) > now) female[date] = QVariant();
+    const Row female = p.In("ProposalFemale");
+    const QDate then = earlier["Date"].toDate();
+    const Money service = earlier.Current().Amount("ServiceLength");
+    const int before = told["WeekPregnant"].toInt(), weeks = WeeksPregnant(before, then, day);
+    const auto past = [&](const char* column, bool isOver) {    // An older proposal may be entered after a newer one.
+        const QDate date = told[column].toDate();
+        return Answer{female, column, isOver || date > day ? QVariant() : QVariant(date)};
+    };
+    return {{p, "ServiceLength",
+             QVariant::fromValue(service > 0 ? std::max(service + CompletedYears(then, day) - CompletedYears(day, then), Money()) : service)},
+            {female, "IsPregnant", weeks > 0},
+            {female, "WeekPregnant", weeks},
+            past("LastDelivery", before && !weeks),    // There has been another one.
+            past("LastMenstruation", !weeks && then.daysTo(day) > 31)};
 }
 
 // A widow has none, and his income isn't hers to name any more.
@@ -142,25 +153,30 @@ void DropLateHusband(Row female)
 void FollowHolder(Row p)
 {
     p["HolderSex"] = GetMemberSex(p.Int(holderKey));
-    if (!p.Woke(holderKey)) return;
-    p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
-    ClientOf(p).CopyTo(p, measures);
+    const bool isOther = p.Woke(holderKey);
+    if (!isOther && !(p.IsNew() && p.Woke(date))) return;
     First earlier = Earlier(p, "HolderInternalNo = :holder", {{"holder", p.Value(holderKey)}});
-    earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
-                       "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
-    TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
-    const QDate then = earlier["Date"].toDate(), now = DateOf(p);
-    if (p.Has("ServiceLength"))
-        p["ServiceLength"] = std::max(p.Amount("ServiceLength") + CompletedYears(then, now) - CompletedYears(now, then), Money());
     const Values itsKey{{"proposal", earlier["ProposalInternalNo"].toInt()}};
-    First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
-        .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});
-    First("select * from ProposalFemale where ProposalInternalNo = :proposal", itsKey)
-        .CopyTo(p.In("ProposalFemale"),
-                {"ObservePurdah", "WeekPregnant", "LastDelivery", "AbortionMiscarriage", "LastMenstruation", "RegularMenstruation",
-                 "HusbandInternalNo", "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
-    AgeAnswers(p.In("ProposalFemale"), then, now);
-    DropLateHusband(p.In("ProposalFemale"));
+    First told("select * from ProposalFemale where ProposalInternalNo = :proposal", itsKey);
+    if (isOther) {
+        p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
+        ClientOf(p).CopyTo(p, measures);
+        earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
+                           "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
+        TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
+        First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
+            .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});
+        told.CopyTo(p.In("ProposalFemale"), {"ObservePurdah", "WeekPregnant", "AbortionMiscarriage", "RegularMenstruation", "HusbandInternalNo",
+                                             "HusbandEmploymentType", "HusbandNatureOfDuty", "FemaleDiseaseRemark", "Education"});
+        DropLateHusband(p.In("ProposalFemale"));
+    }
+    // With another date only those change that stand as they were filled in.
+    const std::vector<Answer> before = AnswersOn(p.Date("AnswersOn"), p, earlier, told);
+    p["AnswersOn"] = DateOf(p);
+    for (size_t i = 0; const auto& [row, column, value] : AnswersOn(DateOf(p), p, earlier, told))
+        if (const QVariant& filled = before[i++].value;
+            isOther || row.Value(column) == Normal(row.In().ColumnType(row.In().ColumnIndex(column)), filled))
+            row[column] = value;
 }
 
 void FollowProposer(Row p)
@@ -222,6 +238,7 @@ void FollowAppointee(Row p)
     const int appointee = NamedIn(p, "Appointee").key;
     const bool wasMember = p.Bit("IsAppointeeMember");
     p["IsAppointeeMember"] = appointee != 0;
+    if (p.Woke(date) && appointee) FillIn(p, "ApointeeAge", AgeOf(p, "Appointee", appointee));
     if (!p.Has("Appointee") || !(p.Woke("Appointee") || p.Woke("Nominee"))) return;
     if (p.Woke("Appointee")) {
         p["ApointeeAge"] = AgeOf(p, "Appointee", appointee);
@@ -249,7 +266,7 @@ Rules PartyRules()
             {{"BackDating", date}, FollowDate},
             {{relation, holderKey, proposerKey}, ApplyProposalFor},
             {{relation, "ProposerEmploymentType", "HolderEmploymentType"}, ShareEmployment},
-            {{holderKey}, FollowHolder},
+            {{holderKey, date}, FollowHolder},
             {{"AgeProof"}, OfferAgeProofs},
             {{proposerKey}, FollowProposer},
             {{"Lives", holderKey, proposerKey, "JointHolderInternalNo", planLine.lives}, [](Row p) { p["Lives"] = LivesOf(p, planLine.lives); }},
@@ -257,7 +274,7 @@ Rules PartyRules()
             {{"CompanyPACodeInternalNo"}, FollowPACode},
             {{holderKey}, DropOwnNominee},
             {{"Nominee", "NomineeAge", holderKey}, FollowNominee},
-            {{"Nominee", "NomineeAge", "Appointee"}, FollowAppointee}};
+            {{"Nominee", "NomineeAge", "Appointee", date}, FollowAppointee}};
 }
 
 Press OpenParty(const QString& column)

@@ -100,6 +100,7 @@ Entity Proposal()
                                     {"HolderSex", Type::Text},
                                     {"IsMinor", Type::Bit},
                                     {"HistoryOf", Type::Int},
+                                    {"AnswersOn", Type::Date},
                                     {"Lives", Type::Text},
                                     {"IsNomineeMember", Type::Bit},
                                     {"IsNomineeAgeKnown", Type::Bit},

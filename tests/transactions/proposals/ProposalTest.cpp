@@ -314,6 +314,8 @@ TEST_P(Proposals, CarryAnswersForward)
     EXPECT_EQ(Texts(p, {"FatherName", "NameOfEmployer", "ServiceLength", "NomineeAge", "NomineeRelationWithHolder", "ApointeeAge",
                         "AppointeeRelationWithNominee"}),
               "Shivaji Patil Railways 7 14 Son 40 Father");
+    Fill(proposal, {{"Date", Today().addYears(-1)}});
+    EXPECT_EQ(p.Int("ApointeeAge"), 39);
     EXPECT_EQ(Texts(p.In("ProposalFemale"), {"HusbandInternalNo", "HusbandAnnualIncome"}), "11 600000");
     Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
     EXPECT_EQ(Texts(p, {"Appointee", "FatherName", "NameOfEmployer", "ServiceLength"}), "   0");
@@ -385,6 +387,20 @@ TEST_P(Proposals, TakeNothingForTrueThatWasSoOnAnEarlierDay)
         const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}});
         EXPECT_EQ(Texts(p.In("ProposalFemale"), {"WeekPregnant", "LastDelivery", "LastMenstruation"}) + ' ' + Texts(p, {"ServiceLength"}), now);
     }
+    // Only now it is dated back.
+    const auto told = [&](QDate day) {
+        Fill(proposal, {{"Date", day}});
+        return Texts(proposal.Set("ProposalFemale").Current(), {"IsPregnant", "WeekPregnant", "LastDelivery", "LastMenstruation"}) + ' ' +
+               Texts(proposal.Set().Current(), {"ServiceLength", "FatherName"});
+    };
+    Fill(proposal, {{"FatherName", "Baban Joshi"}});
+    EXPECT_EQ(told(Today().addDays(-772)), "true 16 01/01/2020 01/01/2021 7 Baban Joshi");
+
+    Begin(proposal, {{"Date", Today().addDays(-772)}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", wife}});
+    const Row now = proposal.Set("ProposalFemale").Current();
+    now["IsPregnant"] = false;
+    now["LastDelivery"] = QVariant();
+    EXPECT_EQ(told(Today().addDays(-765)), "false 0  01/01/2021 7 Shivaji Patil") << "what she says now holds";
 }
 
 // Whichever window corrects them: the link of a party, the Go menu or another dialog.
@@ -1057,6 +1073,8 @@ TEST_P(Proposals, ThePremiumOfAWrongCommencementIsPutRightWithIt)
             if (hasDeposit) Add(PremiumDeposit(), {{policyKey, policy}});
             EntityModule module(*db, dialog);
             module.FormShowRecord(policy);
+            const Row row = Fill(module, {{"Date", day.addYears(-3)}});
+            row.In().Quietly([&] { row["AgeProof"] = "PASS"; });    // A window fills in something, so that the record doesn't go back.
             Fill(module, {{"Date", hasDeposit ? slip.addYears(-1) : day}});
             answers.said.clear();
             EXPECT_EQ(Save(module), "");
