@@ -129,18 +129,20 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// How premiums were paid before a conversion.
-struct PaidBefore {
+// What stood on the policy before a conversion.
+struct StoodBefore {
     QString mode;
     QVariant ecs;    // null in a row that is older than this column
+    int term = 0;
+    QVariant annuity{};
 };
 
 // One row a conversion: the terms before it. It returns what was before the last one, which may be gone now.
-PaidBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
+StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
 {
     std::vector<Terms>& before = made.before;
     std::map<int, Row> left;
-    PaidBefore last;
+    StoodBefore last;
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
         const QVariant key = conversions[i].Value("ConversionInternalNo");
@@ -151,6 +153,7 @@ PaidBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Row
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
             row["ECS"] = policy.Bit("ECS");
+            row["Annuity"] = policy.Value("Annuity");
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before[i].plan;
@@ -162,10 +165,10 @@ PaidBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Row
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
-        last = {before[i].mode, row.Value("ECS")};
+        last = {before[i].mode, row.Value("ECS"), before[i].term, row.Value("Annuity")};
     }
     for (const auto& [key, row] : left) {
-        last = {row.Text("Mode"), row.Value("ECS")};
+        last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Value("Annuity")};
         set.Remove(row);
     }
     return last;
@@ -264,7 +267,8 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    const PaidBefore before = KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
+    const StoodBefore before = KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
+    const bool hasOtherTerm = policy.Int("Term") != made.terms.term;
     policy["PlanInternalNo"] = made.terms.plan;
     policy["Term"] = made.terms.term;
     policy["PremiumPayiTerm"] = made.terms.payingYears;
@@ -277,7 +281,10 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     }
     policy["Mode"] = made.terms.mode;
     const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.
-    if (policy.Has("Annuity") && !keptAnnuity) policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
+    if (hasOtherTerm && !keptAnnuity)    // Nobody knows yet what a pension pays that begins on another day. It can be entered in the policy.
+        policy["Annuity"] = before.term == made.terms.term ? before.annuity : QVariant();
+    else if (policy.Has("Annuity") && !keptAnnuity)
+        policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
     policy["Premium"] = made.terms.premium;

@@ -233,16 +233,17 @@ void CheckAccident(Row c, const TdmPolicy& policy)
     lines::CheckAccidentForSum(then);
 }
 
-// The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut.
+// The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut. Premiums that go on as
+// often as before, or more often, may do so from any due: those of some policies fall between the days that the commencement gives.
 bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 {
     const QDate day = DateOf(c);
-    const bool reached = day.day() >= policy.DOC.day() || day.day() == day.daysInMonth() ||
-                         Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
-                                  {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
+    const bool isDue = Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
+                                {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
+    const bool reached = day.day() >= policy.DOC.day() || day.day() == day.daysInMonth() || isDue;
     const int months = MonthsBetween(policy.DOC, day) - !reached;
     const int step = GetModeMonths(c.Has("Mode") ? c.Text("Mode") : policy.Mode);
-    return step && months >= 0 && months % step == 0;
+    return step && months >= 0 && (months % step == 0 || (isDue && step <= GetModeMonths(policy.Mode)));
 }
 
 // New terms begin between the last premium paid and the first unpaid one. A longer mode may begin later, up to its own next due.

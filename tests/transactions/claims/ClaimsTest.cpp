@@ -404,7 +404,7 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
 {
     const QString notDue = "Conversion date must be policy anniversary date";
     const int quarterly = AddPolicy({2020, 1, 15}, {2026, 7, 15}, "Q"), monthEnd = AddPolicy({2020, 1, 31}, {2026, 4, 30}, "Q"),
-              cutShort = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q");
+              cutShort = AddPolicy({2020, 1, 31}, {2026, 4, 28}, "Q"), between = AddPolicy({2020, 1, 15}, {2026, 6, 15}, "Q");
     db->Run("delete from BasicPremium");    // which would propose the new premiums
     plans::ForgetTariff();
     const struct {
@@ -423,6 +423,8 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
         {quarterly, {2021, 2, 3}, {{"Nominee", "Asha"}}, ""},
         {monthEnd, {2026, 4, 30}, {{"Premium", 900}}, ""},
         {cutShort, {2026, 4, 28}, {{"Premium", 900}}, ""},
+        {between, {2026, 6, 15}, {{"Premium", 900}}, ""},
+        {between, {2026, 6, 15}, {{"Mode", "H"}, {"Premium", 1'900}}, notDue},
     };
     answers.said.clear();
     for (const auto& c : cases) {

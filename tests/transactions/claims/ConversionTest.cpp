@@ -258,6 +258,22 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
 }
 
+TEST_P(ConversionTable, APensionThatBeginsOnAnotherDayIsNotTheOneAgreed)
+{
+    const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
+    db->Run("update PolicyProposal set Annuity = 63044");
+    const auto annuity = [&] { return Stored("select Annuity from PolicyProposal").join(' '); };
+    const int sooner = Add(Conversion(), {{policyKey, policy}, {"Term", 15}, {"PremiumPayingTerm", 15}, {"Premium", 14'000}});
+    EXPECT_EQ(annuity(), "");
+    EntityModule entry(*db, Policy());
+    entry.FormShowRecord(policy);
+    entry.Set().Current()["Annuity"] = 47'849;    // as the insurer's letter has it
+    EXPECT_EQ(Save(entry), "");
+    EXPECT_EQ(annuity(), "47849");
+    EXPECT_EQ(Delete(Conversion(), sooner), "");
+    EXPECT_EQ(annuity(), "63044");
+}
+
 TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
 {
     sample::LoadTariffOfEveryPlan(*db);
