@@ -106,6 +106,13 @@ Block PlainAccount(const LineRow& line)
                                                     Rupees<F>("At Year End|Balance", &F::UnitValue),
                                                     Rupees<F>("At Year End|Surrender", &F::SurrenderValue)})});
 }
+
+// In a group, husband and wife may have the same plan.
+Block OfHolder(const Content& content, const LineRow& line, Block section)
+{
+    if (content.NamesHolders()) section.blocks.front().text += " - " + line.HolderName;
+    return section;
+}
 }
 
 Blocks Funds(const Content& content)
@@ -114,10 +121,10 @@ Blocks Funds(const Content& content)
     for (const LineRow& line : content.figures.Lines) {
         if (line.Fund.Rows.empty()) continue;
         const bool hasUnits = line.plan->traits.fundDetails;
-        blocks.push_back(hasUnits ? UnitAccount(line) : PlainAccount(line));
-        if (hasUnits) blocks.push_back(Charges(line));
-        if (!line.FundOptions.empty())
-            blocks.push_back(hasUnits ? OtherGrowths(line) : Section("Comparison Under Various Growth Scenarios", {Outcomes(line)}));
+        const auto add = [&](const Block& section) { blocks.push_back(OfHolder(content, line, section)); };
+        add(hasUnits ? UnitAccount(line) : PlainAccount(line));
+        if (hasUnits) add(Charges(line));
+        if (!line.FundOptions.empty()) add(hasUnits ? OtherGrowths(line) : Section("Comparison Under Various Growth Scenarios", {Outcomes(line)}));
     }
     return blocks;
 }
@@ -144,7 +151,7 @@ Blocks HealthCover(const Content& content)
         if (line.Members.size() == 1) own.erase(own.begin() + 1);    // His name needn't stand in each row.
         Blocks inner{FilledTable(line.HealthCover, own)};
         if (line.plan->traits.picture) inner.insert(inner.begin(), HealthBanner());
-        blocks.push_back(Section(content.PlanName(line), inner));
+        blocks.push_back(OfHolder(content, line, Section(content.PlanName(line), inner)));
         blocks.back().room = 90;    // The picture stays with the first rows.
     }
     return blocks;

@@ -535,6 +535,13 @@ TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
     EXPECT_TRUE(only->holds(open.Settings())) << "another number can be typed";
 }
 
+TEST_P(Newsletter, AGroupTellsWhoseFundItShows)
+{
+    const int own = Quote({UnitLinked()}), hers = Quote({Priced(835, 10, 10, 3'00'000, wife, 30'000)});
+    OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers))}});
+    EXPECT_THAT(TextsIn(open.Make().body), testing::IsSupersetOf({"Balanced Fund - Ramesh Patil", "Balanced Fund - Sunita Patil"}));
+}
+
 TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
 {
     const int quotation = Quote({Endowment()});
