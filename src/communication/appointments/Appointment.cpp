@@ -5,6 +5,7 @@
 #include "core/MemberAddresses.h"
 #include "core/People.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
@@ -78,6 +79,15 @@ void Check(Row row)
     QueueReminder(row);
 }
 
+// The telephone numbers are this person's, and the reminder tells what stands here. Another desk may only have seen the alarm meanwhile.
+void RefuseChanged(Row row)
+{
+    QStringList columns;
+    for (const ColumnInfo& column : Schema::Get().Find("Appointment")->columns)
+        if (column.name != "ShowAlert") columns << column.name;
+    RefuseChangedMeanwhile(row, columns);
+}
+
 // While the dialog was open, the alarm may have come and been acknowledged. As it was saved, the appointment has one again.
 void Saved(Row row)
 {
@@ -120,6 +130,7 @@ Entity Appointment()
             .tables = {{.name = "Appointment", .figures = {{"AppWith", Type::Text}, {"TimeOfDay", Type::Text}}}, {"SMSQueue"}},
             .newRow = Start,
             .check = Check,
+            .recheck = RefuseChanged,
             .rules = {{{"AppWith"}, ChooseWith}, {{"MemberInternalNo"}, ChooseMember}, {{"TimeOfDay"}, TakeTime}},
             .remove = RemoveWithReminder,
             .saved = Saved,

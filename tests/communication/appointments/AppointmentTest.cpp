@@ -93,6 +93,23 @@ TEST_P(Appointments, OneThatIsPutOffHasItsAlarmAgain)
     EXPECT_EQ(db->Int("select ShowAlert from Appointment"), 1);
 }
 
+// Its reminder would still go by the former day.
+TEST_P(Appointments, OneThatAnotherDeskHasMovedIsOpenedAgain)
+{
+    Enter({});
+    Save();
+    EntityModule other(*db, appointments::Appointment());
+    other.FormShowRecord(module.Key());
+    Change({{"AppointmentDate", QDate(2027, 3, 8)}});
+    Save();
+    other.Set().Current()["SendSMS"] = true;
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "Another user has changed Date meanwhile. Please open the record again.");
+    other.FormShowRecord(module.Key());
+    db->Run("update Appointment set ShowAlert = 0");
+    other.Set().Current()["SendSMS"] = true;
+    EXPECT_EQ(RefusalOf([&] { other.FormSave(); }), "");
+}
+
 TEST_P(Appointments, AFixedAlarmThatStayedBehindIsAskedAbout)
 {
     const QString question = "The alarm was set for 02/03/2027, which is over. Do you want to save?";
