@@ -108,9 +108,14 @@ Block PlainAccount(const LineRow& line)
 }
 
 // In a group, husband and wife may have the same plan.
+QString WithHolder(const QString& text, const Content& content, const LineRow& line)
+{
+    return content.NamesHolders() ? text + " - " + line.HolderName : text;
+}
 Block OfHolder(const Content& content, const LineRow& line, Block section)
 {
-    if (content.NamesHolders()) section.blocks.front().text += " - " + line.HolderName;
+    QString& title = section.blocks.front().text;
+    title = WithHolder(title, content, line);
     return section;
 }
 }
@@ -165,7 +170,7 @@ Blocks AnnuityPeriod(const Content& content)
     std::vector<A> rows;
     for (const LineRow& line : content.figures.Lines)
         for (const AnnuityRow& option : line.AnnuityOptions) {
-            rows.push_back({option, line.plan->Row().PlanNo});
+            rows.push_back({option, WithHolder(line.plan->Row().PlanNo, content, line)});
             if (const auto own = content.annuityOptions.find(option.AnnuityOptionInternalNo); own != content.annuityOptions.end())
                 rows.back().Description = own->second;
         }

@@ -540,6 +540,15 @@ TEST_P(Newsletter, AGroupTellsWhoseFundItShows)
     const int own = Quote({UnitLinked()}), hers = Quote({Priced(835, 10, 10, 3'00'000, wife, 30'000)});
     OpenReport open(GroupPresentationReport(), {{"record", QString("%1,%2").arg(KeyOf(own)).arg(KeyOf(hers))}});
     EXPECT_THAT(TextsIn(open.Make().body), testing::IsSupersetOf({"Balanced Fund - Ramesh Patil", "Balanced Fund - Sunita Patil"}));
+
+    const int his = Quote({Priced(818, 25, 25, 5'00'000)}), second = Quote({Priced(818, 25, 25, 5'00'000, wife)});
+    open.Set({{"record", QString("%1,%2").arg(KeyOf(his)).arg(KeyOf(second))}});
+    const print::Report pensions = open.Make();
+    QSet<QString> named;
+    for (const print::Sheet* table : TablesIn(pensions.body))
+        if (std::ranges::count(table->columns, "Pension Amount|Yly", &print::Sheet::Column::caption))
+            for (const auto& row : table->rows) named << row[0].value.toString();
+    EXPECT_EQ(named, (QSet<QString>{"818 - Ramesh Patil", "818 - Sunita Patil"}));
 }
 
 TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
