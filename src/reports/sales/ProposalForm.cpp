@@ -79,7 +79,7 @@ Forms::Forms(Row settings) : query(settings)
             (select max(SumAssured) from ProposalRider as r where r.ProposalInternalNo = p.ProposalInternalNo and r.RiderInternalNo = )" +
                           QString::number(plans::accidentRider) + R"() as AccidentRiderSum,
             c.MemberInternalNo as Client, c.CommunicateAt, c.AgeProof as ClientAgeProof, c.NameOfEmployer as ClientNameOfEmployer,
-            c.NatureOfDuty as ClientNatureOfDuty, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
+            c.NatureOfDuty as ClientNatureOfDuty, c.IncomeTaxNo, c.RelativeAgeAsOnDate, pa.PACode, w.LastDelivery, w.LastMenstruation,
             w.WeekPregnant, w.AbortionMiscarriage, w.FemaleDiseaseRemark, w.HusbandInternalNo, w.HusbandAnnualIncome, w.HusbandNatureOfDuty, husband.Name as HusbandName, )" +
                           AddressColumns("Home", "Family") + R"(
         from Proposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.ProposalInternalNo
@@ -204,7 +204,7 @@ Blocks Forms::Work(Row p) const
                 {{"Educational Qualification", "NA"},
                  {"Annual Income Rs.", of("AnnualIncome")},
                  {"Sources of Income", ""},
-                 {"Are you an Income Tax Assessee?", YesOrNo(p.Has("PACode"))}},
+                 {"Are you an Income Tax Assessee?", YesOrNo(p.Has("IncomeTaxNo") || p.Has("PACode"))}},
                 2),
         Section("6  Details of Armed Forces employee", {{"Wing to which you belong.", of("Wing")},
                                                         {"Rank therein", of("Rank")},

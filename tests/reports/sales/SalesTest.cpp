@@ -185,7 +185,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                   {"AgeProof", "PANCA"},
                                   {"NatureOfDuty", "Clerk"},
                                   {"NameOfEmployer", "Textile mill"}});
-    db->Run("update Client set AgeProof = 'DRVLI', NatureOfDuty = '' where MemberInternalNo = 1");
+    db->Run("update Client set AgeProof = 'DRVLI', NatureOfDuty = '', IncomeTaxNo = 'ABCDE1234F' where MemberInternalNo = 1");
     Propose("8", "1.1.2023");
     Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"FemaleDiseaseRemark", "Cyst in 2019"}});
     Add("55", "Y", "5.2.2022", 10, 1'000, "5.2.2023");
@@ -216,6 +216,7 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Extact Nature of Duties", "Clerk"},
                                          {"Name of present employer", "Textile mill"},
                                          {"Annual Income Rs.", "NA"},
+                                         {"Are you an Income Tax Assessee?", "Yes"},
                                          {"Is Accident Benefit required?", "Yes"},
                                          {"", "House 1, Nashik"},
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
