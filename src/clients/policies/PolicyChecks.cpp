@@ -28,8 +28,13 @@ QString ChangedKeyTerm(Row p)
     const auto isGone = [&, isOtherPlan = p.Changed("PlanInternalNo")](const char* column) {
         return isOtherPlan ? !p.Has(column) : p.Value(column).isNull() && neededTerms.contains(column);
     };
+    // What a confirmed policy costs and pays goes with its commencement.
+    const auto hasFollowed = [&](const QString& column) {
+        return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) &&
+               DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation");
+    };
     const auto changed = [&](const char* column) {
-        return !p.Before(column).isNull() && p.Changed(column) && !isGone(column) && !(hasOtherAge && p.IsSettled(column));
+        return !p.Before(column).isNull() && p.Changed(column) && !isGone(column) && !(hasOtherAge && p.IsSettled(column)) && !hasFollowed(column);
     };
     if (p.IsNew()) return {};
     const QVariant key = p.Value("PolicyPropInternalNo");
@@ -144,11 +149,9 @@ void CheckUnitsHeld(Row p)
 void RecheckPolicy(Row p)
 {
     Refuse(p.Changed("PolicyNo") && Taken(p, "PolicyNo"), "Policy No exists already", "PolicyNo");
-    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty()) {
-        QStringList kinds = Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode"));
-        if (changed == "Premium" && !entity::IsTyped(p, changed)) kinds.removeOne("Policy Confirmation");    // It has followed the commencement.
-        Refuse(!kinds.isEmpty(), "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
-    }
+    if (const QString changed = ChangedKeyTerm(p); !changed.isEmpty())
+        Refuse(!Dependents(Db(), p.Value("PolicyPropInternalNo"), p.Text("Mode")).isEmpty(),
+               "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
     QStringList terms{"PlanInternalNo", "HolderInternalNo"};
     std::ranges::copy(keyTerms, std::back_inserter(terms));
     if (p.In("InsuranceTransaction").Changed("Date") || std::ranges::any_of(terms, [&](const QString& term) { return p.Changed(term); }))

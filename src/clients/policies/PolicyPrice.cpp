@@ -117,9 +117,9 @@ void FollowRiders(Row p)
 void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
 
 // A pension is worked out from its price; without one from its premium, else from the annuity wanted.
-plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
+plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan, QDate doc)
 {
-    plans::BenefitArgs args{PolicyInput(p)};
+    plans::BenefitArgs args{PolicyInput(p, doc, p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"))};
     if (plan.traits.unitLinked && p.Has("FundInternalNo") && p.Amount("Unit") != 0) {    // The fund that it has grown to when it vests.
         const Money own = p.Amount("AnnualReturn");
         plans::BenefitArgs today = args;
@@ -136,6 +136,7 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
     FindPurchasePrice(plan, args, HasTypedSum(p));
     return args;
 }
+plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan) { return PensionInput(p, plan, p.In("InsuranceTransaction").Date("Date")); }
 
 plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)}; }
 
@@ -216,10 +217,20 @@ std::optional<PlanLine> PricedForItsDay(Row p)
     return now;
 }
 
+// What a pension costs buys an annuity that goes by the age.
+static void FollowAnnuity(Row p, const TDMPlan& plan)
+{
+    const Row header = p.In("InsuranceTransaction");
+    const auto annuityFrom = [&](QDate doc) { return plan.CalcAnnuityWithWorking(PensionInput(p, plan, doc)); };
+    if (plan.traits.unitLinked || annuityFrom(header.Before("Date").toDate()) != p.Before("Annuity").value<Money>()) return;
+    if (const Money annuity = annuityFrom(header.Date("Date")); annuity > 0) p["Annuity"] = annuity;
+}
+
 void PriceConfirmed(Row p)
 {
     if (p.IsNew() || !p.Woke("InsuranceTransaction.Date")) return;
     if (DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) != QStringList("Policy Confirmation")) return;
+    if (const TDMPlan* plan = PlanOf(p); plan && IsPension(*plan)) return FollowAnnuity(p, *plan);
     const std::optional<PlanLine> line = PricedForItsDay(p);
     if (!line) return;
     p["Premium"] = line->Premium;

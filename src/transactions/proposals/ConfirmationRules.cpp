@@ -337,7 +337,7 @@ void Recheck(Row policy)
         // Another user may have entered a document on the former terms.
         const QStringList documents = DocumentsOfPolicy(Db(), policy.Value(policyKey));
         Refuse((policy.Changed("LastUnPaidPremium") && documents.contains("Premium Deposit")) ||
-                   (policy.Changed("Premium") && documents != QStringList("Policy Confirmation")),
+                   ((policy.Changed("Premium") || policy.Changed("Annuity")) && documents != QStringList("Policy Confirmation")),
                "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     }
     for (const QString& field : {first, second}) {

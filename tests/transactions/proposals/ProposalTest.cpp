@@ -1083,6 +1083,28 @@ TEST_P(Proposals, ThePremiumOfAWrongCommencementIsPutRightWithIt)
         }
 }
 
+TEST_P(Proposals, TheAnnuityOfAWrongCommencementIsPutRightWithIt)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(14, "Vasant Patil", {1958, 5, 1});
+    const QDate day(2020, 6, 1);
+    for (const Entity& dialog : {PolicyConfirmation(), Policy()}) {
+        Begin(proposal, {{"Date", day}, {"RelationWithHolder", "S"}, {"ProposerInternalNo", 14}, {"FatherName", "A"}, {"DepositDate", Today()}});
+        const Row p = Fill(proposal, {{"PlanInternalNo", 189}, {"AnnuityMode", "Y"}, {"Premium", 3'00'000}});
+        p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+        ASSERT_EQ(Save(proposal), "");
+        const Values typed{{"PolicyNo", dialog.name.left(9)}, {"FirstProposal", proposal.Key()}};
+        const Money annuity = Begin(confirmation, typed).Amount("Annuity"),
+                    wrong = Fill(confirmation, {{"Date", day.addYears(-2)}}).Amount("Annuity");
+        EXPECT_NE(wrong, annuity);
+        ASSERT_EQ(Save(confirmation), "");
+        EntityModule module(*db, dialog);
+        module.FormShowRecord(confirmation.Key());
+        EXPECT_EQ(Fill(module, {{"Date", day}}).Amount("Annuity"), annuity) << qPrintable(dialog.name);
+        EXPECT_EQ(Save(module), "");
+    }
+}
+
 TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
 {
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "1"}, {"FirstProposal", Propose({{"Date", QDate(2025, 6, 1)}})}});
