@@ -204,3 +204,22 @@ TEST_P(TypedTexts, AStoredValueTypedAgainLeavesItsRecordAsItWas)
     EXPECT_GT(asked, 500);
     EXPECT_TRUE(wrong.isEmpty()) << qPrintable(wrong.join('\n'));
 }
+
+// He isn't offered any more. Creating him, as the program asked, would enter him twice.
+TEST_P(TypedTexts, WhoStoodThereCanBeTypedAgainOnceHeIsOutOfUse)
+{
+    const int policy =
+        db.Int("select min(PolicyPropInternalNo) from PolicyProposal join Member on MemberInternalNo = ProposerInternalNo where InUse = 0");
+    EntityDialog dialog(screens, *screens.Find("Policy"));
+    dialog.FormShowRecord(policy);
+    ShowOnTop(dialog);
+    const Row row = dialog.Module().Set().Current();
+    const QVariant stored = row.Value("ProposerInternalNo");
+    const QString name = db.Value("select Name from Member where MemberInternalNo = :stored", {{"stored", stored}}).toString();
+    for (const QString& typed : {db.Value("select Name from Member where InUse = 1 group by Name having count(*) = 1 order by 1").toString(), name}) {
+        dialog.BeginAt("ProposerInternalNo");
+        EnterText(typed);
+        EXPECT_EQ(row.Value("ProposerInternalNo") == stored, typed == name);
+    }
+    EXPECT_EQ(answers.said, QStringList());
+}

@@ -318,6 +318,9 @@ void TextEditor::EnterPick(const QString& typed)
     if (chosen && place.module.Offered(row, ColumnName())) return row.Set(ColumnName(), *chosen);
     QVariant key = box->TakenValue();
     if (key.isNull()) key = NamesakeMeant(chosen ? *chosen : KeysOf(typed).value(0));
+    // The same goes for whom it had, if the list has nobody of that name.
+    if (const QVariant& had = row.Before(ColumnName()); key.isNull() && !had.isNull() && IsSameName(NameOf(field, place, had), typed))
+        return row.Set(ColumnName(), had);
     if (Names().Find(key) < 0) {
         if (const QString why = field.unlisted ? field.unlisted->why(row, typed) : QString(); !why.isEmpty()) throw DatabaseError{why, field.column};
         // The caption of an empty field opens a new record.
