@@ -5,7 +5,6 @@
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Entity.h"
@@ -62,14 +61,8 @@ void AddDefaults(LineRow& line, const Options& options)
     if (plan.Row().GuranteedAddition != 0) line.GARate = Money::FromText(plan.GetGuaranteedAdditionText(line.Term));
     if (!plan.traits.unitLinked) return;
     if (!line.FundInternalNo) line.FundInternalNo = plan.GetDefaultFund();
-    if (line.IsPrevious && line.Units > 0) {
-        plans::BenefitArgs today = line;
-        std::tie(today.AsOnDate, today.FUP) = std::pair(Today(), line.FirstUnpaid);
-        line.NAV = plans::GetCurrentNAV(plan, today, line.AnnualReturn);
-        if (line.NAV == 0) line.Units = 0;    // Units without a price say nothing, so the account is worked out from its beginning.
-    }
     if (line.NAV == 0) line.NAV = plan.GetNAV(line.FundInternalNo);
-    if (line.AnnualReturn == 0) line.AnnualReturn = plans::ExpectedReturn(plan, line, 0, line.FirstPrice);
+    if (line.AnnualReturn == 0) line.AnnualReturn = plan.GetAnnualReturn(line.FundInternalNo);
 }
 
 void SetShownYears(LineRow& line, const Options& options)

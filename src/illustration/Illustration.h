@@ -4,6 +4,9 @@
 #include "ledger/Waivers.h"
 #include "lines/PlanLine.h"
 #include <map>
+#include <memory>
+
+struct PolicyOverTime;
 
 // The year-by-year figures of plan lines, for every presentation:
 //
@@ -23,9 +26,9 @@ struct Line : lines::PlanLine {
     QString Status{};             // Of it, today.
     QDate StoppedOn{};            // Its first unpaid premium, if it is paid up for less.
     ledger::Waived Waived{};      // Its premiums that nobody pays.
-    QDate FirstUnpaid{};          // The units that it has are those of the premiums due before this day.
     Money LoanTaken{};            // On it, and not repaid yet.
-    Money FirstPrice{};           // Of its fund, on the day on which it began; 0 if the book has none.
+
+    std::shared_ptr<const PolicyOverTime> Stored{};    // Its record, which tells what its fund is worth.
 };
 
 struct Options {

@@ -1,4 +1,3 @@
-#include "core/LookUps.h"
 #include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
@@ -6,9 +5,8 @@
 #include "plans/Timeline.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/units/FundPrice.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "worth/PolicyOverTime.h"
 
 namespace illustration {
 namespace {
@@ -23,51 +21,28 @@ void CompletePension(Line& policy)
 }
 
 // A fund goes on from the units that are on record. Without them it is worked out from what was paid.
-void FindFund(Line& policy, QDate unpaid, const plans::MissingUnits& missing)
+void FindFund(Line& policy)
 {
-    plans::BenefitArgs today = policy;
-    today.AsOnDate = Today();
-    today.FUP = unpaid;
-    if (policy.Terms.HaveChanged()) today.Instalments = policy.Terms.Instalments(policy.DOC, UnpaidFrom(today));
-    if (plans::CompleteFund(*policy.Plan(), today, policy.AnnualReturn, missing))
-        std::tie(policy.Units, policy.FundInternalNo) = std::tie(today.Units, today.FundInternalNo);
-    else
-        std::tie(policy.Instalments, policy.TopUps) = std::tie(today.Instalments, today.TopUps);
+    const plans::BenefitArgs today = policy.Stored->today.ForProjection();
+    std::tie(policy.Units, policy.NAV, policy.FundInternalNo) = std::tie(today.Units, today.NAV, today.FundInternalNo);
+    if (today.Units == 0) std::tie(policy.Instalments, policy.TopUps) = std::tie(today.Instalments, today.TopUps);
+    policy.AnnualReturn = policy.Stored->AnnualReturn();
 }
 
-// One whose last premium was missed has vested all the same.
-bool IsPensionInForce(plans::BenefitArgs policy, QDate unpaid)
+// Premiums that were missed end it for less. A pension whose last one was missed has vested all the same.
+bool HasStoppedEarly(const PolicyOverTime& policy)
 {
-    const plans::TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
-    std::tie(policy.AsOnDate, policy.FUP) = std::pair(Today(), unpaid);
-    return plan.IsAnnuity() && plans::Timeline(policy, plan.traits).IsInForce();
-}
-
-bool CoversAfterMaturity(const Line& policy) { return !policy.Plan()->IsAnnuity() && policy.Plan()->GetExtendedCoverYears(policy) > 0; }
-
-bool GoesOnAfter(Money maturity, const Line& policy, QDate unpaid)
-{
-    plans::BenefitArgs vested = policy;
-    vested.FUP = unpaid;
-    vested.AsOnDate = policy.Plan()->GetVestingDate(vested);
-    if (policy.Units > 0) vested.NAV = plans::GetCurrentNAV(*policy.Plan(), vested, policy.AnnualReturn);
-    return CoversAfterMaturity(policy) || plans::LeavesPension(*policy.Plan(), vested, maturity);
+    const bool hasVested = policy.IsAnnuity() && plans::Timeline(policy.today.args, policy.plan->traits).IsInForce();
+    return policy.HasStopped() ? !hasVested : !policy.IsPaidOn();
 }
 
 // Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has neither a paid-up value nor cover.
-bool HasEnded(const Line& policy, const QString& status)
+bool HasEnded(const PolicyOverTime& policy)
 {
-    const plans::TDMPlan& plan = *policy.Plan();
-    if (policy.Term && !plan.IsAnnuity() && Today() > policy.DOC.addYears(policy.Term + plan.GetExtendedCoverYears(policy))) return true;
-    if (!HasStoppedPaying(status)) return false;
-    plans::BenefitArgs today = policy;
-    today.AsOnDate = Today();
-    today.FUP = policy.StoppedOn;
-    if (const auto locked = FindLockedFund(plan, today)) return Today() > locked->paidOn;
-    // A fund without units on record is worked out from what was paid. Once a policy has lapsed, the insurer may have closed it.
-    if (plan.traits.unitLinked && policy.Units == 0 && (status != "L" || plan.IsPastLockIn(today, Today()))) return status == "L";
-    plans::CompleteFund(plan, today, policy.AnnualReturn);
-    return plan.CalcPaidUpValue(today) <= 0 && CalcCoverInAll(plan, today) <= 0;
+    if (policy.IsOver()) return true;
+    if (!policy.HasStopped() || policy.FindLockedFund() || policy.HeldPension()) return false;
+    const plans::BenefitArgs& today = policy.today.args;
+    return policy.plan->CalcPaidUpValue(today) <= 0 && CalcCoverInAll(*policy.plan, today) <= 0;
 }
 
 }
@@ -86,46 +61,36 @@ bool HasComeOf(std::vector<Line>& unsold, const Line& policy)
 
 std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
-    RecordSet policies(Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, " + plans::FirstPrice() + " as FirstNAV, " +
-                                 plans::MissingUnits::Columns() + R"(, (select sum(Amount) from Loan
-            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity
-        from PolicyProposal as p
-        join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
-        where (p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1
-            or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m
-                where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and m.MaturityType in )" +
-                                 closingClaims + ")) order by t.Date, p.PolicyNo");
-    policies.Open({{"member", member}, {"endedToo", int(endedToo)}});
+    const auto policies = ReadForWorth("(p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1"
+                                       " or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m"
+                                       " where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and m.MaturityType in " +
+                                           closingClaims + ")) order by t.Date, p.PolicyNo",
+                                       {{"member", member}, {"endedToo", int(endedToo)}});
     QVariantList keys;
-    for (const Row& found : policies.Rows()) keys << found.Value("PolicyPropInternalNo");
-    const auto terms = ledger::ReadTerms(Db(), keys);
+    for (const Row& found : policies->Rows()) keys << found.Value("PolicyPropInternalNo");
+    const auto parts = ReadParts(keys);
     const auto waived = ledger::ReadWaived(Db(), keys);
     std::vector<Line> stored;
-    for (const Row& found : policies.Rows()) {
+    for (const Row& found : policies->Rows()) {
         const int key = found.Int("PolicyPropInternalNo");
         const QString status = found.Text("PolicyStatus");
         Line policy{lines::policyLine.Load(key).at(0)};
         if (!policy.Plan()) continue;
         policy.Key = key;
         policy.IsPrevious = true;
-        policy.Terms = terms.value(key);
+        policy.Stored = std::make_shared<PolicyOverTime>(found, parts.value(key));
+        policy.Terms = policy.Stored->terms;
         policy.Waived = waived.value(key);
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
         policy.Status = status;
         policy.LoanTaken = found.Amount("LoanAmount");
-        policy.FirstPrice = found.Amount("FirstNAV");
-        const QDate unpaid = GetFirstUnpaidDueDate(key);
+        const QDate unpaid = policy.Stored->unpaid;
         plans::FindShiftedDue(policy, unpaid);
-        if (policy.Plan()->traits.unitLinked) FindFund(policy, unpaid, plans::MissingUnits::Of(found));
-        plans::BenefitArgs owing = policy;
-        owing.FUP = unpaid;
-        if ((HasStoppedPaying(status) && !IsPensionInForce(policy, unpaid)) || plans::RestsUnpaid(owing, status)) policy.StoppedOn = unpaid;
+        if (policy.Plan()->traits.unitLinked) FindFund(policy);
+        if (HasStoppedEarly(*policy.Stored)) policy.StoppedOn = unpaid;
         if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
-        const bool isPaidOut = found.Has("PaidAtMaturity") && !GoesOnAfter(found.Amount("PaidAtMaturity"), policy, unpaid);
-        if (!endedToo && (isPaidOut || HasEnded(policy, status))) continue;
-        // The premiums that are waived still buy units when they fall due.
-        policy.FirstUnpaid = policy.Waived.last > Today() ? plans::NextDue(policy, Today()) : unpaid;
+        const bool isPaidOut = found.Has("PaidAtMaturity") && !policy.Stored->GoesOnAfter(found.Amount("PaidAtMaturity"));
+        if (!endedToo && (isPaidOut || HasEnded(*policy.Stored))) continue;
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);
         stored.push_back(policy);
     }

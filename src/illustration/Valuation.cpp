@@ -1,11 +1,10 @@
 #include "core/Amounts.h"
-#include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "plans/PaidYears.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "worth/PolicyOverTime.h"
 #include <cmath>
 
 namespace illustration {
@@ -17,12 +16,6 @@ void TakeTerms(const LineRow& line, QDate day, plans::BenefitArgs& args)
     if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(day, line.Status));
     if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
-}
-
-// A policy may be in force long after the grace of its first unpaid premium. That has bought no units yet, and some plans cover less without it.
-bool IsInArrears(const LineRow& line)
-{
-    return line.IsPrevious && line.Mode != "P" && line.FirstUnpaid.isValid() && GetGraceEnd(line.Mode, line.FirstUnpaid) < Today();
 }
 
 }
@@ -51,7 +44,7 @@ void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
     QDate& date = onAnniversary.AsOnDate;
     if (date > Today() || Today() >= date.addYears(1)) return;
     if (line.Terms.HaveChanged()) TakeTerms(line, Today(), onAnniversary);
-    if (line.StoppedOn.isValid() || (line.plan->traits.unitLinked && IsInArrears(line))) date = Today();
+    if (line.StoppedOn.isValid() || (line.plan->traits.unitLinked && line.IsPrevious)) date = Today();
 }
 
 int FundYears(const LineRow& line) { return line.Term || line.plan->IsAnnuity() ? line.Term : 100 - line.EntryAge; }
@@ -68,7 +61,7 @@ bool PaysAnnuity(const LineRow& line)
 {
     if (!line.plan->IsAnnuity()) return false;
     if (line.plan->traits.switches.FVestingByAge)
-        return !line.CashOption || !line.plan->Row().CashOption;    // A fund that is held buys an annuity later.
+        return !line.CashOption || !line.plan->Row().CashOption || StopsEarly(line);    // A fund that is held buys an annuity later.
     return !plans::VestsInCash(*line.plan, OnAnniversary(line, line.Term));
 }
 
@@ -84,39 +77,24 @@ plans::BenefitArgs AtMaturity(const LineRow& line)
 void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool premiumIsPaid)
 {
     if (!line.plan->traits.unitLinked) return;
-    const bool hasStopped = line.StoppedOn.isValid() && line.StoppedOn <= date;    // It buys no units after that.
-    if (line.IsPrevious && line.Units > 0 && hasStopped && date <= Today()) {
-        std::tie(args.Units, args.AsOnDate) = std::tie(line.Units, date);
-        plans::CompleteFund(*line.plan, args, line.AnnualReturn);
+    const QDate end = line.DOC.addYears(FundYears(line));
+    const bool isPast = date.addYears(1) <= Today();
+    // Its record tells what the fund of a policy is worth. The units on record are those of today, so before the last premium there were fewer.
+    if (line.Stored && (!isPast || line.Units == 0 || date >= PremiumsEnd(line))) {
+        const auto on = [&](QDate day) {
+            plans::BenefitArgs then = args;
+            then.Units = line.Units;
+            // The running year shows what it is worth today.
+            then.AsOnDate = std::min(isPast ? day : std::max(day, Today()), end);
+            return line.Stored->WithFund(then).args;
+        };
+        if (!isPast && date <= Today() && date < end) args.FUP = line.Stored->today.args.FUP;
+        args.NAV = on(date).NAV;
+        args.Units = on(premiumIsPaid ? date : date.addDays(-6)).Units;    // As in the fund's statement.
         return;
     }
-    // The year in which a policy on record stands shows what its fund is worth today.
-    const bool isRunning = line.IsPrevious && !hasStopped && date <= Today() && Today() < date.addYears(1);
-    const bool isInArrears = isRunning && IsInArrears(line);
-    if (isRunning && Today() <= line.DOC.addYears(FundYears(line))) {
-        // Units on record hold no premium that is still in its grace.
-        const bool holdsPaidOnly = isInArrears || (line.Units > 0 && line.FirstUnpaid.isValid());
-        args.FUP = holdsPaidOnly ? line.FirstUnpaid : std::max(args.FUP, line.FirstUnpaid);
-        if (line.Units > 0) {
-            std::tie(args.Units, args.NAV) = std::tie(line.Units, line.NAV);
-            return;
-        }
-        date = Today();
-    }
-    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, line.DOC.addYears(FundYears(line)))};
-    if (line.IsPrevious && line.Units > 0 && Today() < growth.ToDate) {
-        // A premium that is still in its grace counts as paid. Once all are, the first unpaid date is the end of the paying term.
-        const bool owesMore = line.FirstUnpaid.isValid() && line.FirstUnpaid < line.DOC.addYears(line.PremiumPayingTerm);
-        const bool isInGrace = owesMore && line.FirstUnpaid < Today() && !line.StoppedOn.isValid();
-        growth.FromDate = isInGrace ? line.FirstUnpaid : Today();
-        growth.FirstUnpaid = line.FirstUnpaid;
-    }
-    if (!line.Instalments.empty()) {
-        args.Instalments = line.Instalments;
-        growth.FirstUnpaid = args.Mode != "P" && line.FirstUnpaid.isValid() ? line.FirstUnpaid : growth.ToDate.addDays(1);
-    }
-    // None is paid on the day of the surrender.
-    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : isInArrears ? line.FirstUnpaid : line.StoppedOn;
+    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, end)};
+    growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : line.StoppedOn;    // None is paid on the day of the surrender.
     args.NAV = line.NAV;
     plans::Growth bought = growth;
     if (!premiumIsPaid) bought.ToDate = std::max(growth.FromDate, growth.ToDate.addDays(-6));    // As in the fund's statement.

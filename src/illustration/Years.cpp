@@ -100,7 +100,7 @@ private:
         BenefitArgs vested = now;
         vested.MaturityAge = plan.GetAge(line.HolderBirthDate, end);
         vested.AsOnDate = plan.AddModeMonths(line.AnnuityMode, end);
-        return GetAnnualisedAmount(line.AnnuityMode, plan.CalcAnnuityWithWorking(vested)) >= leastYearlyAnnuity;
+        return line.IsPrevious || GetAnnualisedAmount(line.AnnuityMode, plan.CalcAnnuityWithWorking(vested)) >= leastYearlyAnnuity;
     }
 
     // A discontinued policy ends in the year that is the last one of the line, with what its fund is worth then.

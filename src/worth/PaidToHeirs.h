@@ -17,5 +17,3 @@ Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
 
 QDate DayOfDeath(Row policy);    // None, unless a death claim has closed the policy.
-
-std::shared_ptr<RecordSet> ReadForWorth(int policy);    // Its row, or none.

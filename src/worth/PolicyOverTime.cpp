@@ -37,6 +37,15 @@ QDate PolicyOverTime::Matures() const
     return locked ? locked->paidOn : args.DOC.addYears(Years());
 }
 
+QDate PolicyOverTime::CoverEnds() const { return Matures().addYears(plan && !FindLockedFund() ? plan->GetExtendedCoverYears(args) : 0); }
+
+bool PolicyOverTime::IsOver() const { return (!IsAnnuity() || FindLockedFund()) && Today() > CoverEnds(); }
+
+bool PolicyOverTime::GoesOnAfter(Money paidAtMaturity) const
+{
+    return CoversAfterMaturity() || (plan && LeavesPension(*plan, On(Matures()).args, paidAtMaturity));
+}
+
 bool PolicyOverTime::GetsPension() const { return IsAnnuity() && (HeldPension() || !VestsInCash(*plan, On(args.DOC.addYears(args.Term)).args)); }
 
 std::optional<Worth> PolicyOverTime::HeldPension() const

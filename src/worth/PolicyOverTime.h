@@ -21,9 +21,14 @@ struct PolicyOverTime {
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
     bool HasStopped() const { return HasStoppedPaying(status); }
+    bool IsPaidOn() const { return !HasStopped() && !plans::RestsUnpaid(args, status); }    // More premiums are expected.
     Money AnnualReturn() const { return ownReturn > 0 ? ownReturn : fundReturn; }
     int Years() const;    // its term; a whole life is counted up to the age of 100
     QDate Matures() const;
+    QDate CoverEnds() const;    // A few plans cover the holder beyond the maturity.
+    bool CoversAfterMaturity() const { return !IsAnnuity() && CoverEnds() > Matures(); }
+    bool IsOver() const;                             // Neither money nor cover will come of it, whether that was claimed or not.
+    bool GoesOnAfter(Money paidAtMaturity) const;    // That was a part of a pension's price, or the cover goes on.
     std::optional<plans::LockedFund> FindLockedFund() const;
     bool GetsPension() const;    // None if it vests in cash.
     // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys

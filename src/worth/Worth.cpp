@@ -160,7 +160,7 @@ PolicyParts PartsOf(Row policy)
 
 }
 
-std::shared_ptr<RecordSet> ReadForWorth(int policy)
+std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values)
 {
     const auto found = std::make_shared<RecordSet>(
         Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, "
@@ -169,10 +169,12 @@ std::shared_ptr<RecordSet> ReadForWorth(int policy)
                   Worth::Columns() +
                   " from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                   "join Member as h on h.MemberInternalNo = p.HolderInternalNo" +
-                  Worth::Joins() + "where p.PolicyPropInternalNo = :policy");
-    found->Open({{"policy", policy}});
+                  Worth::Joins() + "where " + condition);
+    found->Open(values);
     return found;
 }
+
+std::shared_ptr<RecordSet> ReadForWorth(int policy) { return ReadForWorth("p.PolicyPropInternalNo = :policy", {{"policy", policy}}); }
 
 void RunForLife(BenefitArgs& args)
 {

@@ -15,6 +15,10 @@ bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
 
+// The rows that Worth takes: of the policies p that meet a condition, with t and h as below.
+std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values);
+std::shared_ptr<RecordSet> ReadForWorth(int policy);    // One, or none.
+
 // What stands of a stored policy beside its own row. Whoever values several policies reads it for all at once.
 struct PolicyParts {
     ledger::TermsHeld terms;

@@ -165,7 +165,7 @@ TEST_F(EveryPlan, PaysAsMuchWhetherPremiumsWillStopOrHaveStopped)
         const Money returned = Illustrate({offer}, {}).TotalReturn;
         EXPECT_EQ(returned > 0, plan->traits.planNo != 902) << "that covers hospital bills alone";
         record.IsPrevious = true;
-        record.StoppedOn = record.FirstUnpaid = record.FUP = start.addYears(7);
+        record.StoppedOn = record.FUP = start.addYears(7);
         const ClockAt later{start.addYears(9)};
         EXPECT_EQ(Illustrate({record}, {}).TotalReturn, returned);
     }

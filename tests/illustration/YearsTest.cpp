@@ -409,22 +409,6 @@ TEST_F(Years, AFundWithoutATermCoversItsHolder)
     }
 }
 
-TEST_F(Years, APolicyOnRecordGoesOnFromItsUnits)
-{
-    Line policy = UnitLinked();
-    policy.DOC = policy.AsOnDate = start.addYears(-5);
-    policy.IsPrevious = true;
-    const auto maturityWith = [&](Money units) {
-        policy.Units = units;
-        const LineRow row = Illustrate({policy}, {}).Lines[0];
-        EXPECT_EQ(row.Years[15].LicReturn, row.FullMaturityAmount);
-        return std::pair(row.FullMaturityAmount, row.NAV);
-    };
-    const auto [few, price] = maturityWith(50'000);
-    const double grown = 50'000 * price.ToDouble() * std::pow(1.08, 10);
-    EXPECT_NEAR((maturityWith(1'00'000).first - few).ToDouble(), grown, grown * 0.1) << "but for the charges on the fund";
-}
-
 // It may have come into the book with the premium of its later years, which the tariff has, too.
 TEST_F(Years, APolicyOnRecordCostsWhatItsRecordSays)
 {

@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
 #include "plans/Rounds.h"
 #include "plans/units/UnitLinkedPlan.h"
@@ -98,7 +99,10 @@ int UnitLinkedPlan::PremiumsPaid(const BenefitArgs& args, QDate before)
 
 Money UnitLinkedPlan::PremiumsToCome(const BenefitArgs& args)
 {
-    return args.Premium * (GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm) - PremiumsPaid(args, PaidTo(args)));
+    const int payable = GetInstalmentsInYears(args.Mode, args.PremiumPayingTerm), months = GetModeMonths(args.Mode);
+    int gone = PremiumsPaid(args, PaidTo(args));
+    while (gone < payable && GetGraceEnd(args.Mode, args.DOC.addMonths(gone * months)) < args.AsOnDate) ++gone;
+    return args.Premium * (payable - gone);
 }
 
 Money UnitLinkedPlan::GetMaxTopUps(const BenefitArgs& args) const

@@ -43,7 +43,7 @@ protected:
     bool IsLapsed(const BenefitArgs& args, QDate date) const { return HasLapsed(traits.unit.lapse, args, date); }
     bool HasEnded(const BenefitArgs& args, QDate date) const { return traits.unit.account != Unit::GoesOn && IsPastLockIn(args, date); }
     static int PremiumsPaid(const BenefitArgs& args, QDate before);    // how many
-    static Money PremiumsToCome(const BenefitArgs& args);
+    static Money PremiumsToCome(const BenefitArgs& args);              // Those that were missed aren't: their grace is over.
 
     // UnitCharges.cpp
     virtual Money CalcMonthCharges(const BenefitArgs& args, QDate month) const;    // with tax, on args.Units at args.NAV

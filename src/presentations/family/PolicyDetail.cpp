@@ -22,11 +22,6 @@ void AddUp(Figure& sum, const Figure& more)
     sum.isTooLow = isTooLow;
 }
 
-bool IsAlive(const StoredPolicy& policy)
-{
-    return !policy.settled && ((policy.IsAnnuity() && !policy.FindLockedFund()) || Today() <= policy.CoverEnds());
-}
-
 void AddPremiums(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
@@ -131,7 +126,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
     Progress progress("Valuing the policies", qint64(policies.size()));
     for (const StoredPolicy& policy : policies) {
         progress.Step();
-        if (!IsAlive(policy)) continue;
+        if (policy.settled || policy.IsOver()) continue;
         const BenefitArgs& args = policy.args;
         PolicyDetail& detail = details.emplace_back(PolicyDetail{.policy = policy,
                                                                  .holder = policy.holder,

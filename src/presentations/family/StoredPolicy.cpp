@@ -50,10 +50,7 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount"), row.Text("Died"), row.Date("BirthDate")});
-    const auto goesOn = [&] {
-        return policy.CoversAfterMaturity() || (policy.plan && LeavesPension(*policy.plan, policy.On(policy.Matures()).args, row.Amount("Amount")));
-    };
-    policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && goesOn());
+    policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && policy.GoesOnAfter(row.Amount("Amount")));
     if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
@@ -78,8 +75,6 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
 }
 
 int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
-
-QDate StoredPolicy::CoverEnds() const { return Matures().addYears(plan && !FindLockedFund() ? plan->GetExtendedCoverYears(args) : 0); }
 
 const StoredPolicy::Claim* StoredPolicy::MaturityClaim() const
 {

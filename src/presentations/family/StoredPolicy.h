@@ -47,14 +47,11 @@ struct StoredPolicy : PolicyOverTime {
     QDate died{};                             // The day of the death claim that has closed the policy.
     std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
 
-    bool IsPaidOn() const { return !HasStopped() && !plans::RestsUnpaid(args, status); }    // More premiums are expected.
     int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
     int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.
-    QDate CoverEnds() const;                                                           // A few plans cover the holder beyond the maturity.
-    bool CoversAfterMaturity() const { return !IsAnnuity() && CoverEnds() > Matures(); }
-    const Claim* MaturityClaim() const;    // Null until it is claimed.
-    bool PaysPriceBack() const;            // A pension whose price comes back when it ends. The others end with an instalment.
+    const Claim* MaturityClaim() const;                                                // Null until it is claimed.
+    bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
     QString PlanText() const;                                           // 814/20/20

@@ -1,4 +1,5 @@
 #include "core/Amounts.h"
+#include "fixtures/EveryPlan.h"
 #include "fixtures/SampleTest.h"
 #include "fixtures/Tariff.h"
 #include "illustration/Illustration.h"
@@ -224,6 +225,61 @@ TEST_P(PreviousFund, HoldsNoUnpaidPremiums)
         EXPECT_NEAR(line->Years.at(5).NormalRiskCover.ToDouble(), Worth::Of(policy, Today()).RiskCover()->ToDouble(), 2)
             << "plan " << plan << ", units " << units;
     }
+}
+
+// Also pensions that have vested, whose premiums have stopped, or whose fund is held for an annuity, with or without units on record.
+TEST_P(PreviousFund, IsWorthWhatTheFamilysPapersSay)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    plans::ForgetTariff();
+    TodayIs(D("20.12.2024"));
+    const struct {
+        int plan, units;
+        const char *begun, *unpaid;
+        bool inCash;
+    } cases[] = {{172, 5'000, "9.2.2006", "9.2.2021", false}, {803, 5'000, "9.2.2006", "9.2.2008", false},
+                 {803, 0, "9.2.2020", "9.2.2021", false},     {803, 5'000, "9.2.2013", "9.2.2018", true},
+                 {188, 0, "9.2.2020", "9.8.2020", false},     {805, 5'000, "9.2.2020", "9.2.2023", false},
+                 {811, 5'000, "9.2.2013", "9.2.2025", false}, {802, 5'000, "9.2.2013", "9.2.2025", false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(QString("plan %1 from %2, units %3").arg(c.plan).arg(c.begun).arg(c.units).toStdString());
+        const int policy = Policy(
+            "H", D(c.begun), 15, 10'000, D(c.unpaid),
+            {{"PlanInternalNo", c.plan}, {"Term", 15}, {"SumAssured", 2'00'000}, {"AnnuityMode", "Y"}, {"Unit", c.units}, {"CashOption", c.inCash}});
+        const family::PolicyDetail papers = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy})).at(0);
+        const illustration::Illustration figures = PresentedTo(1);
+        ASSERT_EQ(figures.Lines.size(), 2u);
+        const illustration::LineRow& line = figures.Lines[0];
+        const double paid = std::max(papers.annuity.value_or(0), papers.maturityAmount.value_or(0)).ToDouble();
+        EXPECT_NEAR(line.FullMaturityAmount.ToDouble(), paid, paid / 100);
+        for (const illustration::LineYear& year : line.Years)
+            if (year.Age < 100) {
+                EXPECT_LE(year.LicReturn.ToDouble(), paid * 1.01) << year.Year;
+            }
+        const int now = WholeYears(line.DOC, Today());
+        const illustration::LineYear& year = line.Years.at(size_t(now));
+        EXPECT_NEAR(year.NormalRiskCover.ToDouble(), papers.riskCover->ToDouble(), 2);
+        ledger::spdPolicyProposal(*db, policy);
+        if (D(c.unpaid) < Today()) continue;
+        const double later =
+            papers.policy.On(line.DOC.addYears(now + 2)).SurrenderValue()->ToDouble() - 10'000;    // The premium of that day isn't paid.
+        EXPECT_NEAR(line.Years.at(size_t(now) + 1).SurrenderValue.ToDouble(), later, later / 50);
+    }
+}
+
+// The fund grows on from its units by 8 % a year, but for the charges on it.
+TEST_P(PreviousFund, ThatIsTwiceAsLargeMaturesForTwiceAsMuch)
+{
+    const auto maturityWith = [&](int units) {
+        const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2025"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", units}});
+        const illustration::LineRow line = PresentedTo(1).Lines.at(0);
+        EXPECT_EQ(line.Years[20].LicReturn, line.FullMaturityAmount);
+        ledger::spdPolicyProposal(*db, policy);
+        return std::pair(line.FullMaturityAmount, line.NAV);
+    };
+    const auto [few, price] = maturityWith(50'000);
+    const double grown = 50'000 * price.ToDouble() * std::pow(1.08, 10);
+    EXPECT_NEAR((maturityWith(1'00'000).first - few).ToDouble(), grown, grown * 0.1);
 }
 
 TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)

@@ -86,11 +86,12 @@ TEST_F(OlderUnitLinked, DeathOfAChildPaysTheFundUntilTheRiskBegins)
     }
 }
 
-// His sum of 3,00,000, seven premiums to come, which the insurer pays, and the fund of 1,00,000 that the family keeps. Once lapsed, only the fund.
+// His sum of 3,00,000, seven premiums to come, which the insurer pays, and the fund of 1,00,000 that the family keeps. One that was missed
+// isn't among them once its grace is over. Once lapsed, only the fund.
 TEST_F(OlderUnitLinked, TheCoverOfAFamilyHoldsItsFund)
 {
     for (const int plan : {194, 197})
-        for (const auto& [months, paid, cover] : {std::tuple(30, 36, 6'10'000), {40, 12, 1'00'000}}) {
+        for (const auto& [months, paid, cover] : {std::tuple(30, 36, 6'10'000), {37, 36, 6'10'000}, {50, 36, 5'50'000}, {40, 12, 1'00'000}}) {
             BenefitArgs args = Args(months, paid, 3'00'000);
             args.Units = 10'000;
             EXPECT_EQ(CalcCoverInAll(*FindPlan(plan), args), cover) << plan << ' ' << months;
