@@ -289,10 +289,16 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
     FindMaturityAge(args);
 }
 
+Worth Worth::Of(Row policy, QDate asOn)
+{
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    return asOn > Today() && plan && plan->traits.unitLinked ? OnPayday(policy, asOn) : Worth(policy, asOn);
+}
+
 Worth Worth::Of(int policy, QDate asOn)
 {
     const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
-    return stored->Count() ? Worth(stored->At(0), asOn) : Worth(BenefitArgs());
+    return stored->Count() ? Of(stored->At(0), asOn) : Worth(BenefitArgs());
 }
 
 Worth Worth::OnPayday(int policy, QDate date)

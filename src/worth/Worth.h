@@ -52,8 +52,9 @@ public:
     Worth(Row policy, QDate asOn);
     Worth(Row policy, QDate asOn, const PolicyParts& parts);
     explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
-    // A stored policy by its key. An unknown one is worth nothing.
-    static Worth Of(int policy, QDate asOn);
+    // What is told of a stored policy. On a day ahead, a fund whose premiums are kept up goes on: without them, it would be paid out before.
+    static Worth Of(Row policy, QDate asOn);
+    static Worth Of(int policy, QDate asOn);    // By its key. An unknown one is worth nothing.
     // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
     static Worth OnPayday(Row policy, QDate date);
     static Worth OnPayday(int policy, QDate date);

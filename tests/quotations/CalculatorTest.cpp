@@ -615,12 +615,16 @@ TEST_P(CalculatorOnPolicies, AUnitLinkedPlanIsValuedOnlyForAStoredPolicy)
     Calculator pages(db);
     EntityModule& module = PageOf(pages, "tsSurrenderValue");
     const Row page = module.Set().Current();
-    for (QSqlQuery linked = db.Run("select PolicyPropInternalNo from PolicyProposal where Unit > 0 and Mode <> 'E' order by 1"); linked.next();) {
+    for (QSqlQuery linked =
+             db.Run("select PolicyPropInternalNo from PolicyProposal where Unit > 0 and PolicyStatus = 'I' and Mode <> 'E' order by 1");
+         linked.next();) {
         pages.ShowPolicy(linked.value(0).toInt());
         if (page.Has("SurrenderValue")) break;
     }
     ASSERT_GT(page.Amount("SurrenderValue"), 0);
     EXPECT_NO_THROW(module.FormSave()) << qPrintable(answers.said.join('\n'));
+    page["CalculationDate"] = Today().addYears(2);
+    EXPECT_GT(page.Amount("SurrenderValue"), 0) << "its premiums are kept up until then";
     page["PolicyPropInternalNo"] = QVariant();
     EXPECT_EQ(page.Amount("SurrenderValue"), 0);
     EXPECT_THROW(module.FormSave(), DatabaseError);

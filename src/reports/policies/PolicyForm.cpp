@@ -78,13 +78,6 @@ Worth Typed(Row form)
     return Worth(args, charges.lacks);
 }
 
-// A fund whose premiums are kept up goes on: without them, it would be paid out before a day ahead.
-Worth WorthOn(QDate day, Row stored)
-{
-    const plans::TDMPlan* plan = plans::FindPlan(stored.Int("PlanInternalNo"));
-    return day > Today() && plan && plan->traits.unitLinked ? Worth::OnPayday(stored, day) : Worth(stored, day);
-}
-
 void Show(Row form)
 {
     if (form.Woke("record")) {
@@ -172,7 +165,7 @@ std::unique_ptr<EntityModule> PolicyFormModule(Database& db, const Entity& form)
 
 FormPolicy::FormPolicy(Row settings)
     : hasTerm(settings.Has("record") || !settings.Value("Term").isNull()), stored(Stored(query, settings.Int("record"))),
-      worth(stored ? WorthOn(settings.Date("date"), stored) : Typed(settings))
+      worth(stored ? Worth::Of(stored, settings.Date("date")) : Typed(settings))
 {
 }
 
