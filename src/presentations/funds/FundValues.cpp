@@ -2,6 +2,8 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Declined.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -48,11 +50,14 @@ void OfferFunds(Row value)
                                                    own)));
 }
 
+// The values of another day take the place of those that the user has entered.
 void Show(Row entry, QDate day, const std::vector<QVariantList>& stored)
 {
+    RecordSet& values = entry.Lines("values");
+    const bool hasEntered = Fingerprint(ValuesIn(values)) != entry.Text("AsRead");
+    if (hasEntered && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Declined{};
     entry["ReadFrom"] = day;
     entry["AsRead"] = Fingerprint(stored);
-    RecordSet& values = entry.Lines("values");
     values.Quietly([&] {
         values.Open();
         values.Append(columns, stored);
@@ -69,7 +74,7 @@ void FollowDate(Row entry)
     if (const std::vector<QVariantList> stored = StoredOn(db, day); !stored.empty())
         Show(entry, day, stored);
     else if (!opened.isValid())
-        entry["ReadFrom"] = entry["AsRead"] = QVariant();
+        entry["ReadFrom"] = QVariant();
     else if (entry.Date("ReadFrom") != opened)
         Show(entry, opened, StoredOn(db, opened));
 }

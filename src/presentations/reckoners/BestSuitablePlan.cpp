@@ -120,9 +120,11 @@ print::Report Make(Row settings)
     Refuse(!settings.Has("mode"), "Mode should be selected", "mode");
     Refuse(!settings.Has("term"), "Maximum Term should be entered", "term");
     Refuse(settings.Int("term") < 1 || settings.Int("term") > 100, "Please enter a number from 1 to 100", "term");
-    Refuse(settings.Amount("premium") <= 0 && settings.Amount("sum") <= 0, "Premium or Sum Assured should be entered", "premium");
-    CheckRates(settings);
     const int best = settings.Int("best");
+    // By category, plans that have a highest sum are shown all the same, with the least that they take.
+    Refuse(best != byCategory && settings.Amount("premium") <= 0 && settings.Amount("sum") <= 0, "Premium or Sum Assured should be entered",
+           "premium");
+    CheckRates(settings);
     const Wish wish{settings.Int("holder"), settings.Text("mode"),    settings.Int("term"), settings.Amount("premium"),
                     settings.Amount("sum"), settings.Bit("accident"), best == byCategory,   settings.Amount("slab")};
     QStringList unrated;

@@ -1,5 +1,6 @@
 #include "presentations/funds/FundValues.h"
 #include "plans/units/FundPrice.h"
+#include "platform/entity/Declined.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/chart/ChartView.h"
 #include "platform/forms/grid/Grid.h"
@@ -145,6 +146,29 @@ TEST_P(FundValues, ADateTypedWrongTakesNoValuesAlong)
     entry.Set().Current()["Date"] = Day(9);
     entry.FormSave();
     EXPECT_TRUE(Stored().startsWith(before)) << qPrintable(Stored());
+}
+
+TEST_P(FundValues, ValuesOfAnotherDayReplaceEnteredOnesOnlyIfTheUserWants)
+{
+    answers.yes = false;
+    EntityModule entry(*db, DayEntry());
+    entry.FormRefresh();
+    const Row value = entry.Set("values").Add();
+    value["PlanInternalNo"] = 802;
+    value["FundInternalNo"] = 1;
+    value["NAV"] = Money(13);
+    EXPECT_THROW(entry.Set().Current()["Date"] = Day(1), Declined);
+    entry.Set().Current()["Date"] = Day(9);
+    entry.FormSave();
+    EXPECT_EQ(Stored(), atFirst + " 9/1=13");
+
+    entry.FormRefresh();
+    OpenDay(entry, Day(3));
+    entry.Set("values").At(0)["NAV"] = Money(14);
+    EXPECT_THROW(entry.Set().Current()["Date"] = Day(1), Declined);
+    entry.Set().Current()["Date"] = Day(10);
+    entry.FormSave();
+    EXPECT_EQ(Stored(), "1/1=11.5 1/2=21.25 2/1=11.75 9/1=13 10/1=14");
 }
 
 TEST_P(FundValues, TheRegisterListsDrawsAndDeletesWholeDays)

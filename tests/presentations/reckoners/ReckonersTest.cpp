@@ -213,6 +213,11 @@ TEST_P(Reckoners, BestSuitablePlanStaysWithinTheBudget)
     open.Set({{"sum", 10'00'000}, {"plans", "814"}, {"best", -1}});
     EXPECT_THAT(PrintedColumn(open.Make().body, "Premium"), ElementsAre(Shown(Endowment().Premium)));
     EXPECT_TRUE(print::IsEmpty(open.Set({{"term", 40}}).Make()));
+
+    // Without a wish, a list by category has the least that a plan takes.
+    open.Set({{"term", 20}, {"sum", 0}, {"plans", "827"}});
+    EXPECT_THAT(PrintedColumn(open.Make().body, "Sum Assured"), ElementsAre(Shown(plans::PlanRow(827).MinSA)));
+    EXPECT_EQ(RefusalOf([&] { open.Set({{"best", 5}}).Make(); }), "Premium or Sum Assured should be entered");
 }
 
 TEST_P(Reckoners, BestSuitablePlanOffersWhatIsOpenToTheHolder)
