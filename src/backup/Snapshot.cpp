@@ -85,11 +85,20 @@ bool Snapshot::Holds(const Snapshot& other) const
     return true;
 }
 
+// Keys only count up. Where the other book has counted further, something was entered there after the state that this one was restored to.
+bool Snapshot::IsBehind(const Snapshot& other) const
+{
+    QHash<QString, int> last;
+    for (const QStringList& row : SqliteFile(File()).Rows("select TableName, Id from IdGenerator")) last[row[0]] = row[1].toInt();
+    return std::ranges::any_of(SqliteFile(other.File()).Rows("select TableName, Id from IdGenerator"),
+                               [&](const QStringList& row) { return last.value(row[0]) < row[1].toInt(); });
+}
+
 bool Snapshot::Continues(const QString& archive, bool isRecent) const
 {
     try {
         const Snapshot earlier = Unpack(archive, Compared);
-        return Holds(earlier) && (!isRecent || earlier.Holds(*this));
+        return Holds(earlier) && !IsBehind(earlier) && (!isRecent || earlier.Holds(*this));
     } catch (const DatabaseError&) {
         return false;
     }

@@ -16,8 +16,8 @@ public:
 
     QString File() const { return folder.filePath("Trivenska.db"); }
     QString Checksum() const;
-    // True for an archive of the same book: most of its people and policies are here too. A recent one has most of these as well. Also false when
-    // it can't be read.
+    // True for an earlier state of the same book: most of its people and policies are here too, and nothing was entered there later. A recent one
+    // has most of these as well. Also false when it can't be read.
     bool Continues(const QString& archive, bool isRecent = false) const;
 
     // Unpack fills these, so that the user can be told what he is about to restore.
@@ -27,6 +27,7 @@ public:
 private:
     Snapshot();
     bool Holds(const Snapshot& other) const;
+    bool IsBehind(const Snapshot& other) const;
     void Check(Origin origin);
     QTemporaryDir folder;
 };

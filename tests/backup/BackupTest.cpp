@@ -192,6 +192,22 @@ TEST_P(Backups, KeepAnotherBooksArchiveBesideTheirOwn)
     EXPECT_EQ(archives().size(), 3);
 }
 
+// An agent restores the wrong archive, and closes the program before he notices.
+TEST_P(Backups, KeepWhatWasEnteredAfterTheStateThatWasRestored)
+{
+    const QString old = folder.filePath("March.Bak");
+    BackupDatabase(*db, old);
+    db->GetNextId("Family");
+    Mark("entered since");
+    BackupDatabase(*db, archive);
+    const QByteArray newer = FileContent(archive);
+    RestoreDatabase(*db, old);
+    BackupDatabase(*db, archive);
+    EXPECT_EQ(FileContent(folder.filePath("Trivenska " + QDate::currentDate().toString(Qt::ISODate) + ".Bak")), newer);
+    BackupDatabase(*db, archive);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 3);
+}
+
 TEST_P(Backups, RefuseADamagedOrForeignArchive)
 {
     Mark("earlier");
