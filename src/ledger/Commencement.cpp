@@ -54,7 +54,7 @@ int MonthsSkipped(const QString& mode, QDate before, QDate now)
     return months ? months * int(std::round(double(before.daysTo(now)) / (months * 365.25 / 12))) : 0;
 }
 
-void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
+void FollowCommencement(Database& db, Row header, Row written)
 {
     const int policy = header.Int("TransactionInternalNo");
     const QDate before = header.Before("Date").toDate(), now = header.Date("Date");
@@ -63,12 +63,13 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
     const auto move = [&](Row row, const char* column) {
         if (row.Has(column)) row[column] = Moved(row.Date(column), before, now, held);
     };
+    const auto isRight = [&](const char* column) { return written && Touched(written, Name(column)); };
     Belongings policies(db, "PolicyProposal", owner, {policy}), dues(db, "PremiumDue", owner, {policy}),
         conversions(db, "Conversion", owner, {policy}), lines(db, "CommissionDetail", owner, {policy}),
         recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
-        if (!keepsUnpaid) move(row, "LastUnPaidPremium");
-        move(row, "Premium2DOC");
+        for (const char* column : {"LastUnPaidPremium", "Premium2DOC"})
+            if (!isRight(column)) move(row, column);
     }
     QDate owed;    // The first premium is never waived, so one that comes to stand in its place or before it is owed again.
     for (const Row& row : dues.Rows()) {
@@ -78,7 +79,7 @@ void FollowCommencement(Database& db, Row header, bool keepsUnpaid)
         row["AdjustAmount"] = Money();
         if (!owed.isValid()) owed = row.Date("DueDate");
     }
-    if (owed.isValid() && !keepsUnpaid) policies.At(0)["LastUnPaidPremium"] = owed;
+    if (owed.isValid() && !isRight("LastUnPaidPremium")) policies.At(0)["LastUnPaidPremium"] = owed;
     for (const Row& row : conversions.Rows()) {
         if (!ChangesTerms(row)) continue;
         move(row, "ApplicableFrom");

@@ -183,14 +183,14 @@ void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before
 void Follow(Database& db, const std::vector<Row>& written)
 {
     std::vector<std::pair<const Watch*, Row>> rows;
-    std::map<int, Row> headers;
-    Keys gone, fresh, retyped;    // policies, and those whose first unpaid premium was typed
+    std::map<int, Row> headers, policies;
+    Keys gone, fresh;    // policies
     for (const Row& row : written) {
         const QString table = row.Table();
         if (table == "InsuranceTransaction") headers[row.Int("TransactionInternalNo")] = row;
         if (row.IsRemoved() && (table == "PolicyProposal" || table == "OtherPolicy")) gone.insert(row.Int(KeyOf(table)));
         if (row.IsNew() && table == "PolicyProposal") fresh.insert(row.Int(KeyOf(table)));
-        if (table == "PolicyProposal" && Touched(row, "LastUnPaidPremium")) retyped.insert(row.Int(KeyOf(table)));
+        if (table == "PolicyProposal") policies[row.Int(KeyOf(table))] = row;
         for (const Watch& watch : watched)
             if (watch.table == table) rows.push_back({&watch, row});
     }
@@ -215,7 +215,7 @@ void Follow(Database& db, const std::vector<Row>& written)
         if (watch->follow) watch->follow(db, row);
     for (const auto& [key, header] : headers)
         if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date"))
-            FollowCommencement(db, header, retyped.contains(key));
+            FollowCommencement(db, header, policies[key]);
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
 }

@@ -16,7 +16,8 @@ void TakeNominee(Row policy, Row history, Row conversion);
 void FollowConversion(Database& db, Row conversion);    // one that was changed or deleted
 
 // Moves what stands on the dues of a policy when its commencement date is corrected: dues and conversions, and the commission billed on them.
-void FollowCommencement(Database& db, Row header, bool keepsUnpaid);    // keepsUnpaid: the first unpaid premium was typed as well
+// `written` is the policy's own row if that was saved, too: a day that has changed there is the right one already.
+void FollowCommencement(Database& db, Row header, Row written);
 // The months by which the premiums then stay behind the commencement, all of them the same: whole instalments.
 int MonthsSkipped(const QString& mode, QDate before, QDate now);
 

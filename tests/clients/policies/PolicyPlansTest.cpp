@@ -205,12 +205,13 @@ TEST_P(PolicyPlans, TheCommencementOfAPaidPolicyCanBePutRightWhateverItsLaterPre
     ASSERT_EQ(Save(), "");
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
     Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"NoOfInstallment", 1}});
-    module.FormShowRecord(module.Key());
-    p = module.Set().Current();
-    p.In("InsuranceTransaction")["Date"] = QDate(2015, 6, 10);
-    EXPECT_EQ(Save(), "");
-    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), later);
-    EXPECT_EQ(db->Date("select Premium2DOC from PolicyProposal"), QDate(2020, 6, 10));
+    for (const QDate day : {QDate(2016, 9, 25), QDate(2015, 6, 10)}) {
+        module.FormShowRecord(module.Key());
+        module.Set("InsuranceTransaction").Current()["Date"] = day;
+        EXPECT_EQ(Save(), "");
+        EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), later);
+        EXPECT_EQ(db->Date("select Premium2DOC from PolicyProposal"), day.addYears(5));
+    }
 }
 
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
