@@ -90,12 +90,15 @@ void Complete(Sheet& sheet, const SheetKeys& keys)
             sheet.groups[open[size_t(level)]].last = row;
         }
     }
+    std::vector<int> begun(static_cast<size_t>(levels) + 1);    // the first row of the group that runs around each level
     for (size_t i = 0; i < sheet.groups.size(); ++i) {
         Sheet::Group& group = sheet.groups[i];
+        begun[size_t(group.level) + 1] = group.first;
         int inner = 0;
         for (size_t j = i + 1; j < sheet.groups.size() && sheet.groups[j].first <= group.last; ++j) inner += sheet.groups[j].level == group.level + 1;
         const Foot foot = sheet.levels[size_t(group.level)].foot;
-        group.hasFoot = foot == Foot::Always || (foot == Foot::SeveralRows && group.last > group.first) || (foot == Foot::SeveralGroups && inner > 1);
+        group.hasFoot = foot == Foot::Always || (foot == Foot::SeveralRows && group.last > group.first) ||
+                        (foot == Foot::SeveralSoFar && group.last > begun[size_t(group.level)]) || (foot == Foot::SeveralGroups && inner > 1);
         if (group.hasFoot) group.totals = totals.Of(group.first, group.last);
     }
     if (!sheet.grandTotal.isEmpty()) sheet.totals = totals.Of(0, rows - 1);

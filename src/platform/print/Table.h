@@ -10,8 +10,8 @@ namespace print {
 
 // How a column is added up. OncePerKey is for an amount of a policy that prints on several rows: it counts once, with its value in the last.
 enum class Add : quint8 { No, EachRow, OncePerKey };
-// When a group gets its line of totals.
-enum class Foot : quint8 { Never, Always, SeveralRows, SeveralGroups };
+// When a group gets its line of totals. SeveralSoFar: once it and those before it in the same outer group have several rows.
+enum class Foot : quint8 { Never, Always, SeveralRows, SeveralSoFar, SeveralGroups };
 
 template<class Row> struct Column {
     QString caption;    // "G.S.T.|Prem." stands below the common heading "G.S.T.".

@@ -26,9 +26,10 @@ Order OrderFor(Row settings)
                 {group::Family(settings, "Family Total"), group::HolderInFamily()}};
     if (order == "H") return {"Holder", OrderOf("H") + ", d.PaidOn", {holder.Once(), policyNo}, {group::Holder(settings, false)}};
     if (order == "P") return {"Policy No", OrderOf("P") + ", d.PaidOn", {policyNo.Once(), holder}};
-    Group<Row> month = group::Month("PaidOn", "Month Total");
+    Group<Row> month = group::Month("PaidOn", "Month Total"), day = group::Day("PaidOn");
     month.start = group::StartOf(settings);
-    return {"Month", OrderOf({}, "d.PaidOn, h.Name"), {holder, policyNo}, {month, group::Day("PaidOn")}};
+    day.foot = Foot::SeveralSoFar;
+    return {"Month", OrderOf({}, "d.PaidOn, h.Name"), {holder, policyNo}, {month, day}};
 }
 
 bool IsReturned(Row deposit) { return deposit.Has("BounceDate"); }

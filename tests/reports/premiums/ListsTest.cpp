@@ -62,6 +62,17 @@ TEST_P(PremiumLists, DepositsOfOneMonthInTwoYearsStayApart)
     EXPECT_EQ(std::ranges::count(ListIn(report.body[0]).groups, 0, &print::Sheet::Group::level), 2);
 }
 
+TEST_P(PremiumLists, ADayIsAddedUpOnceItsMonthHasSeveralDeposits)
+{
+    const int policy = Add("1", "M", "5.1.2021", 10, 1'000, "5.1.2023");
+    for (const char* day : {"5.1.2023", "7.1.2023", "5.2.2023"}) Deposit(policy, D(day), 1, {{"PremiumAmount", 1'000}});
+    const print::Report report = Print(PremiumDepositRegister(), "1.1.2023", "28.2.2023", {{"order", "M"}});
+    std::vector<bool> totals;
+    for (const print::Sheet::Group& group : ListIn(report.body[0]).groups)
+        if (group.level == 1) totals.push_back(group.hasFoot);
+    EXPECT_EQ(totals, (std::vector{false, true, false}));
+}
+
 // An import of June 2024 tells that four quarters were paid, and nobody knows the days.
 TEST_P(PremiumLists, TheRegisterAndTheCertificateAgreeWhenPremiumsWerePaid)
 {
