@@ -515,6 +515,48 @@ TEST_P(Imports, APolicyCompletesItsProposal)
         QStringList({"1|2|50000|Baby Patil|4|Asha Patil|100002", "2|3|50000|Kiran Rao|0||100003"}));
 }
 
+// Files have one mode for all monthly premiums, whoever collects them. Once a proposal is completed, nobody can correct it.
+TEST_P(Imports, APolicyIsCollectedAsItWasProposed)
+{
+    const QDate day(2026, 6, 1);
+    const struct {
+        const char* proposed;
+        int months;
+        const char* stored;
+    } cases[]{{"M", 1, "M|0|1"}, {"E", 1, "E|1|1"}, {"S", 1, "S|1|1"}, {"Y", 1, "S|1|0"}, {"H", 12, "Y|0|1"}, {"S", 0, "P|0|0"}};
+    std::vector<DataLine> lines;
+    QStringList stored;
+    for (int no = 1; const auto& c : cases) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", no}, {"Type", "PRO"}, {"No", QString::number(no)}, {"Date", day}});
+        Put(*db, "Proposal",
+            {{"ProposalInternalNo", no},
+             {"ProposalNo", no},
+             {"HolderInternalNo", client},
+             {"AgencyInternalNo", agency},
+             {"PlanInternalNo", 814},
+             {"Term", 20},
+             {"Mode", c.proposed},
+             {"SumAssured", no * 1'00'000},
+             {"DepositDate", day},
+             {"BackDating", day}});
+        lines.push_back({.policyNo = QString::number(no),
+                         .holder = "RAMESH PATIL",
+                         .birth = {1986, 6, 10},
+                         .commencement = day,
+                         .fup = c.months ? day.addYears(1) : QDate(),
+                         .plan = 814,
+                         .modeMonths = c.months,
+                         .sumAssured = no * 1'00'000});
+        stored << c.stored;
+        ++no;
+    }
+    RaiseKeyCounters(*db);
+    SaveImport(Read(lines));
+    EXPECT_EQ(RowsOf(*db, "select p.Mode, p.ECS, case when o.ProposalNo > 0 then 1 else 0 end from PolicyProposal p "
+                          "left join Proposal o using (PolicyPropInternalNo) order by p.PolicyNo"),
+              stored);
+}
+
 TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
 {
     RaiseKeyCounters(*db);

@@ -1,3 +1,4 @@
+#include "core/Modes.h"
 #include "import/save/Steps.h"
 #include "platform/data/RecordSet.h"
 
@@ -17,6 +18,14 @@ void Take(Row proposal, int policy, const Columns& columns)
                  {{"value", proposal.Value(there.isEmpty() ? column : there)}, {"policy", policy}});
 }
 
+// How a policy is paid. Files have one mode for all monthly premiums, and may have that of a single premium for salary savings: the proposal tells
+// which it is. Empty: it doesn't. Then it isn't completed, since nobody could correct the policy's mode any more.
+QString ModeOf(const QString& read, const QString& proposed)
+{
+    if (read == "S") return GetModeMonths(proposed) == 1 ? proposed : QString();
+    return (read == "P") == (proposed == "P") ? read : QString();
+}
+
 void CopyRows(Row proposal, int policy, const QString& kind, const QStringList& columns, Batch& batch)
 {
     const QString source = "Proposal" + kind, table = "Policy" + source;
@@ -33,7 +42,7 @@ void CopyRows(Row proposal, int policy, const QString& kind, const QStringList& 
 
 void ConfirmProposals(const ledger::Keys& issued, Batch& batch)
 {
-    RecordSet pending(Db(), "select o.*, p.PolicyPropInternalNo as Issued, p.Nominee as Registered, t.Date from Proposal o "
+    RecordSet pending(Db(), "select o.*, p.PolicyPropInternalNo as Issued, p.Nominee as Registered, p.Mode as ModeRead, t.Date from Proposal o "
                             "join PolicyProposal p on p.HolderInternalNo = o.HolderInternalNo and p.PlanInternalNo = o.PlanInternalNo "
                             "and p.Term = o.Term and p.SumAssured = o.SumAssured "
                             "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
@@ -45,10 +54,13 @@ void ConfirmProposals(const ledger::Keys& issued, Batch& batch)
         const int key = proposal.Int("ProposalInternalNo"), policy = proposal.Int("Issued");
         // Many clients buy the same again each year.
         const bool isAnother = std::abs(proposal.Date("BackDating").daysTo(proposal.Date("Date"))) > 92;
-        if (isAnother || !issued.contains(policy) || confirmed.contains(key) || !complete.insert(policy).second) continue;
+        const QString mode = ModeOf(proposal.Text("ModeRead"), proposal.Text("Mode"));
+        if (isAnother || mode.isEmpty() || !issued.contains(policy) || confirmed.contains(key) || !complete.insert(policy).second) continue;
         confirmed.insert(key);
         Db().Run("update Proposal set PolicyPropInternalNo = :policy where ProposalInternalNo = :key", {{"policy", policy}, {"key", key}});
         Take(proposal, policy, untold);
+        Db().Run("update PolicyProposal set Mode = :mode, ECS = :ecs where PolicyPropInternalNo = :policy",
+                 {{"mode", mode}, {"ecs", ledger::IsCollected(mode)}, {"policy", policy}});
         // What the insurer has registered holds.
         const QString registered = proposal.Text("Registered");
         if (registered.isEmpty() || registered.compare(proposal.Text("Nominee"), Qt::CaseInsensitive) == 0) Take(proposal, policy, ofNominee);
