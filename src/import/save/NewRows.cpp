@@ -52,7 +52,6 @@ public:
             progress.Step();
         }
         Write();
-        ConfirmProposals(keys, batch);
         ledger::SetStatus(Db(), keys);
     }
 

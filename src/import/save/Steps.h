@@ -1,7 +1,6 @@
 #pragma once
 #include "import/WorkBook.h"
 #include "import/save/Batch.h"
-#include "ledger/Ledger.h"
 #include "ledger/Schedule.h"
 
 // The two halves of the save. Both run inside its transaction.
@@ -11,8 +10,6 @@ namespace importing {
 std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 // Conversions, deposits and bounced cheques of stored policies, and the proposers that they lacked.
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch);
-// New policies that were proposed here: the agent needn't confirm these proposals, and the policies get from them what no file tells.
-void ConfirmProposals(const ledger::Keys& issued, Batch& batch);
 // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
 ledger::Terms TermsOf(const TPolicyRecord& record);
 // The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, with 0.
