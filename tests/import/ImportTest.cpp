@@ -454,7 +454,8 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
         << "a health plan insures people one by one";
 }
 
-// No file tells the riders, and who gets the money for a child. The insurer has registered another nominee than was proposed in the third.
+// No file tells who pays for a grown-up, the riders, and who gets the money for a child. The insurer has registered another nominee than was proposed
+// in the third.
 TEST_P(Imports, APolicyCompletesItsProposal)
 {
     const struct {
@@ -473,6 +474,7 @@ TEST_P(Imports, APolicyCompletesItsProposal)
             {{"ProposalInternalNo", no},
              {"ProposalNo", no},
              {"HolderInternalNo", client},
+             {"ProposerInternalNo", wife},
              {"AgencyInternalNo", agency},
              {"PlanInternalNo", 814},
              {"Term", 20},
@@ -508,11 +510,10 @@ TEST_P(Imports, APolicyCompletesItsProposal)
                          .sumAssured = sum,
                          .nominee = sum == 2'00'000 ? "KIRAN RAO" : ""});
     SaveImport(Read(lines));
-    EXPECT_EQ(
-        RowsOf(*db,
-               "select PolicyNo, o.ProposalNo, p.AccidentAmount, p.Nominee, coalesce(AgeOfNominee, 0), p.Appointee, r.SumAssured from Proposal o "
-               "join PolicyProposal p using (PolicyPropInternalNo) join PolicyProposalRider r using (PolicyPropInternalNo) order by 1"),
-        QStringList({"1|2|50000|Baby Patil|4|Asha Patil|100002", "2|3|50000|Kiran Rao|0||100003"}));
+    EXPECT_EQ(RowsOf(*db, "select PolicyNo, o.ProposalNo, p.ProposerInternalNo, p.AccidentAmount, p.Nominee, coalesce(AgeOfNominee, 0), p.Appointee, "
+                          "r.SumAssured from Proposal o join PolicyProposal p using (PolicyPropInternalNo) "
+                          "join PolicyProposalRider r using (PolicyPropInternalNo) order by 1"),
+              QStringList({"1|2|12|50000|Baby Patil|4|Asha Patil|100002", "2|3|12|50000|Kiran Rao|0||100003"}));
 }
 
 TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)

@@ -49,6 +49,11 @@ void ConfirmProposals(const ledger::Keys& issued, Batch& batch)
         confirmed.insert(key);
         Db().Run("update Proposal set PolicyPropInternalNo = :policy where ProposalInternalNo = :key", {{"policy", policy}, {"key", key}});
         Take(proposal, policy, untold);
+        // Files name a proposer for some children only. Else the policy has none, or its holder.
+        if (proposal.Has("ProposerInternalNo"))
+            Db().Run("update PolicyProposal set ProposerInternalNo = :proposer where PolicyPropInternalNo = :policy "
+                     "and coalesce(ProposerInternalNo, HolderInternalNo) = HolderInternalNo",
+                     {{"proposer", proposal.Value("ProposerInternalNo")}, {"policy", policy}});
         // What the insurer has registered holds.
         const QString registered = proposal.Text("Registered");
         if (registered.isEmpty() || registered.compare(proposal.Text("Nominee"), Qt::CaseInsensitive) == 0) Take(proposal, policy, ofNominee);
