@@ -134,6 +134,7 @@ struct StoodBefore {
     QString mode;
     QVariant ecs;    // null in a row that is older than this column
     int term = 0;
+    Money sum{};
     QVariant annuity{};
 };
 
@@ -165,10 +166,10 @@ StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Ro
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
-        last = {before[i].mode, row.Value("ECS"), before[i].term, row.Value("Annuity")};
+        last = {before[i].mode, row.Value("ECS"), before[i].term, before[i].sumAssured, row.Value("Annuity")};
     }
     for (const auto& [key, row] : left) {
-        last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Value("Annuity")};
+        last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Amount("SumAssured"), row.Value("Annuity")};
         set.Remove(row);
     }
     return last;
@@ -252,11 +253,10 @@ void KeepPayingTerms(std::vector<Part>& parts)
 }
 
 // What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
-Money AnnuityOf(Money sum, Row policy)
+Money AnnuityOf(Money sum, Money before, Money annuity)
 {
-    const Money before = policy.Amount("SumAssured"), stored = policy.Amount("Annuity");
-    if (sum == before || sum <= 0 || before <= 0) return stored;
-    const Money exact = Money::MulDiv(stored, sum, before), paise = RoundAmount(exact * 100) / 100;
+    if (sum == before || sum <= 0 || before <= 0) return annuity;
+    const Money exact = Money::MulDiv(annuity, sum, before), paise = RoundAmount(exact * 100) / 100;
     return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
 }
 
@@ -283,8 +283,8 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.
     if (hasOtherTerm && !keptAnnuity)    // Nobody knows yet what a pension pays that begins on another day. It can be entered in the policy.
         policy["Annuity"] = before.term == made.terms.term ? before.annuity : QVariant();
-    else if (policy.Has("Annuity") && !keptAnnuity)
-        policy["Annuity"] = AnnuityOf(made.terms.sumAssured, policy);
+    if (policy.Has("Annuity") && !keptAnnuity)
+        policy["Annuity"] = AnnuityOf(made.terms.sumAssured, hasOtherTerm ? before.sum : policy.Amount("SumAssured"), policy.Amount("Annuity"));
     policy["SumAssured"] = made.terms.sumAssured;
     policy["AccidentAmount"] = made.terms.accidentAmount;
     policy["Premium"] = made.terms.premium;

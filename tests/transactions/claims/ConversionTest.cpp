@@ -270,6 +270,12 @@ TEST_P(ConversionTable, APensionThatBeginsOnAnotherDayIsNotTheOneAgreed)
     entry.Set().Current()["Annuity"] = 47'849;    // as the insurer's letter has it
     EXPECT_EQ(Save(entry), "");
     EXPECT_EQ(annuity(), "47849");
+
+    const auto conversion = MakeModule(*db, Conversion());
+    conversion->FormShowRecord(sooner);
+    Fill(*conversion, {{"Term", QVariant()}, {"PremiumPayingTerm", QVariant()}, {"SumAssured", 3'00'000}});
+    EXPECT_EQ(Save(*conversion), "");
+    EXPECT_EQ(annuity(), "94566") << "it was another sum, not another term";
     EXPECT_EQ(Delete(Conversion(), sooner), "");
     EXPECT_EQ(annuity(), "63044");
 }
