@@ -322,6 +322,17 @@ TEST_P(Proposals, CarryAnswersForward)
     EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
 }
 
+// The next proposal needn't name the employer again.
+TEST_P(Proposals, KeepAServiceNumberUntilAnotherEmployerIsChosen)
+{
+    Propose({{"HolderEmploymentType", "EMG"}, {"SRNo", "JC-77"}, {"LastMedical", QDate(2026, 12, 20)}});
+    Propose();
+    Propose({{"Date", QDate(2026, 12, 1)}});
+    Propose({{"HolderEmploymentType", "SEL"}});
+    EXPECT_EQ(Stored("select SRNo, LastMedical from Proposal order by ProposalInternalNo"),
+              QStringList({"JC-77 20/12/2026", "JC-77 20/12/2026", "JC-77 ", " "}));
+}
+
 // The husband has named his wife. To their son she is the mother.
 TEST_P(Proposals, ARelationIsThatToTheHolder)
 {
