@@ -54,6 +54,7 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     const Row p = Begin(proposal, Usual());
     EXPECT_EQ(Texts(p, {"HolderInternalNo", "AnnualIncome", "ProposerAnnualIncome", "Height", "BloodGroup", "BackDating", "AgencyInternalNo"}),
               "11 600000 600000 172 B+ 26/12/2026 1");
+    EXPECT_EQ(Choices(proposal, p, "Mode").value(0), "Yearly") << "as the proposal form has it";
     const QStringList price{"PremiumPayingTerm", "Mode", "AccidentAmount", "Premium", "SuggestedPremium", "AmountDeposited"};
     EXPECT_EQ(Texts(p, price), "20 Y 200000 9600 9600 9600");
     p["Premium"] = 9'000;
