@@ -142,7 +142,7 @@ void OfferPayingTerms(const LineTable& table, Row row)
 // Most policies are paid yearly. The mode that the user has chosen comes back when it is offered again.
 void OfferModes(const LineTable& table, Row row)
 {
-    const Codes& names = table.quoted ? codes::longModes : codes::modes;
+    const Codes& names = &table == &policyLine ? codes::modes : codes::longModes;
     if (!row.Has("PlanInternalNo")) return row.Suggest("Mode", names);
     PlanLine line;
     line.PlanInternalNo = row.Int("PlanInternalNo");

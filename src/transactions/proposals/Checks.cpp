@@ -68,10 +68,12 @@ void CheckPrice(Row p, const PlanLine& line)
     lines::CheckPrincipal(line);
 }
 
-// Another employer may have been chosen before. The form prints them whoever he is, and nobody sees a date that is refused there.
+// Another employer has been chosen since. The form prints them whoever he is, and nobody sees a date that is refused there. Where none is chosen,
+// they go on from the earlier proposal.
 void DropAnswersOfForces(Row p)
 {
-    if (p.Text("HolderEmploymentType").toUpper() == "EMG") return;
+    const QString employer = p.Text("HolderEmploymentType").toUpper();
+    if (employer.isEmpty() || employer == "EMG") return;
     for (const char* column : {"SRNo", "Wing", "Rank", "LastMedical", "BelowA1Date"}) p[column] = QVariant();
 }
 }

@@ -130,16 +130,19 @@ std::vector<Answer> AnswersOn(QDate day, Row p, First& earlier, First& told)
     const QDate then = earlier["Date"].toDate();
     const Money service = earlier.Current().Amount("ServiceLength");
     const int before = told["WeekPregnant"].toInt(), weeks = WeeksPregnant(before, then, day);
-    const auto past = [&](const char* column, bool isOver) {    // An older proposal may be entered after a newer one.
-        const QDate date = told[column].toDate();
-        return Answer{female, column, isOver || date > day ? QVariant() : QVariant(date)};
+    // An older proposal may be entered after a newer one.
+    const auto past = [&](Row row, First& source, const char* column, bool isOver = false) {
+        const QDate date = source[column].toDate();
+        return Answer{row, column, isOver || date > day ? QVariant() : QVariant(date)};
     };
     return {{p, "ServiceLength",
              QVariant::fromValue(service > 0 ? std::max(service + CompletedYears(then, day) - CompletedYears(day, then), Money()) : service)},
             {female, "IsPregnant", weeks > 0},
             {female, "WeekPregnant", weeks},
-            past("LastDelivery", before && !weeks),    // There has been another one.
-            past("LastMenstruation", !weeks && then.daysTo(day) > 31)};
+            past(female, told, "LastDelivery", before && !weeks),    // There has been another one.
+            past(female, told, "LastMenstruation", !weeks && then.daysTo(day) > 31),
+            past(p, earlier, "LastMedical"),
+            past(p, earlier, "BelowA1Date")};
 }
 
 // A widow has none, and his income isn't hers to name any more.
@@ -162,7 +165,7 @@ void FollowHolder(Row p)
         p["AnnualIncome"] = IncomeOf(p.Value(holderKey));
         ClientOf(p).CopyTo(p, measures);
         earlier.CopyTo(p, {"AgeProof", "FatherName", "NatureOfDuty", "NameOfEmployer", "ServiceLength", "Department", "Designation", "SRNo", "Wing",
-                           "Rank", "LastMedical", "BelowA1Date", "CompanyPACodeInternalNo"});
+                           "Rank", "CompanyPACodeInternalNo"});
         TakeKnown(p, earlier, {"EmployeeCode", "PaysheetCode"});
         First("select * from ProposalMinor where ProposalInternalNo = :proposal", itsKey)
             .CopyTo(p.In("ProposalMinor"), {"Student", "Standard", "AutomaticVesting"});

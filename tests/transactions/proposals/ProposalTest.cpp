@@ -54,6 +54,7 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     const Row p = Begin(proposal, Usual());
     EXPECT_EQ(Texts(p, {"HolderInternalNo", "AnnualIncome", "ProposerAnnualIncome", "Height", "BloodGroup", "BackDating", "AgencyInternalNo"}),
               "11 600000 600000 172 B+ 26/12/2026 1");
+    EXPECT_EQ(Choices(proposal, p, "Mode").value(0), "Yearly") << "as the proposal form has it";
     const QStringList price{"PremiumPayingTerm", "Mode", "AccidentAmount", "Premium", "SuggestedPremium", "AmountDeposited"};
     EXPECT_EQ(Texts(p, price), "20 Y 200000 9600 9600 9600");
     p["Premium"] = 9'000;
@@ -320,6 +321,17 @@ TEST_P(Proposals, CarryAnswersForward)
     Fill(proposal, {{"Nominee", "Sunita Patil"}, {"ProposerInternalNo", client}});
     EXPECT_EQ(Texts(p, {"Appointee", "FatherName", "NameOfEmployer", "ServiceLength"}), "   0");
     EXPECT_FALSE(p.In("ProposalFemale").Has("HusbandInternalNo"));
+}
+
+// The next proposal needn't name the employer again.
+TEST_P(Proposals, KeepAServiceNumberUntilAnotherEmployerIsChosen)
+{
+    Propose({{"HolderEmploymentType", "EMG"}, {"SRNo", "JC-77"}, {"LastMedical", QDate(2026, 12, 20)}});
+    Propose();
+    Propose({{"Date", QDate(2026, 12, 1)}});
+    Propose({{"HolderEmploymentType", "SEL"}});
+    EXPECT_EQ(Stored("select SRNo, LastMedical from Proposal order by ProposalInternalNo"),
+              QStringList({"JC-77 20/12/2026", "JC-77 20/12/2026", "JC-77 ", " "}));
 }
 
 // The husband has named his wife. To their son she is the mother.
