@@ -260,9 +260,14 @@ void FollowPremium(Row p)
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
-    const Money premium = isAgreed ? p.Amount("Premium2") : plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
-    p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
-    if (!isAgreed) p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
+    const QDate begins = policy.DOC.addYears(year - 1);
+    if (isAgreed) {
+        if (p.Has("Premium2DOC")) p["Premium2DOC"] = begins;
+        return;
+    }
+    const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
+    p["Premium2DOC"] = premium > 0 ? begins : QDate();
+    p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 
 std::vector<Rule> PriceRules()

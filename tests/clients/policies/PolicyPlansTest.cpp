@@ -205,11 +205,13 @@ TEST_P(PolicyPlans, TheCommencementOfAPaidPolicyCanBePutRightWhateverItsLaterPre
     ASSERT_EQ(Save(), "");
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
     Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"NoOfInstallment", 1}});
-    for (const QDate day : {QDate(2016, 9, 25), QDate(2015, 6, 10)}) {
+    // A conversion may have ended it, and when that is deleted it must know its day.
+    for (const auto& [day, agreed] : {std::pair(QDate(2016, 9, 25), later), {QDate(2015, 6, 10), later}, {QDate(2015, 6, 20), Money()}}) {
+        db->Run("update PolicyProposal set Premium2 = :agreed", {{"agreed", QVariant::fromValue(agreed)}});
         module.FormShowRecord(module.Key());
         module.Set("InsuranceTransaction").Current()["Date"] = day;
         EXPECT_EQ(Save(), "");
-        EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), later);
+        EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), agreed);
         EXPECT_EQ(db->Date("select Premium2DOC from PolicyProposal"), day.addYears(5));
     }
 }
