@@ -138,6 +138,7 @@ TEST_P(Papers, PrintWhatTheirSettingsShow)
     for (const Entity* entity : screens.Entities())
         if (entity->report && !entity->pages.empty() && entity->name.contains(qEnvironmentVariable("RECORD")))
             if (Document settings = SettingsOf(*entity, screens); !settings.inputs.empty()) documents.push_back(settings);
+    if (documents.empty()) GTEST_SKIP() << "no report has the name RECORD";
     TryEach(int(documents.size()), [&](int seed, QStringList& story) {
         const Document& document = documents[size_t(seed) % documents.size()];
         return std::pair(document.name, Remains(document, unsigned(seed), story, PrintedBy));
