@@ -10,6 +10,7 @@
 #include "platform/system/Tr.h"
 #include <QFile>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QSplitter>
 #include <QTreeWidget>
@@ -318,21 +319,35 @@ void TfrmFamilyGlance::Attach()
     Choose();
 }
 
-// Reads everything anew, and comes back to the chosen node if it is still there.
+// Reads everything anew. The tree stays open and scrolled as it was, and the same node is chosen if it is still there.
 void TfrmFamilyGlance::Reload()
 {
-    QVariantList path;
-    for (const QTreeWidgetItem* node = tree->currentItem(); node; node = node->parent()) path.prepend(node->data(0, keyRole));
+    const auto pathTo = [](const QTreeWidgetItem* node) {
+        QVariantList path;
+        for (; node; node = node->parent()) path.prepend(node->data(0, keyRole));
+        return path;
+    };
+    const auto reach = [this](const QVariantList& path) {
+        QTreeWidgetItem* reached = tree->invisibleRootItem();
+        for (const QVariant& key : path) {
+            reached->setExpanded(true);
+            QTreeWidgetItem* next = ChildOf(reached, key);
+            if (!next) break;
+            reached = next;
+        }
+        return reached;
+    };
+    const QVariantList chosen = pathTo(tree->currentItem());
+    const int scrolled = tree->verticalScrollBar()->value();
+    QList<QVariantList> open;
+    for (QTreeWidgetItemIterator node(tree); *node; ++node)
+        if ((*node)->isExpanded()) open << pathTo(*node);
     tree->clear();
     Try([this] { AddNodes(nullptr); });
-    QTreeWidgetItem* reached = tree->invisibleRootItem();
-    for (const QVariant& key : path) {
-        reached->setExpanded(true);
-        QTreeWidgetItem* next = ChildOf(reached, key);
-        if (!next) break;
-        reached = next;
-    }
+    for (const QVariantList& path : open) reach(path)->setExpanded(true);
+    QTreeWidgetItem* reached = reach(chosen);
     tree->setCurrentItem(reached == tree->invisibleRootItem() ? tree->topLevelItem(0) : reached);
+    tree->verticalScrollBar()->setValue(scrolled);
     Choose();
 }
 

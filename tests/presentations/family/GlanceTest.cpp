@@ -126,7 +126,9 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     EXPECT_EQ(tree->selectedItems().size(), 1) << "a click beside the nodes";
 
     db->Run("update PolicyProposal set SumAssured = 300000");
+    tree->topLevelItem(0)->setExpanded(true);
     window.Reload();
+    EXPECT_TRUE(tree->topLevelItem(0)->isExpanded()) << "what the user has opened stays open";
     EXPECT_EQ(heading(), "Policy Details of Policy 501");
     EXPECT_EQ(qobject_cast<Grid*>(tabs->currentWidget())->Current().Amount("SumAssured"), 3'00'000);
 

@@ -200,10 +200,18 @@ void TableLayout::BreakWords(int letters)
     for (const StyleNo style : {headingStyle, totalStyle}) size = std::min(size, to.pages.styles[style].font.pixelSize());
     for (const Column& column : columns)
         if (column.isText) spare += column.least - column.whole;
-    const int excess = std::min(spare, Needed(&Column::least) - int(0.98 * letters * std::max(1., size / readable)));
-    if (excess <= 0) return;
-    for (Column& column : columns)
-        if (column.isText) column.least -= int(qint64(column.least - column.whole) * excess / spare);
+    const int needed = Needed(&Column::least), excess = std::min(spare, needed - int(0.98 * letters * std::max(1., size / readable)));
+    if (excess <= 0 || (excess == spare && spare < needed / 20)) return;    // Nor do they where all letters would hardly become larger.
+    // Words up to a certain length stay whole, the widest for which the others give enough.
+    const auto kept = [](const Column& column, int length) { return column.isText ? std::clamp(length, column.whole, column.least) : column.least; };
+    int length = 0, most = letters;
+    while (most - length > 1) {
+        const int middle = (length + most) / 2;
+        int given = 0;
+        for (const Column& column : columns) given += column.least - kept(column, middle);
+        (given >= excess ? length : most) = middle;
+    }
+    for (Column& column : columns) column.least = kept(column, length);
 }
 
 int TableLayout::Needed(int Column::*width) const

@@ -322,6 +322,20 @@ TEST(Layout, LongWordsBreakBeforeAllBecomesTooSmallToRead)
     }
 }
 
+TEST(Layout, OnlyTheLongestWordsBreakAndOnlyWhereItHelps)
+{
+    for (const auto& [name, amounts] : {std::pair("Venkatanarasimharajuvaripeta", 9), {"Ashok", 20}}) {
+        std::vector<Column<QString>> wide{{"Name", [](const QString& text) { return text; }}, {"Mode", [](const QString&) { return "Quarterly"; }}};
+        for (int i = 0; i < amounts; ++i) wide.push_back({"Amount", [](const QString&) { return Money(1'23'45'678); }, "#,0.00"});
+        const Pages pages = LayOut({MakeTable<QString>({name}, wide)});
+        QStringList words;
+        for (const Item& item : pages.pages[0].items)
+            if (item.role == Role::Data && item.column < 2) words << item.text;
+        EXPECT_TRUE(words.contains("Quarterly")) << qPrintable(words.join(' '));
+        EXPECT_EQ(words.size() > 2, amounts == 9);
+    }
+}
+
 // Their font draws the figures, too, and wider than a Latin one.
 TEST(Layout, FiguresAmongIndianWordsKeepToTheMargins)
 {
