@@ -2,6 +2,7 @@
 #include "backup/ExitBackups.h"
 #include "core/Setting.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/FileBox.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -123,6 +124,16 @@ TEST_F(BackupRoad, TheExitBacksUpAsTheOptionsSay)
     const QTemporaryDir stick;
     Use("ExitBackups", [&] { TypeText(stick.path()); });
     EXPECT_TRUE(QFile::exists(backup::DefaultArchive()) && QFile::exists(stick.filePath("Trivenska.Bak")));
+    // What is chosen in its options holds at once.
+    const QTemporaryDir other;
+    Use("ExitBackups", [&] {
+        InNextWindow([&] {
+            TopWindow()->findChild<FileBox*>("edtSaveIn")->SetFile(other.path());
+            PressKey(Qt::Key_Return);
+        });
+        PressButton(Qt::Key_O);
+    });
+    EXPECT_TRUE(QFile::exists(other.filePath("Trivenska.Bak")));
     WriteRegValue("Floppy Backup Date", "");
     backup::AutomaticBackup(backup::ExitBackup::Removable, stick.path());
     EXPECT_EQ(ReadRegValue("Floppy Backup Date", "").toString(), Today().toString(Qt::ISODate)) << "the days until the next one count from here";

@@ -99,7 +99,12 @@ TfrmExitBackup::TfrmExitBackup(QWidget* parent) : Dialog("Back Up to Floppy", pa
         if (path->File().isEmpty()) throw DatabaseError{"Please select the path for backup"};
         AutomaticBackup(ExitBackup::Removable, path->File());
     });
-    connect(AddButton("&Options..."), &QPushButton::clicked, this, [this] { TfrmBackupOption(this).exec(); });
+    connect(AddButton("&Options..."), &QPushButton::clicked, this, [this, path] {
+        const auto place = [] { return ReadRegValue("Save In", "").toString(); };
+        const QString before = place();
+        TfrmBackupOption(this).exec();
+        if (place() != before) path->SetFile(place());
+    });
     AddButton("&Close", Rejected);
 }
 
