@@ -60,7 +60,10 @@ QDate NextPremiumInMode(const QString& mode, const TdmPolicy& policy)
 {
     const int months = GetModeMonths(mode);
     const bool isDue = months <= GetModeMonths(policy.Mode) || policy.Dues.empty() || MonthsBetween(policy.DOC, policy.FUP) % months == 0;
-    return isDue ? policy.FUP : GetNextDueDate(mode, policy.DOC, policy.FUP);
+    if (isDue) return policy.FUP;
+    // Where premiums fall due between the days that the commencement gives, that may be too late, and the one before it is right.
+    const QDate next = GetNextDueDate(mode, policy.DOC, policy.FUP);
+    return MonthsBetween(SubtractOneInstalment(policy.Mode, policy.FUP), next) > months ? next.addMonths(-months) : next;
 }
 
 // Terms change with a premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.

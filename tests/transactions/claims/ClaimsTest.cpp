@@ -446,6 +446,10 @@ TEST_P(Claims, AnotherModeBeginsOnTheDateProposed)
         EXPECT_EQ(Stored("select min(DueDate) as DueDate from PremiumDue where PremiumAmount = 30000"), QStringList(day));
         ledger::spdPolicyProposal(*db, monthly);
     }
+    const int between = AddPolicy({2020, 1, 15}, {2027, 3, 15}, "H");    // Its dues fall between the days of its commencement.
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, between}, {"Mode", "Y"}, {"Premium", 30'000}}), "");
+    EXPECT_EQ(Stored("select min(DueDate) as DueDate from PremiumDue where PremiumAmount = 30000"), QStringList("15/03/2027"));
+    ledger::spdPolicyProposal(*db, between);
     EXPECT_EQ(Refused(Conversion(), {{policyKey, AddPolicy()}, {"Mode", "Q"}, {"Premium", 2'600}}), "");
     EXPECT_EQ(Stored("select DueDate, PremiumAmount from PremiumDue order by DueDate limit 2"), QStringList({"15/03/2027 2600", "15/06/2027 2600"}));
 }
