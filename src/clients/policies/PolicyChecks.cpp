@@ -30,7 +30,7 @@ QString ChangedKeyTerm(Row p)
     };
     // What a confirmed policy costs and pays goes with its commencement.
     const auto hasFollowed = [&](const QString& column) {
-        return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) &&
+        return QStringList{"Premium", "Premium2", "Annuity"}.contains(column) && !entity::IsTyped(p, column) &&
                DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation");
     };
     const auto changed = [&](const char* column) {

@@ -1074,10 +1074,11 @@ TEST_P(Proposals, ThePremiumOfAWrongCommencementIsPutRightWithIt)
     const QDate day(2026, 12, 20), slip = day.addYears(-1);
     const QString premium = "select Premium from PolicyProposal where PolicyPropInternalNo = :policy";
     for (const Entity& dialog : {PolicyConfirmation(), Policy()})
-        for (const char* story : {"", "typed", "deposit"}) {
+        for (const char* story : {"", "typed", "deposit", "rises"}) {
             SCOPED_TRACE(dialog.name.toStdString() + ' ' + story);
             const bool isTyped = story == std::string("typed"), hasDeposit = story == std::string("deposit");
-            const int proposed = Propose(isTyped ? Values{{"Date", day}, {"Premium", 9'999}} : Values{{"Date", day}});
+            const int proposed = Propose({{"Date", day}, {"PlanInternalNo", story == std::string("rises") ? 95 : 814}});
+            if (isTyped) db->Run("update Proposal set Premium = 9999 where ProposalInternalNo = :proposed", {{"proposed", proposed}});
             const int policy = Add(PolicyConfirmation(), {{"PolicyNo", dialog.name.left(7) + story}, {"FirstProposal", proposed}, {"Date", slip}});
             const Money asked = db->Amount("select Premium from Proposal where ProposalInternalNo = :proposal", {{"proposal", proposed}}),
                         wrong = db->Amount(premium, {{"policy", policy}});
