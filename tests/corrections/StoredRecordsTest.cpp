@@ -349,12 +349,12 @@ struct Work {
     Record record;
     std::map<size_t, QVariant> typed{};
 
-    // False if the screen doesn't let him, or what he types is the name of another record.
+    // False if the screen doesn't let him, what he types changes nothing, or it is the name of another record.
     bool Do(Entry& entry) const
     {
         if (typed.empty()) return entry.module->FormDelete(), true;
         for (const auto& [field, value] : typed) entry.Type(field, value);
-        return !entry.typed.empty() && entry.module->Key() == record.key;
+        return !entry.typed.empty() && entry.module->Changed() && entry.module->Key() == record.key;
     }
     void Save(Entry& entry) const
     {

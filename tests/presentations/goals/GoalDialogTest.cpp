@@ -553,6 +553,8 @@ TEST_P(GoalDialogs, OfferWhatSuitsTheLife)
     care->Set().Current()["HolderInternalNo"] = AddMember("Parent", BornAt(30));
     care->Set().Current()["SecondInternalNo"] = AddMember("Five", BornAt(5));
     EXPECT_EQ(RefusalOf([&] { care->Set().Current()["SecondInternalNo"] = AddMember("Six", BornAt(6)); }), "Child Age must be between 0 - 5 yrs");
+    care->Set().Current()["HolderInternalNo"] = AddMember("Ageless", {});
+    EXPECT_EQ(RefusalOf([&] { care->FormSave(); }), "The birth date of Ageless is not known");
     EXPECT_EQ(RefusalOf([&] { care->Set().Current()["IncomeTaxSlab"] = 1'00'000; }), "Income Tax Slab must be between 0 and 100");
 }
 

@@ -235,10 +235,10 @@ void EntityDialog::FillGoMenu(QMenu& menu)
     });
     menu.addSeparator();
     AddScreens(menu, screens, "Go", [this](const QString& name) {
-        if (!pages->TakeOver()) return;
+        if (!pages->TakeOver(true)) return;    // What is wrong may stand in the other record, such as a client's birth date.
         Try([&] {
             screens.openRelated ? screens.openRelated(name, module->Set().Current()) : screens.Open(name);
-            ShowAnew();    // a deposit made there has moved its policy's first unpaid premium
+            if (!pages->IsTyped()) ShowAnew();    // a deposit made there has moved its policy's first unpaid premium
         });
     });
     for (QAction* entry : menu.findChildren<QAction*>()) {

@@ -126,9 +126,9 @@ int FormPages::SpreadIn(QSize room)
 }
 
 // What was refused has the focus, also on a page that the user has turned.
-bool FormPages::TakeOver()
+bool FormPages::TakeOver(bool isWayBack)
 {
-    const auto refusing = std::ranges::find_if_not(forms, [](Form* form) { return form->TakeOver(); });
+    const auto refusing = std::ranges::find_if_not(forms, [=](Form* form) { return form->TakeOver(isWayBack); });
     if (refusing == forms.end()) return true;
     const QPointer<QWidget> refused = window()->focusWidget();
     tabs->setCurrentIndex(int(refusing - forms.begin()));

@@ -11,8 +11,8 @@ public:
     FormPages(const Editor::Place& place, Form::Width width = Form::PageWidth, QWidget* parent = nullptr);
 
     void Follow();
-    int SpreadIn(QSize room);    // The most columns in which a page of a panel stands now, since fewer would scroll.
-    bool TakeOver();
+    int SpreadIn(QSize room);                 // The most columns in which a page of a panel stands now, since fewer would scroll.
+    bool TakeOver(bool isWayBack = false);    // as Form has it
     void Forget();
     bool IsTyped() const;
 

@@ -32,7 +32,7 @@ public:
     {
         if (&chosen == &wish.second)
             Refuse(wish.Age(chosen) > oldestChild, "Child Age must be between 0 - 5 yrs");
-        else
+        else if (chosen.born.isValid())    // Else the message of all goals tells that it isn't known.
             Refuse(!row.entryAges.Has(wish.Age(chosen)),
                    QString("Proposer Age must be between %1 - %2 Yrs").arg(row.entryAges.from).arg(row.entryAges.to));
     }

@@ -395,23 +395,34 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
     db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, '962', 900)", {{"key", branch}});
     screens.openRelated = [&](const QString& name, Row) { screens.Open(name, name == "Branch" ? branch : QVariant()); };
     auto dialog = Open(Caption());
-    InNextWindow([&] {
-        EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
-        PressKey(Qt::Key_Escape);
-    });
-    InNextMenu([](QMenu& menu) {
-        const auto entry = [&](const QString& name) {
-            const QList<QAction*> all = menu.findChildren<QAction*>();
-            return *std::find_if(all.begin(), all.end(), [&](const QAction* a) { return a->data() == name; });
-        };
-        EXPECT_FALSE(entry("Caption")->isEnabled());    // this dialog
-        QAction* other = entry("Branch");
-        menu.close();
-        other->trigger();
-    });
-    PressKey(Qt::Key_G, Qt::AltModifier);
-    LetPass(400);
+    const auto goToBranch = [&] {
+        InNextWindow([&] {
+            EXPECT_EQ(Text(*TopWindow(), "BranchNo"), "962");
+            PressKey(Qt::Key_Escape);
+        });
+        InNextMenu([&](QMenu& menu) {
+            const auto entry = [&](const QString& name) {
+                const QList<QAction*> all = menu.findChildren<QAction*>();
+                return *std::find_if(all.begin(), all.end(), [&](const QAction* a) { return a->data() == name; });
+            };
+            EXPECT_EQ(entry("Caption")->isEnabled(), dialog->Module().entity.name != "Caption");
+            QAction* other = entry("Branch");
+            menu.close();
+            other->trigger();
+        });
+        PressKey(Qt::Key_G, Qt::AltModifier);
+        LetPass(400);
+    };
+    goToBranch();
     EXPECT_EQ(answers.said, QStringList());
+
+    dialog.reset();
+    dialog = Open(Agency());
+    dialog->findChild<QLineEdit*>("LicenceDate")->setFocus(Qt::TabFocusReason);
+    EnterText("31/2/26");
+    goToBranch();
+    EXPECT_EQ(answers.said.size(), 1) << "what was refused may be put right there";
+    EXPECT_EQ(Text(*dialog, "LicenceDate"), "31/2/26");
 }
 
 TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
