@@ -65,8 +65,8 @@ void FollowCommencement(Database& db, Row header, Row written)
     };
     const auto isRight = [&](const char* column) { return written && Touched(written, Name(column)); };
     Belongings policies(db, "PolicyProposal", owner, {policy}), dues(db, "PremiumDue", owner, {policy}),
-        conversions(db, "Conversion", owner, {policy}), lines(db, "CommissionDetail", owner, {policy}),
-        recoveries(db, "CommissionRecovery", owner, {policy});
+        conversions(db, "Conversion", owner, {policy}), history(db, "ConversionHistory", owner, {policy}),
+        lines(db, "CommissionDetail", owner, {policy}), recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
         if (!isRight("LastUnPaidPremium")) move(row, "LastUnPaidPremium");
         // A later premium begins with a certain year of the policy.
@@ -84,6 +84,9 @@ void FollowCommencement(Database& db, Row header, Row written)
     for (const Row& row : conversions.Rows()) {
         if (!ChangesTerms(row)) continue;
         move(row, "ApplicableFrom");
+        // By this day it is known whether the conversion has ended the second premium or the first one.
+        if (const Row terms = history.Find({{"ConversionInternalNo", row.Value("ConversionInternalNo")}}))
+            terms["ApplicableTo"] = row.Date("ApplicableFrom").addDays(-1);
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
     }
@@ -110,7 +113,7 @@ void FollowCommencement(Database& db, Row header, Row written)
             else
                 move(row, "DueDate");
         }
-    Write(db, {&policies, &dues, &conversions, &lines, &recoveries});
+    Write(db, {&policies, &dues, &conversions, &history, &lines, &recoveries});
     MoveInterest(db, policy, before, now);
 }
 

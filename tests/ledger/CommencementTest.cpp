@@ -62,6 +62,15 @@ TEST_P(Commencement, TheFirstPremiumGoesWithItIntoAnotherYear)
     EXPECT_EQ(Standing(policy).section(' ', 0, 0), "15.3.2025") << "as the insurer's paper has it";
 }
 
+// Else the later premium would count as the one before it.
+TEST_P(Commencement, AConversionStaysOnTheDayOfTheLaterPremium)
+{
+    const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2024")}});
+    Convert(policy, D("15.3.2024"), {{"Premium", 9'000}});
+    BeginsOn(policy, "2.4.2019");
+    EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), Money(10'000));
+}
+
 TEST_P(Commencement, ASlipOfAnyLengthMovesNoBilledPremiumForGood)
 {
     for (const char* mode : {"Y", "H", "Q", "M"}) {
