@@ -69,8 +69,7 @@ void FollowCommencement(Database& db, Row header, Row written)
         lines(db, "CommissionDetail", owner, {policy}), recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
         if (!isRight("LastUnPaidPremium")) move(row, "LastUnPaidPremium");
-        // A later premium begins with a certain year of the policy.
-        if (row.Has("Premium2DOC") && !isRight("Premium2DOC")) row["Premium2DOC"] = now.addMonths(MonthsBetween(before, row.Date("Premium2DOC")));
+        if (!isRight("Premium2DOC")) move(row, "Premium2DOC");
     }
     QDate owed;    // The first premium is never waived, so one that comes to stand in its place or before it is owed again.
     for (const Row& row : dues.Rows()) {

@@ -241,23 +241,32 @@ void PriceConfirmed(Row p)
     }
 }
 
-// The premium of later years isn't on the screen, and follows all that the first one does.
+// The premium of later years isn't on the screen, and follows all that the first one does. Once other documents rest on the policy, it was agreed
+// like the first one: when the lives or the Comm. Date are put right, only its day follows.
 void FollowPremium(Row p)
 {
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
-    if (p.Woke("PlanInternalNo")) p["Premium2"] = p["Premium2DOC"] = QVariant();
-    if (!plan || !plan->traits.switches.FUsesRatePeriods || plan->traits.switches.FMemberDailyBenefit) return;
-    // Once other documents rest on the policy, it was agreed like the first one, and stays when the lives or the Comm. Date are put right.
+    const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
     const bool isOther = p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
-    if (!isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) return;
+    const bool isAgreed = !isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    if (!isAgreed && (!changes || p.Woke("PlanInternalNo"))) {
+        p["Premium2"] = QVariant();
+        p["Premium2DOC"] = QVariant();
+    }
+    if (!changes) return;
     const std::vector<int> years = plan->GetApplicableYearList();
     if (years.empty()) return;    // its rates aren't loaded
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
+    const QDate begins = policy.DOC.addYears(year - 1);
+    if (isAgreed) {
+        if (p.Has("Premium2DOC")) p["Premium2DOC"] = begins;
+        return;
+    }
     const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
-    p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
+    p["Premium2DOC"] = premium > 0 ? begins : QDate();
     p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 
