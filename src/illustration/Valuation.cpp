@@ -89,8 +89,9 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
             return line.Stored->WithFund(then).args;
         };
         if (!isPast && date <= Today() && date < end) args.FUP = line.Stored->today.args.FUP;
-        args.NAV = on(date).NAV;
-        args.Units = on(premiumIsPaid ? date : date.addDays(-6)).Units;    // As in the fund's statement.
+        const plans::BenefitArgs fund = on(date);
+        args.NAV = fund.NAV;
+        args.Units = premiumIsPaid ? fund.Units : on(date.addDays(-6)).Units;    // As in the fund's statement.
         return;
     }
     plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, end)};
