@@ -168,6 +168,8 @@ void WorkBook::DropUnselectedAgencies()
             if (member != none && !policy.dropped) members[member].dropped = false;
     for (const WorkMember& member : members) families[member.family].dropped |= member.dropped;
     for (const WorkMember& member : members) families[member.family].dropped &= member.dropped;
+    for (const WorkMember& member : members) families[member.family].Checked = false;
+    for (const WorkMember& member : members) families[member.family].Checked |= member.IsSaved();
 }
 
 void WorkBook::SetChecked(Level level, int row, bool checked)
@@ -188,6 +190,12 @@ void WorkBook::SetChecked(Level level, int row, bool checked)
         if (isMeant(i)) members[i].Checked = checked;
     for (int i = 0; i < std::ssize(policies); ++i)
         if (isMeant(policies[i].holder)) SetChecked(Policy, i, checked);
+    UntickIfEmpty(level == Family ? row : members[row].family);
+}
+
+void WorkBook::UntickIfEmpty(int family)
+{
+    families[family].Checked &= std::ranges::any_of(members, [&](const WorkMember& member) { return member.family == family && member.IsSaved(); });
 }
 
 int WorkBook::CreateFamilyForMember(int row)
@@ -219,8 +227,7 @@ void WorkBook::MoveMember(int row, int family)
     if (leavesNamesake && !ask->Yes("Family with same Member Name already exists\nDo you still want to change Family of this Member?")) throw Abort{};
     const int left = std::exchange(member.family, family);
     families[family].Checked |= member.Checked;
-    // A family that nobody is left in is not worth saving.
-    if (!std::ranges::count(members, left, &WorkMember::family)) families[left].Checked = false;
+    UntickIfEmpty(left);
 }
 
 void WorkBook::ChangeSalutation(int row, const QString& salutation)

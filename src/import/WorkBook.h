@@ -124,7 +124,7 @@ struct WorkBook {
     // ---- The user's corrections. Each throws a DatabaseError if it can't be made.
     // Leaves out the policies of the new agencies that are not selected, and the members and families that are there only for them.
     void DropUnselectedAgencies();
-    // A tick goes to all below the row, and to those above it if it is set.
+    // A tick goes to all below the row, and to those above it if it is set. A family has one only while a member of it is saved.
     enum Level { Family, Member, Policy };
     void SetChecked(Level level, int row, bool checked);
     int CreateFamilyForMember(int member);
@@ -133,6 +133,9 @@ struct WorkBook {
     void ChangeSalutation(int member, const QString& salutation);    // and what is printed with it
     void ChangeHolder(int policy, int member);
     void ChangeProposer(int policy, int member);
+
+private:
+    void UntickIfEmpty(int family);
 };
 
 QString PrintNameOf(const QString& salutation, const QString& name);

@@ -900,7 +900,11 @@ TEST_F(Matching, TheTreeIsSavedAsItStands)
         const auto families = count("Family") + std::ranges::count_if(book.families, isNew),
                    members = count("Member") + std::ranges::count_if(book.members, isNew),
                    policies = count("PolicyProposal") + std::ranges::count_if(book.policies, isNew);
+        const QString newest = Db().Value("select max(FamilyInternalNo) from Family").toString();
         SaveImport(book);
+        EXPECT_EQ(RowsOf(Db(), "select Name from Family where FamilyInternalNo not in (select FamilyInternalNo from Member) and FamilyInternalNo > " +
+                                   (newest.isEmpty() ? "0" : newest)),
+                  QStringList());
         EXPECT_EQ(count("Family"), families);
         EXPECT_EQ(count("Member"), members);
         EXPECT_EQ(count("PolicyProposal"), policies);
