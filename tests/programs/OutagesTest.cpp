@@ -9,6 +9,7 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/grid/Grid.h"
+#include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/register/Register.h"
 #include "platform/system/Settings.h"
@@ -269,6 +270,26 @@ TEST_F(Outages, ARestoreToAServerThatHangsCanBeGivenUp)
     relay->hangs = false;
     book->Open();
     EXPECT_EQ(Stored("Onam"), 1);
+}
+
+// A paint reads the texts of the lines. A wait for the server would open its window in the middle of it, which ended the program.
+TEST_F(Outages, LinesArePaintedWithoutTheServer)
+{
+    for (auto* entity : {Branch, Company}) screens.Add(entity());
+    Put(*desk, "Address", {{"AddressInternalNo", 900}});
+    Put(*desk, "Branch", {{"BranchInternalNo", 900}, {"BranchNo", "961"}, {"AddressInternalNo", 900}});
+    Put(*desk, "Agency", {{"AgencyInternalNo", 900}, {"AgencyName", "Kulkarni"}, {"BranchInternalNo", 900}, {"CompanyShortName", "LIC"}});
+    const Fields columns{{"Company", "CompanyShortName", entity::Pick{"Company", "The Company Record of "}}};
+    EntityDialog branch(screens, {.name = "Branch",
+                                  .caption = "Branch",
+                                  .tables = {{"Branch"}, {"Agency"}},
+                                  .pages = {{"Main", {{"Branch No :", "BranchNo"}, {"Agencies", "Agency", columns}}}}});
+    branch.FormShowRecord(900);
+    branch.show();
+    desk->Tell({"Company.CompanyName"});
+    const int before = relay->journeys;
+    EXPECT_EQ(branch.findChild<GridCells*>()->Shown().Text(0, 0), "Life Insurance Corporation of India");
+    EXPECT_EQ(relay->journeys, before);
 }
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)

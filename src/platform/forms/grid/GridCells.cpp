@@ -52,7 +52,14 @@ GridCells::GridCells(const Field& field, const Editor::Place& place)
     : GridTable(field.fields), field(field), place(place), set(place.module.Set(field.column))
 {
     SetEmptyIcon({});
-    lines.textOf = [this](const Field& column, Row row) { return ShownText(column, this->place, row); };
+    lines.textOf = [this](const Field& column, Row row) { return column.pick ? NameIn(names, column, row) : ShownText(column, this->place, row); };
+}
+
+QString GridCells::NameIn(Names& known, const Field& column, Row row) const
+{
+    const std::pair key(column.column, row.Value(EntityModule::ColumnOf(column.column)).toString());
+    if (!known.contains(key)) known[key] = ShownText(column, place, row);
+    return known[key];
 }
 
 QWidget* GridCells::UnderLines()
@@ -142,6 +149,11 @@ void GridCells::reset()
 
 void GridCells::Follow()
 {
+    Names now;
+    for (const Field& column : lines.Columns())
+        if (column.pick)
+            for (const Row& row : set.Rows()) NameIn(now, column, row);
+    names = now;    // If the server is away, the former ones stay.
     viewport()->update();
     if (!editor) return;
     if (const Row row = lines.RowAt(Current())) editor->Show(row);

@@ -50,10 +50,15 @@ private:
     int First(int line) const;                      // Where the typing of a line begins.
     int Next(int line, int place, int by) const;    // -1: no cell on this line
 
+    // Names of the records in the lines, by column and key.
+    using Names = std::map<std::pair<QString, QString>, QString>;
+    QString NameIn(Names& known, const Field& column, Row row) const;
+
     const Field field;
     const Editor::Place place;
     RecordSet& set;
     QPointer<Editor> editor;
+    Names names;    // Painting finds them here: a wait for the server opens a window, which no paint survives.
 };
 
 // Stands for such a grid among the fields of a page.
