@@ -97,7 +97,8 @@ public:
     virtual int CheckMode(const TPolicyDetail& policy) const;
     int CheckModeForDOC(const TPolicyDetail& policy) const;
     virtual Messages GetPlanMessage(const TPolicyDetail& policy) const;
-    bool CheckEntryAge(const TPolicyDetail& policy) const;    // throws with the plan's text, where it has one
+    const Refusal* FindEntryRefusal(const TPolicyDetail& policy) const;    // for the age of the life assured; none: he can be insured
+    bool CheckEntryAge(const TPolicyDetail& policy) const;                 // throws with the plan's text, where it has one
     bool CheckPensionAge(const TPolicyDetail& policy, QStringList& messages) const;
     virtual bool IsModeAllowed(const TPolicyDetail& policy) const;
     virtual bool IsTermAllowed(const TPolicyDetail& policy, bool nonMedicalGeneral, bool standardAgeProof) const;

@@ -36,7 +36,9 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
     if (date < Row().StartDate) return doc;    // Nobody could buy the plan then.
 
     const int younger = AgeIfBegunOn(policy, date);
-    const bool isSold = policy.Term ? FindBackdatedTermAndPPT(policy, date) > 0 : !GetTermList(younger, date).empty();
+    TPolicyDetail earlier = policy;
+    earlier.DOC = date;
+    const bool isSold = !FindEntryRefusal(earlier) && (policy.Term ? FindBackdatedTermAndPPT(policy, date) > 0 : !GetTermList(younger, date).empty());
     return younger < age && isSold ? date : doc;
 }
 

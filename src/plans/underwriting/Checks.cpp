@@ -136,15 +136,19 @@ Messages TDMPlan::GetPlanMessage(const TPolicyDetail& policy) const
     return hit ? Messages{hit} : Messages{};
 }
 
-bool TDMPlan::CheckEntryAge(const TPolicyDetail& policy) const
+const Refusal* TDMPlan::FindEntryRefusal(const TPolicyDetail& policy) const
 {
     const Facts facts = FactsOf(policy, GetAge(policy.HolderBirthDate, policy.DOC));
     for (const Refusal& refusal : traits.entryAge)
-        if (Holds(refusal.when, facts) && Objects(refusal.what, refusal.test, refusal.limit, policy)) {
-            if (!refusal.text.isEmpty()) throw DatabaseError(refusal.text);
-            return false;
-        }
-    return true;
+        if (Holds(refusal.when, facts) && Objects(refusal.what, refusal.test, refusal.limit, policy)) return &refusal;
+    return nullptr;
+}
+
+bool TDMPlan::CheckEntryAge(const TPolicyDetail& policy) const
+{
+    const Refusal* refusal = FindEntryRefusal(policy);
+    if (refusal && !refusal->text.isEmpty()) throw DatabaseError(refusal->text);
+    return !refusal;
 }
 
 bool TDMPlan::CheckPensionAge(const TPolicyDetail& policy, QStringList& messages) const

@@ -45,6 +45,15 @@ TEST_F(BackdatingTest, NotBeforeThePlanWasSold)
     EXPECT_EQ(plan.CalcSuggestedBackdate(policy), policy.DOC);
 }
 
+TEST_F(BackdatingTest, NotWhileTheLifeWasTooYoungForThePlan)
+{
+    const TPolicyDetail policy = From({2010, 11, 20}, {1980, 11, 10});
+    EXPECT_EQ(plan.CalcSuggestedBackdate(policy), QDate(2010, 5, 9));
+    PlanTraits traits = Traditional(14);
+    traits.entryAge = {{"Minimum age is 30 years completed", Of::LastBirthday, Is::Below, {30}}};
+    EXPECT_EQ(TDMPlan(traits).CalcSuggestedBackdate(policy), policy.DOC);
+}
+
 TEST_F(BackdatingTest, OfTwoLives)
 {
     Set("JointLife = 1");
