@@ -241,22 +241,27 @@ void PriceConfirmed(Row p)
     }
 }
 
-// The premium of later years isn't on the screen, and follows all that the first one does.
+// The premium of later years isn't on the screen, and follows all that the first one does. Once other documents rest on the policy, it was agreed
+// like the first one: when the lives or the Comm. Date are put right, only its day follows.
 void FollowPremium(Row p)
 {
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
-    if (p.Woke("PlanInternalNo")) p["Premium2"] = p["Premium2DOC"] = QVariant();
-    if (!plan || !plan->traits.switches.FUsesRatePeriods || plan->traits.switches.FMemberDailyBenefit) return;
+    const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
+    const bool isOther = p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
+    const bool isAgreed = !isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    if (!isAgreed && (!changes || p.Woke("PlanInternalNo"))) {
+        p["Premium2"] = QVariant();
+        p["Premium2DOC"] = QVariant();
+    }
+    if (!changes) return;
     const std::vector<int> years = plan->GetApplicableYearList();
     if (years.empty()) return;    // its rates aren't loaded
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
     const QDate begins = policy.DOC.addYears(year - 1);
-    // Once other documents rest on the policy, it was agreed. When the lives or the Comm. Date are put right, only its day follows.
-    const bool isOther = p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
-    if (!isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) {
+    if (isAgreed) {
         if (p.Has("Premium2DOC")) p["Premium2DOC"] = begins;
         return;
     }
