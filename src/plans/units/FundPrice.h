@@ -35,10 +35,6 @@ struct MissingUnits {
     static MissingUnits Of(int policy);
 };
 
-// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by the policy's own yearly return or else by the fund's.
-// Without one it is what the plan's first price has come to since the policy began, or 0.
-Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn);
-
 // In percent a year, from one price to another. Less than a year gives what has been earned so far, since a few good weeks say nothing about
 // a year.
 Money ReturnEarned(QDate from, Money price, QDate to, Money latest);

@@ -113,7 +113,9 @@ MissingUnits MissingUnits::Of(int policy)
     return Of(stored.Current());
 }
 
-Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
+// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by the policy's own yearly return or else by the fund's.
+// Without one it is what the plan's first price has come to since the policy began, or 0.
+static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
     const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
