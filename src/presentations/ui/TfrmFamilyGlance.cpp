@@ -340,8 +340,8 @@ void TfrmFamilyGlance::Reload()
     const QVariantList chosen = pathTo(tree->currentItem());
     const int scrolled = tree->verticalScrollBar()->value();
     QList<QVariantList> open;
-    for (QTreeWidgetItemIterator node(tree); *node; ++node)
-        if ((*node)->isExpanded()) open << pathTo(*node);
+    for (const QTreeWidgetItem* node = tree->topLevelItem(0); node; node = tree->itemBelow(node))    // Members may be open in a closed family.
+        if (node->isExpanded()) open << pathTo(node);
     tree->clear();
     Try([this] { AddNodes(nullptr); });
     for (const QVariantList& path : open) reach(path)->setExpanded(true);

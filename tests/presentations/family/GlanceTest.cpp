@@ -132,6 +132,11 @@ TEST_P(Glance, TheWindowFollowsTheTree)
     EXPECT_EQ(heading(), "Policy Details of Policy 501");
     EXPECT_EQ(qobject_cast<Grid*>(tabs->currentWidget())->Current().Amount("SumAssured"), 3'00'000);
 
+    tree->setCurrentItem(tree->topLevelItem(0));
+    tree->topLevelItem(1)->setExpanded(false);
+    window.Reload();
+    EXPECT_FALSE(tree->topLevelItem(1)->isExpanded()) << "one of its members was open";
+
     window.ShowFamily(1);
     EXPECT_EQ(tree->topLevelItemCount(), 1);
     EXPECT_TRUE(tabs->isTabVisible(SummaryPage));
