@@ -237,15 +237,17 @@ TEST_P(PreviousFund, IsWorthWhatTheFamilysPapersSay)
         int plan, units;
         const char *begun, *unpaid;
         bool inCash;
-    } cases[] = {{172, 5'000, "9.2.2006", "9.2.2021", false}, {803, 5'000, "9.2.2006", "9.2.2008", false},
-                 {803, 0, "9.2.2020", "9.2.2021", false},     {803, 5'000, "9.2.2013", "9.2.2018", true},
-                 {188, 0, "9.2.2020", "9.8.2020", false},     {805, 5'000, "9.2.2020", "9.2.2023", false},
-                 {811, 5'000, "9.2.2013", "9.2.2025", false}, {802, 5'000, "9.2.2013", "9.2.2025", false}};
+        int toppedUp = 0;
+    } cases[] = {
+        {172, 5'000, "9.2.2006", "9.2.2021", false}, {803, 5'000, "9.2.2006", "9.2.2008", false}, {803, 0, "9.2.2020", "9.2.2021", false},
+        {803, 5'000, "9.2.2013", "9.2.2018", true},  {188, 0, "9.2.2020", "9.8.2020", false},     {805, 5'000, "9.2.2020", "9.2.2023", false},
+        {811, 5'000, "9.2.2013", "9.2.2025", false}, {802, 5'000, "9.2.2013", "9.2.2025", false}, {191, 0, "9.2.2018", "9.2.2025", false, 50'000}};
     for (const auto& c : cases) {
         SCOPED_TRACE(QString("plan %1 from %2, units %3").arg(c.plan).arg(c.begun).arg(c.units).toStdString());
         const int policy = Policy(
             "H", D(c.begun), 15, 10'000, D(c.unpaid),
             {{"PlanInternalNo", c.plan}, {"Term", 15}, {"SumAssured", 2'00'000}, {"AnnuityMode", "Y"}, {"Unit", c.units}, {"CashOption", c.inCash}});
+        if (c.toppedUp) Deposit(policy, D("9.8.2024"), 0, {{"DepositType", "T"}, {"OtherAmount", c.toppedUp}});
         const family::PolicyDetail papers = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy})).at(0);
         const illustration::Illustration figures = PresentedTo(1);
         ASSERT_EQ(figures.Lines.size(), 2u);
