@@ -94,10 +94,17 @@ bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy)
     return plan && policy.AccidentAmount > 0 && plan->traits.accident.ceiling == 0 && !plan->Row().InBuiltAccident;
 }
 
-void CheckPensionAge(const PlanLine& line)
+static QString PensionAgeObjection(const PlanLine& line)
 {
     QStringList messages;
-    if (IsPension(*line.Plan()) && !line.Plan()->CheckPensionAge(line, messages)) Refuse(true, messages.value(0), "Term");
+    if (IsPension(*line.Plan())) line.Plan()->CheckPensionAge(line, messages);
+    return messages.value(0);
+}
+
+void CheckPensionAge(const PlanLine& line)
+{
+    const QString why = PensionAgeObjection(line);
+    Refuse(!why.isEmpty(), why, "Term");
 }
 
 void CheckPrincipal(const PlanLine& line)
@@ -123,7 +130,9 @@ void CheckPriced(const PlanLine& line)
 void CheckUnderwriting(const PlanLine& line)
 {
     const plans::Messages messages = line.Plan()->ValidatePolicy(line);
-    WarnOfUnderwriting(messages.empty() ? line.Plan()->GetPlanMessage(line) : messages);
+    std::vector<Ask::Objection> ofAge;    // Only a quotation refuses it.
+    if (const QString why = PensionAgeObjection(line); !why.isEmpty()) ofAge.push_back({why, why});
+    WarnOfUnderwriting(messages.empty() ? line.Plan()->GetPlanMessage(line) : messages, ofAge);
 }
 
 void CheckTypedAmounts(Row row, const QStringList& columns)

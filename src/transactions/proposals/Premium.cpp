@@ -140,13 +140,8 @@ std::optional<PlanLine> PricedPension(Row p)
 }
 
 // The figures of a pension are only suggested; the proposal keeps what was typed.
-void RecalcAnnuity(Row p)
+void SuggestPension(Row p)
 {
-    if (!IsPension(p)) return;
-    Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
-           "Member not not selected");
-    for (const char* column : {"SumAssured", "Premium", "Annuity"})
-        if (p.Has(column) && (p.Woke(column) || !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure")))) p["GivenFigure"] = column;
     const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;
     p["SuggestedPremium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
     // Without a premium rate the annuity still follows from the sum, as its working shows.
@@ -155,6 +150,24 @@ void RecalcAnnuity(Row p)
     const Money annuity = priced ? priced->Annuity : line.Plan() ? line.Plan()->CalcAnnuityWithWorking(line) : Money();
     p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
     p["SuggestedNCO"] = priced ? QVariant::fromValue(priced->NCO) : QVariant();
+}
+
+// The figures of an opened proposal lead as if they had been typed from top to bottom. One that is typed as it is suggested changes nothing.
+void RecalcAnnuity(Row p)
+{
+    if (!IsPension(p)) return;
+    Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
+           "Member not not selected");
+    const bool isOpened = !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure"));
+    if (isOpened) p["GivenFigure"] = QVariant();
+    for (const auto& [figure, suggested] :
+         {std::pair("SumAssured", "SuggestedNCO"), {"Premium", "SuggestedPremium"}, {"Annuity", "SuggestedAnnuity"}}) {
+        const bool isSuggested = p.Has("GivenFigure") && p.Value(figure) == p.Value(suggested);
+        if (!p.Has(figure) || !(isOpened || p.Woke(figure)) || isSuggested) continue;
+        p["GivenFigure"] = figure;
+        if (isOpened) SuggestPension(p);
+    }
+    SuggestPension(p);
 }
 
 void FollowPremium(Row p)

@@ -164,6 +164,22 @@ TEST_P(Planning, ALineNeedsAProposerWhomAMinorDoesNotHave)
     EXPECT_EQ(RefusalOf([&] { lines.Post(line); }), "The Proposer must be chosen under Option");
 }
 
+TEST_P(Planning, AGroupIsToldWhoIsTooYoungForAPension)
+{
+    AddMember(31, "Old Patil", {1954, 6, 10});
+    for (const auto& [holder, objections] : {std::pair(client, 1), {31, 0}}) {
+        EntityModule group(*db, planning::GroupPresentation());
+        group.FormRefresh();
+        group.Set().Current()["FamilyInternalNo"] = 1;
+        for (const Row& member : group.Set("GroupPresentationMember").Rows())
+            if (!member.Has("Relationship")) member["Relationship"] = "O";
+        AddRow(group.Set("GroupPresentationDetail"), {{"HolderInternalNo", holder}, {"PlanInternalNo", 842}, {"SumAssured", 3'00'000}});
+        answers.said.clear();
+        group.FormSave();
+        EXPECT_EQ(answers.said.filter("Pension Age Must be >= 60").size(), objections);
+    }
+}
+
 TEST_P(Planning, WhoLeavesProposesNoLineAndHoldsNoneJointly)
 {
     constexpr int child = 31;

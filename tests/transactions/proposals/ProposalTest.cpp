@@ -131,6 +131,30 @@ TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
     EXPECT_EQ(typed({{"Premium", 4'50'000}, {"Annuity", 3'010}, {"AnnuityMode", "Q"}}), "450000 450000 3010");
 }
 
+TEST_P(Proposals, APensionIsSuggestedAlikeOnceItsFiguresAreTypedAndWhenItIsReopened)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QStringList suggested{"SuggestedNCO", "SuggestedPremium", "SuggestedAnnuity"};
+    for (const int plan : {136, 189, 818}) {
+        SCOPED_TRACE(plan);
+        Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", plan}});
+        if (plan != 189) Fill(proposal, {{"Term", 19}, {"PremiumPayingTerm", 19}, {"Mode", "Y"}});
+        const Row p = Fill(proposal, {{"AnnuityMode", "M"}, {"SumAssured", 5'00'000}});
+        p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+        const QString ofSum = Texts(p, suggested);
+        Fill(proposal, {{"Premium", p.Value("SuggestedPremium")}, {"Annuity", p.Value("SuggestedAnnuity")}});
+        EXPECT_EQ(Texts(p, suggested), ofSum);
+        Fill(proposal, {{"SumAssured", {}}});
+        EXPECT_TRUE(p.Has("SuggestedNCO")) << "from the premium";
+        Fill(proposal, {{"SumAssured", 5'00'000}, {"Annuity", {}}, {"Premium", 14'300}});
+        const QString ofPremium = Texts(p, suggested);
+        EXPECT_NE(ofPremium, ofSum);
+        ASSERT_EQ(Save(proposal), "");
+        proposal.FormShowRecord(proposal.Key());
+        EXPECT_EQ(Texts(proposal.Set().Current(), suggested), ofPremium);
+    }
+}
+
 // Nobody types it where it is suggested.
 TEST_P(Proposals, APensionIsJudgedByTheAnnuityThatItsPriceBuys)
 {
