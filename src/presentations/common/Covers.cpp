@@ -157,7 +157,8 @@ Block Client(const Design& design, const CoverTexts& texts)
 {
     // With nothing below it, the name takes the middle of the room that is left.
     const bool isAlone = !design.band.isValid() && design.introduction.width() == 0 && texts.highlights.isEmpty();
-    const bool isLong = texts.client.size() > design.client.width() / 2;    // It would run into what stands below.
+    // A long name would run into what stands below. Without a band his address needs room there, too.
+    const bool isLong = texts.client.size() > design.client.width() / (design.band.isValid() ? 2 : 5);
     const double size = isAlone ? 22 : isLong ? 13 : 17;
     Block client{.blocks = {Words(Tr("Specially Designed For"), isAlone ? 12 : 10, false, design.clientInk, design.align),
                             Words(texts.client, size, true, design.nameInk, design.align)},
@@ -222,14 +223,12 @@ Blocks FamilyCover(const CoverTexts& texts)
         p.fillRect(QRectF(0, 165.8, 297, 1.8), marigold);
     });
     painting.place = {QPointF(), landscape};
-    Block title = Words(texts.title, 30, true, earth), client = Words(texts.client, 20, true, clay);
+    Block title = Words(texts.title, 30, true, earth);
     title.place = {16, 54, 150, 0};
-    client.place = {16, 172, 200, 0};
     return {{.name = "Cover",
              .blocks = {painting,
                         title,
-                        client,
-                        {.blocks = {Words(texts.address, 10, false, ink)}, .place = {16, 183, 200, 0}},
+                        {.blocks = {Words(texts.client, 20, true, clay), Words(texts.address, 10, false, ink)}, .place = {16, 172, 200, 0}},
                         {.blocks = {Words(Tr("Date :") + ' ' + FormatDate(texts.date), 10, false, ink, Qt::AlignRight)}, .place = {220, 175, 61, 0}},
                         {.blocks = {reports::LetterHeadBlock(Db(), QPageLayout::Landscape)}, .place = {12.7, 12.7, 271.6, 0}}}}};
 }

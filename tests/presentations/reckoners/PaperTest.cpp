@@ -1,7 +1,9 @@
 #include "reports/Paper.h"
+#include "presentations/common/Covers.h"
 #include "presentations/family/Presentation.h"
 #include "presentations/goals/OlderCombination.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "reports/common/Frame.h"
 
 using namespace presentations;
 
@@ -97,4 +99,22 @@ TEST_P(PresentationPaper, Family)
     Check("family-all", Make(family::PolicyPresentation(), with({{"record", family}, {"PLANNAME", false}, {"PrintTaxBenefitTo", true}}, all)));
     Check("family-economy", Make(family::PolicyPresentation(), {{"record", family}, {"TransparentTitle", true}, {"LetterHeadEveryPage", true}}));
     Check("holder", Make(family::PolicyPresentation(), with({{"by", "H"}, {"holder", holder}}, all)));
+}
+
+TEST_P(PresentationPaper, CoversHaveRoomForTheLongestNameAndAddress)
+{
+    const CoverTexts texts{.title = "New Endowment Plan Presentation",
+                           .client = "WING COMMANDER YASHWANTRAO KRISHNARAO DESHMUKH MBB",
+                           .address = "FLAT NO 1204 B WING SHRI MAHALAXMI, COOPERATIVE HOUSING SOCIETY LIMITED, BEHIND KASHI VISHVESHWAR TEMPLE RD, "
+                                      "THIRUVANANTHAPURAM CANTONMENT, THIRUVANANTHAPURAM RURAL 695001, Tel: 0471-2345678901 0471-2345678902",
+                           .date = day,
+                           .introductionName = "Family Protection",
+                           .introduction = "Thank you for your time."};
+    const auto check = [this](const QString& style, const print::Blocks& cover, QPageLayout::Orientation orientation) {
+        print::Report report = reports::ListReport("Cover", orientation, {{.text = style}});
+        report.cover = cover;
+        Check("cover-" + style, report);
+    };
+    check("family", FamilyCover(texts), reports::Landscape);
+    for (const char* style : {"N1", "N2", "N3", "N4", "N5", "N6", "N7", "NE", "KM"}) check(style, Cover(style, texts), reports::Portrait);
 }

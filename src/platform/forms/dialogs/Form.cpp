@@ -144,7 +144,7 @@ void Form::AddFixed(const Field& field)
 
 void Form::AddFigure(const Field& field, bool isAmount)
 {
-    auto* figure = new QLabel;
+    QLabel* figure = field.Is(Wide) ? new QLabel : new TitleLabel;
     figure->setTextFormat(Qt::PlainText);
     if (isAmount) {    // under the amounts that are typed
         amounts.push_back(figure);

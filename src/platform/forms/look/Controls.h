@@ -45,7 +45,7 @@ private:
     void Underline(bool on);
 };
 
-// A title that may be longer than its place: it ends in "..." there, and the mouse shows the whole of it.
+// A title or a name that may be longer than its place: it ends in "..." there, and the mouse shows the whole of it.
 class TitleLabel : public QLabel {
 public:
     using QLabel::QLabel;

@@ -180,6 +180,7 @@ TEST_F(SettingsForm, OnlyTwoDatesShareALine)
     auto form = Show({{"From :", "from", Start{QDate()}},
                       {"To :", "to", Start{QDate()}},
                       {"Date :", "date", Start{QDate()}},
+                      {"Holder :", "holder", ReadOnly, Start{"Venkatanarasimha Subrahmanyam Chandrasekharan Iyer"}},
                       {"Paid :", "paid", ReadOnly, Start{"1,12,324.00"}},
                       {"Bonus :", "bonus", ReadOnly, Start{"1,37,760.00"}},
                       {"Reasons", "reasons", Memo, entity::Wide, ReadOnly, Start{QString("a long reason ").repeated(20)}}});
