@@ -291,6 +291,11 @@ TEST_F(Outages, LinesArePaintedWithoutTheServer)
     desk->Tell({"Company.CompanyName"});
     const int before = relay->journeys;
     EXPECT_EQ(branch.findChild<GridCells*>()->Shown().Text(0, 0), "Life Insurance Corporation of India");
+    {
+        const QSignalBlocker underWay(branch.Module());    // A rule has filled the line, and the next one waits for the server.
+        branch.Module().Set("Agency").At(0)["CompanyShortName"] = "HDFC";
+    }
+    branch.grab();
     EXPECT_EQ(relay->journeys, before);
 }
 
