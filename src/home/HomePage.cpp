@@ -129,6 +129,8 @@ bool HomePage::event(QEvent* event)
     if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate) {
         try {
             db.Hear();
+        } catch (const Abort&) {    // The program waits for the server, perhaps for this very list.
+            return TfrmBase::event(event);
         } catch (...) {    // A message would bring the window back to the front, and with it the next one. Whatever reads the list tells of it.
         }
         if (outdated || (!view && event->type() == QEvent::Show)) Reload();    // Without a view the server was away.

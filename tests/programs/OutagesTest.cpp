@@ -14,6 +14,7 @@
 #include "platform/forms/register/Register.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "presentations/ui/TfrmFamilyGlance.h"
 #include "session/Users.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
@@ -22,6 +23,7 @@
 #include "support/TestDatabase.h"
 #include <QScopedValueRollback>
 #include <QTabBar>
+#include <QTreeWidget>
 
 // The server goes away at an awkward moment. The user is told, nothing is stored twice or over another record, and the program goes on.
 class Outages : public testing::Test {
@@ -289,7 +291,34 @@ TEST_F(Outages, LinesArePaintedWithoutTheServer)
     desk->Tell({"Company.CompanyName"});
     const int before = relay->journeys;
     EXPECT_EQ(branch.findChild<GridCells*>()->Shown().Text(0, 0), "Life Insurance Corporation of India");
+    {
+        const QSignalBlocker underWay(branch.Module());    // A rule has filled the line, and the next one waits for the server.
+        branch.Module().Set("Agency").At(0)["CompanyShortName"] = "HDFC";
+    }
+    branch.grab();
     EXPECT_EQ(relay->journeys, before);
+}
+
+// The window that waits for the server gives way to the one behind it, which looks whether it must be read anew.
+TEST_F(Outages, AFamilyThatIsBeingReadIsNotReadAnewInTheMiddle)
+{
+    Put(*desk, "Address", {{"AddressInternalNo", 900}});
+    Put(*desk, "Family", {{"FamilyInternalNo", 900}, {"Name", "Patil"}, {"AddressInternalNo", 900}});
+    Put(*desk, "Member", {{"MemberInternalNo", 900}, {"Name", "Anil Patil"}, {"FamilyInternalNo", 900}});
+    TfrmFamilyGlance window(*desk, screens);
+    const QTreeWidgetItem* const family = window.findChild<QTreeWidget*>()->topLevelItem(0);
+    desk->Tell({"Member"});
+    Watcher user(*relay);
+    user.meanwhile = [&] {
+        QEvent comesBack(QEvent::WindowActivate);
+        QApplication::sendEvent(&window, &comesBack);
+        EXPECT_EQ(window.findChild<QTreeWidget*>()->topLevelItem(0), family);
+    };
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    relay->hangs = true;
+    window.findChild<QTreeWidget*>()->topLevelItem(0)->setExpanded(true);
+    EXPECT_EQ(user.looks, 3);
+    EXPECT_EQ(family->childCount(), 1);
 }
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)

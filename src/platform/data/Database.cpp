@@ -546,6 +546,7 @@ void Database::Announce(const Changes& changes)
 
 void Database::Hear()
 {
+    ServerResult::RefuseWhileWaiting();    // Whoever waits is at work with what he has read.
     Changes changes;
     const int state = StateOf(*this);
     if (IsServer()) changes.tables = ServerResult::Heard(Native<PGconn>());

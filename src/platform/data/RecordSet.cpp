@@ -182,13 +182,16 @@ void RecordSet::Read(const Values& values, int stood)
     if (!sql.isEmpty() && query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
     for (size_t i = 0; i < read; ++i)
         if (found[i].unknown) FindType(found[i], i, fresh);
+    if (readRow) {
+        // This may ask the server. While a window waits for it, the list behind is painted with the rows that it has; they also stay if it fails.
+        const QScopedValueRollback completing(columns, found);
+        for (auto& record : fresh) readRow({this, record.get()});
+    }
     opensWith = values;
     isOpen = true;
     const auto former = std::make_shared<Content>(found);
     beginResetModel();
     Exchange(*former);
-    if (readRow)
-        for (auto& record : fresh) readRow({this, record.get()});
     rows = std::move(fresh);
     current = std::min(std::max(stood, 0), Count() - 1);
     endResetModel();    // This lets a screen choose another current row.

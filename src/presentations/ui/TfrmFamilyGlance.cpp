@@ -242,6 +242,8 @@ bool TfrmFamilyGlance::HearOthers()
 {
     try {
         db.Hear();
+    } catch (const Abort&) {    // The program waits for the server, perhaps for these very pages.
+        return false;
     } catch (...) {    // Whatever reads the pages tells of it.
     }
     return outdated;

@@ -143,6 +143,16 @@ TEST_P(RecordSets, KeepTheirRowsWhenReadingFails)
     EXPECT_THROW(set->Reopen(), DatabaseError);
     EXPECT_EQ(set->Count(), 3);
     EXPECT_EQ(set->At(2).Text("ShortCaption"), "Name 3");
+
+    // Also while the new ones are worked out: a list may be painted then.
+    set->SetSql("select * from Caption where CaptionInternalNo = 2");
+    set->readRow = [&](Row row) {
+        EXPECT_EQ(row.Text("ShortCaption"), "Name 2");
+        EXPECT_EQ(set->Count(), 3);
+        throw DatabaseError{"The connection was lost"};
+    };
+    EXPECT_THROW(set->Reopen(), DatabaseError);
+    EXPECT_EQ(set->Count(), 3);
 }
 
 TEST_P(RecordSets, ReadAgainEachRowOfARecordKeepsItsTick)

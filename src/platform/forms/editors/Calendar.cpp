@@ -6,6 +6,7 @@
 #include <QCalendarWidget>
 #include <QFrame>
 #include <QPainter>
+#include <QPointer>
 #include <QTextCharFormat>
 #include <QToolButton>
 
@@ -49,9 +50,11 @@ void PickDate(QWidget* field, const QDate& start, const std::function<void(const
     auto* all = new QVBoxLayout(frame);
     all->setContentsMargins(1, 1, 1, 1);
     all->addWidget(calendar);
-    const auto take = [frame, picked](const QDate& date) {
-        frame->close();
+    // What follows from the date may open a window. The calendar is still at work with its click or key then, so it goes after them.
+    const auto take = [frame = QPointer(frame), picked](const QDate& date) {
+        frame->hide();
         picked(date);
+        if (frame) frame->deleteLater();
     };
     QObject::connect(calendar, &QCalendarWidget::activated, field, take);
     QObject::connect(calendar, &QCalendarWidget::clicked, field, take);

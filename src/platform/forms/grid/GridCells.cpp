@@ -58,8 +58,15 @@ GridCells::GridCells(const Field& field, const Editor::Place& place)
 QString GridCells::NameIn(Names& known, const Field& column, Row row) const
 {
     const std::pair key(column.column, row.Value(EntityModule::ColumnOf(column.column)).toString());
+    if (isPainting && !known.contains(key)) return {};    // It comes with Follow.
     if (!known.contains(key)) known[key] = ShownText(column, place, row);
     return known[key];
+}
+
+void GridCells::paintEvent(QPaintEvent* event)
+{
+    const QScopedValueRollback painting(isPainting, true);
+    GridTable::paintEvent(event);
 }
 
 QWidget* GridCells::UnderLines()

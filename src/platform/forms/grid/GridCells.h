@@ -26,6 +26,7 @@ signals:
     void Entered(Row row, const QString& column);    // typed into a cell and left with Enter
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
@@ -58,7 +59,8 @@ private:
     const Editor::Place place;
     RecordSet& set;
     QPointer<Editor> editor;
-    Names names;    // Painting finds them here: a wait for the server opens a window, which no paint survives.
+    Names names;    // Painting takes no others: a wait for the server opens a window, which no paint survives.
+    bool isPainting = false;
 };
 
 // Stands for such a grid among the fields of a page.

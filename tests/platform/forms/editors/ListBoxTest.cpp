@@ -300,10 +300,17 @@ TEST_F(ListBoxKeys, TheCalendarAnswersToKeys)
     ListBox box(ListBox::Free);
     Show(box);
     QDate picked;
-    PickDate(&box, QDate(2026, 12, 26), [&](const QDate& date) { picked = date; });
-    QWidget* calendar = QApplication::activePopupWidget();
+    QPointer<QWidget> calendar;
+    PickDate(&box, QDate(2026, 12, 26), [&](const QDate& date) {
+        picked = date;
+        QApplication::processEvents();    // As while a message is open that follows from the date.
+        EXPECT_TRUE(calendar) << "its key isn't over yet";
+    });
+    calendar = QApplication::activePopupWidget();
     ASSERT_TRUE(calendar);
     KeepPicture(*calendar, "calendar");
     for (int key : {Qt::Key_Up, Qt::Key_Left, Qt::Key_Return}) QTest::keyClick(calendar->windowHandle(), Qt::Key(key));
     EXPECT_EQ(picked, QDate(2026, 12, 18));
+    QApplication::processEvents();
+    EXPECT_FALSE(calendar);
 }
