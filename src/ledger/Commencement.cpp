@@ -69,7 +69,8 @@ void FollowCommencement(Database& db, Row header, Row written)
         lines(db, "CommissionDetail", owner, {policy}), recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
         if (!isRight("LastUnPaidPremium")) move(row, "LastUnPaidPremium");
-        if (!isRight("Premium2DOC")) move(row, "Premium2DOC");
+        // A later premium begins with a certain year of the policy.
+        if (row.Has("Premium2DOC") && !isRight("Premium2DOC")) row["Premium2DOC"] = now.addMonths(MonthsBetween(before, row.Date("Premium2DOC")));
     }
     QDate owed;    // The first premium is never waived, so one that comes to stand in its place or before it is owed again.
     for (const Row& row : dues.Rows()) {
@@ -81,13 +82,22 @@ void FollowCommencement(Database& db, Row header, Row written)
     }
     if (owed.isValid() && !isRight("LastUnPaidPremium")) policies.At(0)["LastUnPaidPremium"] = owed;
     for (const Row& row : conversions.Rows()) {
-        if (!ChangesTerms(row)) continue;
+        const bool isOnAnyDay = !row.Has("Mode") && held.On(row.Date("ApplicableFrom")).mode == "P";    // No premium falls due any more.
+        if (!ChangesTerms(row) || isOnAnyDay) continue;
         move(row, "ApplicableFrom");
-        // By this day it is known whether the conversion has ended the second premium or the first one.
-        if (const Row terms = history.Find({{"ConversionInternalNo", row.Value("ConversionInternalNo")}}))
-            terms["ApplicableTo"] = row.Date("ApplicableFrom").addDays(-1);
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
+    }
+    // A conversion may change another premium on its new day, the later one or the first. So all are reckoned anew from those agreed first.
+    if (const Row own = policies.At(0); own.Has("Premium2DOC") && history.Count()) {
+        Terms first = held.First();
+        first.premium2From = own.Date("Premium2DOC");
+        own["Premium"] = first.premium;
+        own["Premium2"] = first.premium2;
+        for (const Row& row : history.Rows()) {
+            row["Premium"] = first.PremiumOn(row.Date("ApplicableTo").addDays(1));
+            row["Premium2"] = QVariant();
+        }
     }
     Belongings claims(db, "Maturity", owner, {policy});
     for (const Row& row : claims.Rows())    // A maturity is claimed as of the day on which it falls due.

@@ -11,12 +11,14 @@ void FollowTariff(Database& db, const Keys& plans)
     for (const int plan : plans) spRepostServiceTax(db, plan);
 }
 
-// A plan that is corrected held before the conversions, too.
-void FollowPlan(Database& db, Row policy)
+// A plan that is corrected held before the conversions, too, and so does a term that goes by the age.
+void FollowTerms(Database& db, Row policy)
 {
-    if (policy.IsNew() || policy.IsRemoved() || !Touched(policy, "PlanInternalNo")) return;
-    db.Run("update ConversionHistory set PlanInternalNo = :now where PolicyPropInternalNo = :policy and PlanInternalNo = :before",
-           {{"now", policy.Value("PlanInternalNo")}, {"policy", policy.Value("PolicyPropInternalNo")}, {"before", policy.Before("PlanInternalNo")}});
+    if (policy.IsNew() || policy.IsRemoved()) return;
+    for (const auto& [column, before] : {std::pair("PlanInternalNo", "PlanInternalNo"), {"Term", "Term"}, {"PremiumPayiTerm", "PremiumPayingTerm"}})
+        if (Touched(policy, column))
+            db.Run(QString("update ConversionHistory set %1 = :now where PolicyPropInternalNo = :policy and %1 = :before").arg(before),
+                   {{"now", policy.Value(column)}, {"policy", policy.Value("PolicyPropInternalNo")}, {"before", policy.Before(column)}});
 }
 
 // The sum is kept while there are rows to add up; without the last one nothing is left.
@@ -111,7 +113,7 @@ const struct Watch {
     void (*follow)(Database&, Row row);
 } watched[]{
     // clang-format off
-    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowPlan},
+    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowTerms},
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
     {"PolicyProposalRider", "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         nullptr},
     {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},

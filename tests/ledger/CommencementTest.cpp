@@ -1,4 +1,5 @@
 #include "ledger/Book.h"
+#include "ledger/Deletes.h"
 
 // What follows when a commencement date is corrected. Today is 10 June 2024.
 class Commencement : public LedgerTest {
@@ -62,13 +63,20 @@ TEST_P(Commencement, TheFirstPremiumGoesWithItIntoAnotherYear)
     EXPECT_EQ(Standing(policy).section(' ', 0, 0), "15.3.2025") << "as the insurer's paper has it";
 }
 
-// Else the later premium would count as the one before it.
-TEST_P(Commencement, AConversionStaysOnTheDayOfTheLaterPremium)
+// It changes the premium of its day. A year later that is the first one, and the other grows and shrinks with it.
+TEST_P(Commencement, AConversionChangesThePremiumThatFallsDueOnItsDay)
 {
     const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"Premium2", 10'500}, {"Premium2DOC", D("15.3.2024")}});
-    Convert(policy, D("15.3.2024"), {{"Premium", 9'000}});
-    BeginsOn(policy, "2.4.2019");
-    EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), Money(10'000));
+    const int conversion = Convert(policy, D("15.3.2024"), {{"Premium", 9'000}});
+    const auto premiums = [&] {
+        return db->Amount("select Premium from PolicyProposal").ToText() + ' ' + db->Amount("select Premium2 from PolicyProposal").ToText();
+    };
+    for (const auto& [day, agreed] : {std::pair("2.4.2019", "10000 9000"), {"15.3.2020", "9000 9450"}, {"15.3.2019", "10000 9000"}}) {
+        BeginsOn(policy, day);
+        EXPECT_EQ(premiums(), agreed) << day;
+    }
+    ledger::spdConversion(*db, conversion);
+    EXPECT_EQ(premiums(), "10000 10500");
 }
 
 TEST_P(Commencement, ASlipOfAnyLengthMovesNoBilledPremiumForGood)

@@ -77,20 +77,22 @@ TEST_P(Conversions, ABankOrderForAnyModeStays)
     EXPECT_EQ(db->Int("select ECS from PolicyProposal"), 1);
 }
 
-TEST_P(Conversions, APlanThatWasCorrectedIsNotTakenBackWithThem)
+// A term may follow from the age at a Comm. Date that is put right.
+TEST_P(Conversions, WhatWasCorrectedIsNotTakenBackWithThem)
 {
-    const auto plan = [&](int policy) {
-        return db->Int("select PlanInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}});
-    };
-    const int policy = Old("Y", 5'000, "1.1.2023"), other = Old("Y", 5'000, "1.1.2023");
-    int conversion = 0;
-    for (const int one : {policy, other}) conversion = Convert(one, D("1.1.2023"), {{"Mode", "H"}, {"Premium", 2'600}});
-    Change("PolicyProposal", policy, {{"PlanInternalNo", 75}});
-    EXPECT_EQ(plan(policy), 75);
-    ledger::spdConversion(*db, conversion);
-    ledger::spdConversion(*db, db->Int("select ConversionInternalNo from Conversion"));
-    EXPECT_EQ(plan(policy), 75);
-    EXPECT_EQ(plan(other), 14);
+    for (const auto& [column, wrong, right] : {std::tuple("PlanInternalNo", 14, 75), {"Term", 20, 18}, {"PremiumPayiTerm", 20, 18}}) {
+        const auto standing = [&, column = column](int policy) {
+            return db->Int(QString("select %1 from PolicyProposal where PolicyPropInternalNo = :key").arg(column), {{"key", policy}});
+        };
+        const int policy = Old("Y", 5'000, "1.1.2023"), other = Old("Y", 5'000, "1.1.2023");
+        std::vector<int> conversions;
+        for (const int one : {policy, other}) conversions.push_back(Convert(one, D("1.1.2023"), {{"Mode", "H"}, {"Premium", 2'600}}));
+        Change("PolicyProposal", policy, {{column, right}});
+        EXPECT_EQ(standing(policy), right);
+        for (const int conversion : conversions) ledger::spdConversion(*db, conversion);
+        EXPECT_EQ(standing(policy), right);
+        EXPECT_EQ(standing(other), wrong);
+    }
 }
 
 TEST_P(Conversions, AChangeAheadShowsOnceThePremiumsBeforeItArePaid)

@@ -257,8 +257,8 @@ protected:
         const QDate right = std::exchange(policy.slippedFrom, policy.slippedFrom.isValid() ? QDate() : policy.begun);
         policy.begun = right.isValid() ? right : slip;
         round.changed["InsuranceTransaction"][policy.key] = {{"Date", policy.begun}};
-        for (QDate* day : {&policy.firstUnpaid, &policy.terms.laterFrom})
-            if (day->isValid()) *day = plain::Nearest(*day, policy.begun, months);
+        if (policy.firstUnpaid.isValid()) policy.firstUnpaid = plain::Nearest(policy.firstUnpaid, policy.begun, months);
+        if (QDate& day = policy.terms.laterFrom; day.isValid()) day = policy.begun.addYears(day.year() - before.year());
         plain::MoveInterest(policy, before);
     }
 

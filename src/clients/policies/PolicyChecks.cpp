@@ -14,7 +14,7 @@
 namespace {
 // What other documents were reckoned from: a conversion changes these. The number isn't among them, since nothing else could correct it.
 const std::vector<const char*> keyTerms{"Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount", "CashOption",
-                                        "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium2",   "Premium"};
+                                        "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium"};
 
 const QStringList neededTerms{"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"};
 
@@ -30,7 +30,7 @@ QString ChangedKeyTerm(Row p)
     };
     // What a confirmed policy costs and pays goes with its commencement.
     const auto hasFollowed = [&](const QString& column) {
-        return QStringList{"Premium", "Premium2", "Annuity"}.contains(column) && !entity::IsTyped(p, column) &&
+        return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) &&
                DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation");
     };
     const auto changed = [&](const char* column) {

@@ -241,32 +241,25 @@ void PriceConfirmed(Row p)
     }
 }
 
-// The premium of later years isn't on the screen, and follows all that the first one does. Once other documents rest on the policy, it was agreed
-// like the first one: when the lives or the Comm. Date are put right, only its day follows.
+// The premium of later years isn't on the screen, and follows all that the first one does. What the tariff can't tell stays as it is when only the
+// lives or the Comm. Date are put right: that of a file, and one that a conversion has set. The ledger moves its day.
 void FollowPremium(Row p)
 {
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
-    const bool isOther = p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
-    const bool isAgreed = !isOther && !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
-    if (!isAgreed && (!changes || p.Woke("PlanInternalNo"))) {
-        p["Premium2"] = QVariant();
-        p["Premium2DOC"] = QVariant();
-    }
-    if (!changes) return;
+    const bool hasOtherTerms =
+        p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
+    if (hasOtherTerms && (!changes || p.Woke("PlanInternalNo"))) p["Premium2"] = p["Premium2DOC"] = QVariant();
+    if (!changes || (!hasOtherTerms && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).contains("Conversion"))) return;
     const std::vector<int> years = plan->GetApplicableYearList();
     if (years.empty()) return;    // its rates aren't loaded
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
-    const QDate begins = policy.DOC.addYears(year - 1);
-    if (isAgreed) {
-        if (p.Has("Premium2DOC")) p["Premium2DOC"] = begins;
-        return;
-    }
     const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
-    p["Premium2DOC"] = premium > 0 ? begins : QDate();
+    if (premium <= 0 && !hasOtherTerms) return;
+    p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
     p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 

@@ -191,8 +191,8 @@ TEST_P(PolicyPlans, TheLaterPremiumIsThatOfTheModeAndSumWhateverWasTypedFirst)
     EXPECT_LT(p.Amount("Premium2"), later * 0.6) << "stored";
 }
 
-// The dearer premium isn't on the screen, so nobody could keep it as it was paid.
-TEST_P(PolicyPlans, TheCommencementOfAPaidPolicyCanBePutRightWhateverItsLaterPremium)
+// The dearer premium isn't on the screen. It is that of the right age, unless the tariff lacks that or a conversion has set it.
+TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
 {
     Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
                           "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
@@ -201,19 +201,24 @@ TEST_P(PolicyPlans, TheCommencementOfAPaidPolicyCanBePutRightWhateverItsLaterPre
     for (const auto& [column, value] :
          Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
         p[column] = value;
-    const Money later = p.Amount("Premium2");
+    const Money first = p.Amount("Premium"), later = p.Amount("Premium2");
     ASSERT_EQ(Save(), "");
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
     Put(*db, "PremiumDeposit", {{"PremiumDepositInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"NoOfInstallment", 1}});
-    // A conversion may have ended it, and when that is deleted it must know its day.
-    for (const auto& [day, agreed] : {std::pair(QDate(2016, 9, 25), later), {QDate(2015, 6, 10), later}, {QDate(2015, 6, 20), Money()}}) {
-        db->Run("update PolicyProposal set Premium2 = :agreed", {{"agreed", QVariant::fromValue(agreed)}});
+    const auto begins = [&](QDate day) {
         module.FormShowRecord(module.Key());
         module.Set("InsuranceTransaction").Current()["Date"] = day;
         EXPECT_EQ(Save(), "");
-        EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), agreed);
         EXPECT_EQ(db->Date("select Premium2DOC from PolicyProposal"), day.addYears(5));
-    }
+        EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), first);
+        return db->Amount("select Premium2 from PolicyProposal");
+    };
+    EXPECT_EQ(begins({2016, 9, 25}), later);
+    const Money atTheAgeBefore = begins({2015, 6, 10});
+    EXPECT_LT(atTheAgeBefore, later);
+    EXPECT_EQ(begins({2012, 6, 10}), atTheAgeBefore) << "there is no rate";
+    Put(*db, "Conversion", {{"ConversionInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"SumAssured", 50'000}});
+    EXPECT_EQ(begins({2016, 9, 25}), atTheAgeBefore) << "converted";
 }
 
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
