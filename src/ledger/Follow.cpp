@@ -63,12 +63,13 @@ void FollowClient(Database& db, Row client)
 
 void FollowMember(Database& db, Row member)
 {
-    if (member.IsNew() || member.IsRemoved() || !Touched(member, "Name")) return;
+    const bool hasNewName = Touched(member, "Name");
+    if (member.IsNew() || member.IsRemoved() || !(hasNewName || Touched(member, "PrintName"))) return;
     const bool hasFamily = member.In().ColumnIndex("FamilyInternalNo") >= 0;
     const QVariant family =
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
-    MoveTaxBenefit(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
+    if (hasNewName) MoveTaxBenefit(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
     MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"), member.Value("Name"),
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
@@ -170,6 +171,7 @@ void MoveTaxBenefit(Database& db, const QVariant& member, const QVariant& family
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore)
 {
     db.Run(R"(update Family set Name = now.Name, PrintName = case when Family.PrintName = :printedBefore then now.PrintName else Family.PrintName end,
+            Salutation = case when Family.PrintName = :printedBefore then now.Salutation else Family.Salutation end,
             ContactPerson = case when ContactPerson in (:before, :contactBefore) then :contact else ContactPerson end
         from Member as now where now.MemberInternalNo = :member and now.FamilyInternalNo = Family.FamilyInternalNo and Family.Name = :before
             and not exists (select 1 from Member as other where other.FamilyInternalNo = now.FamilyInternalNo
@@ -179,7 +181,7 @@ void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before
             {"contactBefore", WithoutNumber(before.toString())},
             {"contact", WithoutNumber(now.toString())},
             {"printedBefore", printedBefore}});
-    db.Tell({"Family.Name", "Family.PrintName", "Family.ContactPerson"});
+    db.Tell({"Family.Name", "Family.PrintName", "Family.Salutation", "Family.ContactPerson"});
 }
 
 void Follow(Database& db, const std::vector<Row>& written)

@@ -130,6 +130,8 @@ TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
         return db->Value("select Name || ', ' || PrintName || ', ' || ContactPerson from Family where FamilyInternalNo = :key", {{"key", family}});
     };
     EXPECT_EQ(nameOf(7), "Ravi Rao, Shri Ravi Rao, Ravi Rao");
+    Change("Member", head, {{"Salutation", "Dr."}, {"PrintName", "Dr. Ravi Rao"}});
+    EXPECT_EQ(nameOf(7), "Ravi Rao, Dr. Ravi Rao, Ravi Rao") << "as letters address him";
     EXPECT_EQ(nameOf(8), "Rao Asha, Rao Asha, Rao Asha") << "her daughter is still called so";
     EXPECT_EQ(nameOf(9), "Rao and Sons, Rao and Sons, Rao and Sons");
     ledger::spuPolicyProposalHolder(*db, head, Member("Ravindra Rao", {{"FamilyInternalNo", 7}}), true);
