@@ -205,8 +205,20 @@ std::optional<PlanLine> LeastFor(const TDMPlan& plan, Money annuity, const PlanL
     const auto inProportion = [&] { return plans::CutTo(Money::MulDiv(found->SumAssured, annuity, found->Annuity), step); };
     for (plans::Rounds rounds; found && found->Annuity > annuity && found->SumAssured > step && rounds.Go(found->Annuity);)
         found = at(std::min(found->SumAssured - step, inProportion()));
-    for (plans::Rounds rounds; found && found->Annuity < annuity && found->SumAssured < most && rounds.Go(found->Annuity);)
-        found = at(std::max(found->SumAssured + step, inProportion()));
+    Money tooLow;
+    for (plans::Rounds rounds; found && found->Annuity < annuity && found->SumAssured < most && rounds.Go(found->Annuity);) {
+        tooLow = found->SumAssured;
+        found = at(std::max(tooLow + step, inProportion()));
+    }
+    // An incentive begins at a round price, which this has passed over.
+    while (found && found->Annuity > annuity && found->SumAssured - tooLow >= step * 2) {
+        const Money middle = tooLow + plans::CutTo((found->SumAssured - tooLow) / 2, step);
+        const std::optional<PlanLine> tried = at(middle);
+        if (tried && tried->Annuity >= annuity)
+            found = tried;
+        else
+            tooLow = middle;
+    }
     return found && found->Annuity >= annuity ? found : std::nullopt;
 }
 

@@ -225,6 +225,12 @@ TEST_P(Quotations, AMaturityAmountFindsTheSumAndAnAnnuityThePremium)
     pension["MaturityAmount"] = annuity * 2;
     EXPECT_NEAR(pension.Amount("Premium").ToDouble(), 20'00'000, 30'000);
     EXPECT_TRUE(pension.Text("OptionDetail").startsWith("Annuity Details (Option : "));
+
+    // Its incentive makes this price the least that pays as much, or a little less.
+    pension["AnnuityMode"] = "Y";
+    pension["SumAssured"] = Money(2'50'000);
+    pension["MaturityAmount"] = pension.Amount("MaturityAmount") - 300;
+    EXPECT_EQ(pension.Amount("SumAssured"), 2'50'000);
     module.FormSave();
 }
 
