@@ -74,6 +74,7 @@ Block Certificate(const std::vector<Row>& paid, const std::function<LastPaid(Row
                        list,
                        {.text = "For L.I.C of India", .align = Qt::AlignRight, .space = 12},
                        {.text = "Branch Manager", .align = Qt::AlignRight, .space = 14}},
+            .header = Continued({"Premium Certificate", name}),
             .start = Begin::NewRun};
 }
 

@@ -200,6 +200,7 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_THAT(Printed(report.body[1], "Premium Paid"), ElementsAre("7,000.50")) << "one policy needs no total";
     EXPECT_TRUE(Says(report.body[1], "This is to certify that  Anil Shah  has paid the premiums as detailed below during the period  01/04/2025 to "
                                      "31/03/2026."));
+    EXPECT_TRUE(Says(report.body[1].header, "Anil Shah")) << "on further pages, too";
     EXPECT_EQ(Make(reports::PremiumCertificate(), {{"year", 2026}}).body.size(), 1u);
 
     // His first premium went with the proposal. The insurer has asked a little less for the policy.
