@@ -228,6 +228,7 @@ TEST_P(Upgrades, BringAPlanWithAllThatOnlyItHas)
     const QStringList newBook = supplied();
     for (const TableInfo& table : Schema::Get().Tables())
         if (table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo > 600");
+    db->Run("delete from BasicPremium905");
     for (const auto& [table, column, user] :
          std::vector<std::tuple<QString, QString, QString>>{{"Bonus", "BonusType", "InsurancePlan"},
                                                             {"Rider", "RiderInternalNo", "InsurancePlanRider"},
