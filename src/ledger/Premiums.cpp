@@ -210,8 +210,9 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             row["PolicyProposalUnitInternalNo"] = db.GetNextId("PolicyProposalUnit");
             row["PremiumDepositInternalNo"] = deposit.Value("PremiumDepositInternalNo");
+            row["Date"] = policy.Date("Date");
         }
-        row["Date"] = deposit.Date("Date");
+        if (deposit.Has("Date")) row["Date"] = deposit.Date("Date");    // An older book may lack it.
         const auto isSwitch = [&](Row other) { return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo"); };
         if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, isSwitch))) row["FundInternalNo"] = fund;
         row["Purchase"] = deposit.Amount("Unit");

@@ -24,13 +24,17 @@ Terms TermsBefore(Terms terms, Row conversion)
 {
     const bool hasBegun = terms.mode != conversion.Text("Mode") || terms.premium != conversion.Amount("Premium");
     if (!conversion.Value("Premium2").isNull() && hasBegun) terms.premium2 = conversion.Amount("Premium2");
-    terms.plan = conversion.Int("PlanInternalNo");
-    terms.term = conversion.Int("Term");
-    terms.payingYears = conversion.Int("PremiumPayingTerm");
-    terms.mode = conversion.Text("Mode");
-    terms.sumAssured = conversion.Amount("SumAssured");
-    terms.accidentAmount = conversion.Amount("AccidentAmount");
-    terms.PremiumOn(conversion.Date("ApplicableTo").addDays(1)) = conversion.Amount("Premium");
+    // What an older book doesn't tell was as it is now.
+    const auto take = [&](auto& value, Name column) {
+        if (const QVariant before = conversion.Value(column); !before.isNull()) value = before.value<std::decay_t<decltype(value)>>();
+    };
+    take(terms.plan, "PlanInternalNo");
+    take(terms.term, "Term");
+    take(terms.payingYears, "PremiumPayingTerm");
+    take(terms.mode, "Mode");
+    take(terms.sumAssured, "SumAssured");
+    take(terms.accidentAmount, "AccidentAmount");
+    take(terms.PremiumOn(conversion.Date("ApplicableTo").addDays(1)), "Premium");
     return terms;
 }
 

@@ -1,6 +1,7 @@
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
 #include "ledger/TermsHeld.h"
+#include "support/Cells.h"
 
 class Conversions : public LedgerTest {
 protected:
@@ -68,6 +69,17 @@ TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
         ledger::spdConversion(*db, conversion);
         EXPECT_EQ(byBank(), ecs);
     }
+}
+
+TEST_P(Conversions, WhatAnOlderBookDoesNotTellOfTheTermsBeforeTakesNothingFromThePolicy)
+{
+    const int policy = Old("Y", 5'000, "1.1.2023");
+    Convert(policy, D("1.1.2024"), {{"Premium", 6'000}});
+    const QStringList before = CellsOf(*db, *Schema::Get().Find("PolicyProposal"));
+    for (const QString column : {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount"})
+        db->Run("update ConversionHistory set " + column + " = null");
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(CellsOf(*db, *Schema::Get().Find("PolicyProposal")), before);
 }
 
 TEST_P(Conversions, ABankOrderForAnyModeStays)

@@ -151,6 +151,9 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
     EXPECT_EQ(units(), Money(20));
     EXPECT_EQ(Normal(Type::Date, bought("Date")).toDate(), D("9.6.2024"));
     EXPECT_EQ(bought("PolicyProposalUnitInternalNo").toInt(), row);
+    db->Run("update InsuranceTransaction set Date = null where TransactionInternalNo = :deposit", {{"deposit", deposit}});    // as in older books
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(Normal(Type::Date, bought("Date")).toDate(), D("9.6.2024"));
 
     // A fund that is corrected takes them along. A switch sells them.
     Change("PolicyProposal", policy, {{"FundInternalNo", 3}});

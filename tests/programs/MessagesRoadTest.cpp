@@ -379,6 +379,18 @@ TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
     EXPECT_FALSE(soon.hasExpired());
 }
 
+TEST(CompanionWindow, ABookOfAnEarlierVersionIsToBeUpgradedFirst)
+{
+    WriteRegValue("ConnectionFile1", "");
+    const QString file = DataFolder() + "/Trivenska.db";
+    QFile::remove(file);
+    QFile::copy(TestDatabase(Engine::BuiltIn).Place().file, file);
+    for (const QString change : {"alter table Member drop column AssumedBirthDate", "update Setting set Version = 2.132"})
+        Database({.file = file}, Database::AnyVersion).Execute(change);
+    companion::TfrmMain window(AddCompanionScreens);
+    EXPECT_THAT(RefusalOf([&] { window.Login({}, {}); }).toStdString(), testing::HasSubstr("Please start the program Trivenska Upgrade"));
+}
+
 TEST_P(SmsButtons, NobodyIsThankedForAChequeThatCameBackOrWrittenToAfterHisDeath)
 {
     const Entity& entity = *screens.Find("PremiumDeposit");

@@ -228,6 +228,7 @@ TEST_P(Upgrades, BringAPlanWithAllThatOnlyItHas)
     const QStringList newBook = supplied();
     for (const TableInfo& table : Schema::Get().Tables())
         if (table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo > 600");
+    db->Run("delete from BasicPremium905");
     for (const auto& [table, column, user] :
          std::vector<std::tuple<QString, QString, QString>>{{"Bonus", "BonusType", "InsurancePlan"},
                                                             {"Rider", "RiderInternalNo", "InsurancePlanRider"},
@@ -254,7 +255,8 @@ TEST_P(Upgrades, BringTheAgencyForOtherInsurers)
     EXPECT_EQ(db->Int("select count(*) from Agency where AgencyName = 'Others' and CompanyShortName is null"), 1);
 }
 
-// The policy was quarterly until 2025. Its deposit had been counted by months: two quarters, and two years of which each stood for four.
+// The policy was quarterly until 2025, which a row tells that doesn't name it. Its deposit had been counted by months: two quarters, and two years of
+// which each stood for four.
 TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
 {
     const QDate begun(2020, 3, 15), yearly(2025, 3, 15);
@@ -266,7 +268,6 @@ TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
         {{"ConversionInternalNo", 2}, {"PolicyPropInternalNo", 1}, {"ApplicableFrom", yearly}, {"Mode", "Y"}, {"Premium", 11'500}});
     Put(*db, "ConversionHistory",
         {{"ConversionInternalNo", 2},
-         {"PolicyPropInternalNo", 1},
          {"PlanInternalNo", 14},
          {"Term", 20},
          {"PremiumPayingTerm", 20},

@@ -3,6 +3,7 @@
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "companion/Schedule.h"
+#include "platform/data/Schema.h"
 #include "platform/data/Version.h"
 #include "platform/forms/TfrmBase.h"
 #include "platform/forms/dialogs/Messages.h"
@@ -23,6 +24,21 @@ void ExplainOptIn()
              sms::Gateway(sms::NewGateway).Sender());
 }
 
+bool HasTodaysColumns(Database& db)
+{
+    bool hasAll = false;
+    db.Transaction([&] {
+        hasAll = db.Attempt([&] {
+            for (const TableInfo& table : Schema::Get().Tables()) {
+                QStringList columns;
+                for (const ColumnInfo& column : table.columns) columns << Schema::Sql(column.name);
+                db.Run("select " + columns.join(", ") + " from " + table.name + " where 1 = 0");
+            }
+        });
+    });
+    return hasAll;
+}
+
 void CheckVersion(Database& db)
 {
     const Money version = db.Amount("select Version from Setting");
@@ -30,6 +46,8 @@ void CheckVersion(Database& db)
            QString("Minium Database Ver 2.112 is required to run Trivenska Plus. Your current Database ver is %1. Please Restore the "
                    "Database of version 2.112 to run Trivenska Properly")
                .arg(version.ToText()));
+    // The lists read columns that an older book gets with its upgrade.
+    if (version != Money::FromText(Database::Version) && !HasTodaysColumns(db)) db.CheckVersion();
 }
 }
 

@@ -121,6 +121,11 @@ void Toolkit::AddNewPlans()
     log.Logged("Add the new plans", [&] {
         for (const QString folder : {"data", "tariff"})
             for (const QString& file : ResourceNames(folder)) add(CarriedRows(folder + '/' + file));
+        // The rates of plan 905 have a table of their own, which names no plan.
+        if (db.Int("select count(*) from BasicPremium905")) return;
+        TableFile rates = CarriedRows("tariff/BasicPremium905.tsv");
+        rates.Renumber(1);
+        rates.Insert(db);
     });
 }
 
