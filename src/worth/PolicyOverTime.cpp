@@ -20,7 +20,7 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     if (terms.HaveChanged()) ledger::SetRiders(args, parts.riders, terms);
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
-    if (plan) fundReturn = ExpectedReturn(*plan, args, {}, policy.Amount("FirstNAV"));
+    if (plan) earned = fundReturn = ExpectedReturn(*plan, args, {}, policy.Amount("FirstNAV"));
 }
 
 int PolicyOverTime::Years() const
@@ -92,7 +92,7 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
     } else {
         // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
         const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
-        CompleteFund(*plan, then, ownReturn);
+        CompleteFund(*plan, then, ownReturn > 0 || then.Units > 0 ? ownReturn : earned);
         then.FUP = paidTo;
     }
     Worth worth(then, charges.lacks || today.fundLacksCharges);

@@ -269,7 +269,10 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
     const RateWatch charges;
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing);
+    Money yearly = policy.Amount("AnnualReturn");
+    // Without units the account is worked out from its beginning, by the return on which it will go on.
+    if (plan->traits.unitLinked && args.Units == 0) yearly = ExpectedReturn(*plan, args, yearly, policy.Amount("FirstNAV"));
+    unitsAreKnown = CompleteFund(*plan, args, yearly, missing);
     fundLacksCharges = charges.lacks;
     isClosed |= WasPaidInCash(policy, args);
 }
