@@ -83,7 +83,7 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
     if (line.Stored && (!isPast || line.Units == 0 || date >= PremiumsEnd(line))) {
         const auto on = [&](QDate day) {
             plans::BenefitArgs then = args;
-            std::tie(then.Units, then.TopUps) = std::tie(line.Units, line.TopUps);
+            std::tie(then.Units, then.TopUps) = std::tie(line.Units, line.TopUps);    // with what was topped up since the anniversary
             // The running year shows what it is worth today.
             then.AsOnDate = std::min(isPast ? day : std::max(day, Today()), end);
             return line.Stored->WithFund(then).args;
