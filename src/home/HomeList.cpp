@@ -1,6 +1,7 @@
 #include "home/HomeList.h"
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
+#include "core/PolicyBranch.h"
 #include "platform/system/Tr.h"
 
 std::vector<HomeList> HomeLists()
@@ -50,9 +51,8 @@ QString WithHolders(const QString& rows, const QString& rest, const QString& col
     )" + ChosenPhones() +
            ", " + MobileOfMember() + " as Mobile" + columns + " from (" + rows + R"() d
 join InsuranceTransaction t on t.TransactionInternalNo = d.PolicyPropInternalNo
-join Agency a on a.AgencyInternalNo = d.AgencyInternalNo
-left join Branch b on b.BranchInternalNo = d.BranchInternalNo
-join Member m on m.MemberInternalNo = d.MemberInternalNo
+join Agency a on a.AgencyInternalNo = d.AgencyInternalNo)" +
+           JoinBranch("d", "a") + R"(join Member m on m.MemberInternalNo = d.MemberInternalNo
 )" + JoinAddresses() +
            rest;
 }

@@ -2,6 +2,7 @@
 #include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
+#include "core/PolicyBranch.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/RemoveAsked.h"
@@ -75,8 +76,7 @@ List OtherPolicyRegister()
                 join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
                 join Company y on y.CompanyShortName = p.CompanyShortName
                 )" +
-                   JoinAddresses() + R"(left join Branch b on b.BranchInternalNo = p.BranchInternalNo
-                left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
+                   JoinAddresses() + JoinBranch("p", "a") + R"(left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
                 where m.Name like :sprmName order by m.Name, p.OtherPolicyInternalNo)",
             .columns = {{"Policy No", "PolicyNo"},
                         {"Name", "Name"},

@@ -109,10 +109,11 @@ void FollowBirthDate(Row member)
     const Row client = member.In("Client");
     if (!member.Has("BirthDate")) return;
     if (!IsAdult(member.Value("BirthDate"))) {
-        const bool isStored = !client.IsNew() && client.Bit("Married");
-        if (isStored && !ask->MayLose(Tr("With this date of birth %1 is a child. The wedding date and what is known of the health of the spouse will "
-                                         "be removed. Do you want to continue ?")
-                                          .arg(member.Text("Name"))))
+        const bool wouldLose = !client.IsNew() && (client.Bit("Married") || member.Amount("AnnualIncome") > 0);
+        if (wouldLose &&
+            !ask->MayLose(Tr("With this date of birth %1 is a child. The annual income, the wedding date and what is known of the health "
+                             "of the spouse will be removed. Do you want to continue ?")
+                              .arg(member.Text("Name"))))
             throw Declined{};
         client["Married"] = false;
     } else if (!client.Bit("Married") && !IsAdult(OrAssumed(member, before)))    // A date that is corrected divorces nobody.

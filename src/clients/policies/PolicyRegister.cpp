@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/MemberAddresses.h"
 #include "core/NextPremium.h"
+#include "core/PolicyBranch.h"
 #include "core/SmsRequest.h"
 #include "platform/entity/Screens.h"
 
@@ -38,9 +39,8 @@ const QString policies = R"(
     )" + JoinAddresses() +
                          R"(left join Member r on r.MemberInternalNo = p.ProposerInternalNo
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
-    left join Fund u on u.FundInternalNo = p.FundInternalNo
-    left join Branch b on b.BranchInternalNo = p.BranchInternalNo
-    left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
+    left join Fund u on u.FundInternalNo = p.FundInternalNo)" +
+                         JoinBranch("p", "a") + R"(left join SubAgency s on s.SubAgencyInternalNo = p.SubAgencyInternalNo
     where p.PolicyNo <> '' and m.Name like :sprmName order by m.Name, p.PolicyPropInternalNo)";
 }
 

@@ -1,5 +1,6 @@
 #include "communication/contact/Contact.h"
 #include "core/NextPremium.h"
+#include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Ask.h"
@@ -26,9 +27,8 @@ const QString policies = R"(
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
     left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-    left join Fund u on u.FundInternalNo = p.FundInternalNo
-    left join Branch b on b.BranchInternalNo = p.BranchInternalNo
-    where p.PolicyNo <> '' and p.AgencyInternalNo in (:agencies) order by p.PolicyNo)";
+    left join Fund u on u.FundInternalNo = p.FundInternalNo)" +
+                         JoinBranch("p", "a") + R"(where p.PolicyNo <> '' and p.AgencyInternalNo in (:agencies) order by p.PolicyNo)";
 const auto header = "PolicyNo\tname\tDob\tFamilyName\tDoc\tPlanNo\tTerm\tPPT\tMode\tSumAssured\tPremium\tAgencyCode\tBranchNo\tFUP\tPolicyStatus\t"
                     "FundName\tUnit\r\n";
 

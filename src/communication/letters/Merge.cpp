@@ -2,6 +2,7 @@
 #include "communication/letters/Letter.h"
 #include "core/MemberAddresses.h"
 #include "core/NextPremium.h"
+#include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
@@ -42,9 +43,8 @@ QString Policies()
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     left join Member r on r.MemberInternalNo = p.ProposerInternalNo
     left join Member j on j.MemberInternalNo = p.JointHolderInternalNo
-    left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo
-    left join Branch b on b.BranchInternalNo = p.BranchInternalNo)" +
-           JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
+    left join AnnuityOption y on y.AnnuityOptionInternalNo = p.AnnuityOptionInternalNo)" +
+           JoinBranch("p", "a") + JoinAddresses() + "where p.PolicyPropInternalNo in (:keys) order by m.Name, m.MemberInternalNo, t.Date, p.PolicyNo";
 }
 
 const QString people = "select m.MemberInternalNo as LetterKey, " + names + addressColumns + ", c.IncomeTaxNo, c.AadharNo, " + MobileOfMember() +

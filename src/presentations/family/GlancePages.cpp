@@ -1,6 +1,7 @@
 #include "presentations/family/GlancePages.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "plans/premium/Arrears.h"
@@ -193,10 +194,10 @@ GlancePage Premiums()
                              R"(join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
                           join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
-                          left join Branch as b on b.BranchInternalNo = p.BranchInternalNo
-                          where d.DueDate <= :inAYear and not )" +
-                             IsWaived("d") + " and (d.AdjustAmount >= d.PremiumAmount or " + plans::OwesPremiums() + ") and " +
-                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                          left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo)" +
+                             JoinBranch("p", "g") + R"(where d.DueDate <= :inAYear and not )" + IsWaived("d") +
+                             " and (d.AdjustAmount >= d.PremiumAmount or " + plans::OwesPremiums() + ") and " + selection.Condition() +
+                             " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

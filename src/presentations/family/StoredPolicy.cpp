@@ -19,9 +19,8 @@ QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
         joint.PrintName as JointHolder, h.Name as HolderMember, proposer.Name as ProposerMember, i.PlanName, p.Nominee, p.TaxBenefitTo,
-        c.IsServiceTaxApplicable, agencyBranch.BranchNo as AgencyBranchNo )" +
-           reports::FromPolicy() + Worth::Joins() +
-           " left join Branch as agencyBranch on agencyBranch.BranchInternalNo = g.BranchInternalNo {where} order by p.PolicyPropInternalNo";
+        c.IsServiceTaxApplicable )" +
+           reports::FromPolicy() + Worth::Joins() + " {where} order by p.PolicyPropInternalNo";
 }
 
 // Whose tax the premiums lower. Unless the policy names somebody, that is its holder, and of a child's policy the proposer.
@@ -64,9 +63,8 @@ QString Selection::Condition() const
 StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
     : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
       jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
-      taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text(row.Has("BranchNo") ? "BranchNo" : "AgencyBranchNo")),
-      taxpayer(TaxpayerOf(row, args.HolderBirthDate)), ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)),
-      nextPremium(row.Amount("NextPremium")), loanTaken(row.Amount("LoanAmount"))
+      taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(TaxpayerOf(row, args.HolderBirthDate)), ecs(row.Bit("ECS")),
+      settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")), loanTaken(row.Amount("LoanAmount"))
 {
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");

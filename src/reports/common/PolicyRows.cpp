@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
+#include "core/PolicyBranch.h"
 #include "core/SumsAssured.h"
 #include "plans/Tariff.h"
 #include "reports/common/Address.h"
@@ -13,9 +14,8 @@ const QString aroundPolicy = R"(
     join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
     join Member as h on h.MemberInternalNo = p.HolderInternalNo
-    left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo
-    left join Branch as b on b.BranchInternalNo = p.BranchInternalNo)" +
-                             JoinAddresses("h");
+    left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo)" +
+                             JoinBranch("p", "g") + JoinAddresses("h");
 }
 
 QString FromPolicy(const QString& policies) { return " from " + policies + " as p" + aroundPolicy; }

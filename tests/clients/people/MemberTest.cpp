@@ -150,19 +150,23 @@ TEST_P(MemberRecord, HistoryFollowsTheFamily)
     EXPECT_EQ(db->Int("select count(*) from FamilyHistory"), 4);
 }
 
-TEST_P(MemberRecord, NobodyIsDivorcedUnaskedByAWrongYearOfBirth)
+TEST_P(MemberRecord, NobodyLosesWeddingOrIncomeUnaskedByAWrongYearOfBirth)
 {
-    Fill();
-    client()["Married"] = true;
-    client()["WeddingAnniversary"] = QDate(2004, 5, 1);
-    module.FormSave();
-    module.FormShowRecord(module.Key());
-    answers.said.clear();
-    answers.yes = false;
-    EXPECT_EQ(RefusalOf([&] { member()["BirthDate"] = QDate(2018, 3, 15); }), "stopped");
-    EXPECT_EQ(answers.said.size(), 1);
-    EXPECT_EQ(client().Date("WeddingAnniversary"), QDate(2004, 5, 1));
-    EXPECT_TRUE(Relatives().contains("Husband"));
+    for (const bool isMarried : {true, false}) {
+        answers.yes = true;
+        Fill();
+        client()["Married"] = isMarried;
+        if (isMarried) client()["WeddingAnniversary"] = QDate(2004, 5, 1);
+        if (!isMarried) member()["AnnualIncome"] = Money(5'00'000);
+        module.FormSave();
+        module.FormShowRecord(module.Key());
+        answers.said.clear();
+        answers.yes = false;
+        EXPECT_EQ(RefusalOf([&] { member()["BirthDate"] = QDate(2018, 3, 15); }), "stopped");
+        EXPECT_EQ(answers.said.size(), 1);
+        EXPECT_EQ(client().Has("WeddingAnniversary"), isMarried);
+        EXPECT_EQ(Relatives().contains("Husband"), isMarried);
+    }
 }
 
 TEST_P(MemberRecord, AnAdultMustSayWhetherMarried)

@@ -27,7 +27,11 @@ TEST_P(PolicyList, FollowsThePolicyAndItsHolder)
                           {"update Address set Cellular = '222' where City = 'Nashik'", "Cellular", "222"},
                           {"update PolicyProposal set Mode = 'E', ECS = 1", "ShownMode", "E"},
                           {"update PolicyProposal set Mode = 'P', PremiumPayiTerm = 1, LastUnPaidPremium = null", "PremiumPaid", "1"},
-                          {"update PolicyProposal set Unit = 0", "Unit", ""}};
+                          {"update PolicyProposal set Unit = 0", "Unit", ""},
+                          {"update PolicyProposal set BranchInternalNo = null", "BranchNo", "962"},    // An import leaves it to the agency.
+                          {"update Agency set BranchInternalNo = 2", "BranchNo", "97Z"},
+                          {"update PolicyProposal set BranchInternalNo = 1", "BranchNo", "962"}};
+    Put(*db, "Branch", {{"BranchInternalNo", 2}, {"BranchNo", "97Z"}});
     RecordSet list(*db, Policy().list.sql);
     for (const Step& step : steps) {
         db->Run(step.change);
