@@ -5,6 +5,7 @@
 #include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/ServerResult.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
@@ -377,6 +378,15 @@ TEST_F(Outages, AHomeListThatCouldNotBeReadDoesNotShowTheRowsOfTheLastChoice)
         EXPECT_EQ(lines.Count(), !isDown) << "today's birthdays under next week's title";
         EXPECT_EQ(answers.said.size(), 1);
     }
+}
+
+// With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.
+TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
+{
+    RecordSet claims(*desk, "select 1 as PolicyPropInternalNo, '2026-12-30' as MaturityDate, '' as Mobile, '' as MobileNo");
+    claims.Open();
+    relay->down = true;
+    EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
