@@ -16,6 +16,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
+#include "quotations/ui/TfrmPlanGlance.h"
 #include "session/Users.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
@@ -387,6 +388,23 @@ TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
     claims.Open();
     relay->down = true;
     EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
+}
+
+TEST_F(Outages, APlanThatCouldNotBeReadIsReadByTheNextClick)
+{
+    TfrmPlanGlance window(screens);
+    ShowOnTop(window);
+    auto& tree = *window.findChild<QTreeWidget*>();
+    const QWidget& save = *window.findChild<QWidget*>("pbSave");
+    const QTreeWidgetItem* const plan = tree.itemBelow(tree.currentItem());
+    for (const bool isDown : {true, false}) {
+        relay->down = isDown;
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(plan).center());
+        LetPass(250);    // until the choice has come to rest
+        EXPECT_EQ(tree.currentItem() == plan, !isDown);
+        EXPECT_EQ(save.isVisible(), !isDown);
+    }
+    EXPECT_EQ(answers.said.size(), 1);
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
