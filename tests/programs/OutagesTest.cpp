@@ -325,18 +325,27 @@ TEST_F(Outages, AFamilyThatIsBeingReadIsNotReadAnewInTheMiddle)
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)
 {
-    EntityDialog dialog(screens, Caption());
-    dialog.FormRefresh();
-    dialog.show();
-    Type(dialog.Module(), "Holi");
-    dialog.Module().FormSave();
-    relay->down = true;
-    EXPECT_NE(RefusalOf([&] { dialog.FormRefresh(); }), "");
-    relay->down = false;
-    EXPECT_FALSE(dialog.isVisible());
-    EXPECT_FALSE(dialog.Module().Set().Current());
-    EXPECT_NE(RefusalOf([&] { dialog.Module().FormSave(); }), "");
-    EXPECT_EQ(Stored("Holi"), 1);
+    bool isRead = false;    // The server goes away only then, while the rules work out what the record shows.
+    Entity caption = Caption();
+    caption.rules.push_back({{"ShortCaption"}, [&](Row) {
+                                 if (isRead) relay->down = true;
+                                 desk->Int("select 1");
+                             }});
+    for (const char* name : {"Holi", "Onam"}) {
+        EntityDialog dialog(screens, caption);
+        dialog.FormRefresh();
+        dialog.show();
+        Type(dialog.Module(), name);
+        dialog.Module().FormSave();
+        isRead = name == QString("Onam");
+        relay->down = !isRead;
+        EXPECT_NE(RefusalOf([&] { dialog.FormRefresh(); }), "");
+        relay->down = isRead = false;
+        EXPECT_FALSE(dialog.isVisible());
+        EXPECT_FALSE(dialog.Module().Set().Current());
+        EXPECT_NE(RefusalOf([&] { dialog.Module().FormSave(); }), "");
+        EXPECT_EQ(Stored(name), 1);
+    }
 }
 
 TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
@@ -381,15 +390,6 @@ TEST_F(Outages, AHomeListThatCouldNotBeReadDoesNotShowTheRowsOfTheLastChoice)
     }
 }
 
-// With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.
-TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
-{
-    RecordSet claims(*desk, "select 1 as PolicyPropInternalNo, '2026-12-30' as MaturityDate, '' as Mobile, '' as MobileNo");
-    claims.Open();
-    relay->down = true;
-    EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
-}
-
 TEST_F(Outages, APlanThatCouldNotBeReadIsReadByTheNextClick)
 {
     TfrmPlanGlance window(screens);
@@ -405,6 +405,15 @@ TEST_F(Outages, APlanThatCouldNotBeReadIsReadByTheNextClick)
         EXPECT_EQ(save.isVisible(), !isDown);
     }
     EXPECT_EQ(answers.said.size(), 1);
+}
+
+// With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.
+TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
+{
+    RecordSet claims(*desk, "select 1 as PolicyPropInternalNo, '2026-12-30' as MaturityDate, '' as Mobile, '' as MobileNo");
+    claims.Open();
+    relay->down = true;
+    EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
