@@ -299,6 +299,12 @@ TEST_F(Outages, LinesArePaintedWithoutTheServer)
     }
     branch.grab();
     EXPECT_EQ(relay->journeys, before);
+
+    // Nor does half a line stay when its names can't be read.
+    relay->down = true;
+    desk->Tell({"Company.CompanyName"});
+    EXPECT_THROW(branch.Module().Set("Agency").Add(), ConnectionLost);
+    EXPECT_EQ(branch.Module().Set("Agency").Count(), 1);
 }
 
 // The window that waits for the server gives way to the one behind it, which looks whether it must be read anew.
