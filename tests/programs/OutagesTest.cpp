@@ -9,6 +9,7 @@
 #include "platform/data/ServerResult.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/dialogs/FormPages.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Controls.h"
@@ -16,6 +17,7 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
+#include "quotations/ui/TfrmCalculator.h"
 #include "quotations/ui/TfrmPlanGlance.h"
 #include "session/Users.h"
 #include "support/Faults.h"
@@ -411,6 +413,20 @@ TEST_F(Outages, APlanThatCouldNotBeReadIsReadByTheNextClick)
         EXPECT_EQ(save.isVisible(), !isDown);
     }
     EXPECT_EQ(answers.said.size(), 1);
+}
+
+// Its fields would hear of the next save, when their records are gone.
+TEST_F(Outages, NothingStaysOfACalculatorThatCouldNotOpen)
+{
+    const auto fields = [] { return std::ranges::count_if(QApplication::allWidgets(), [](auto* any) { return qobject_cast<FormPages*>(any); }); };
+    bool opens = false;
+    for (int answered = 0; !opens; answered += 4) {
+        relay->left = answered;
+        opens = RefusalOf([&] { TfrmCalculator window(screens); }).isEmpty();
+        relay->left = -1;
+        relay->down = false;
+        EXPECT_EQ(fields(), 0) << answered;
+    }
 }
 
 // With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.
