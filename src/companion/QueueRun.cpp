@@ -2,6 +2,7 @@
 #include "companion/Posting.h"
 #include "companion/RunMessages.h"
 #include "companion/Schedule.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -176,6 +177,8 @@ QString QueueRun(Database& db, int key)
     CheckedRows list;
     try {
         list = ListOf(db, run);
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError&) {
         return "Invalid SQL Statement.";
     }

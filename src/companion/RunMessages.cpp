@@ -3,6 +3,7 @@
 #include "communication/sms/Templates.h"
 #include "companion/Schedule.h"
 #include "core/LookUps.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -66,6 +67,8 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
             if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
             if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
             complete.push_back(std::move(row));
+        } catch (const ConnectionLost&) {
+            throw;
         } catch (const DatabaseError& error) {
             qWarning() << "A scheduled SMS was left out:" << error.message;
         }

@@ -4,6 +4,7 @@
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/units/FundPrice.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "worth/PaidToHeirs.h"
@@ -76,6 +77,8 @@ void CompleteClaim(Row row)
         const Figure amount = PaidOn(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate"));
         if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
         row["LacksRates"] = amount.LacksRates();
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError&) {
     }
 }

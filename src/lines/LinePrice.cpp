@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "lines/Riders.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/entity/Entity.h"
 
 namespace lines {
@@ -165,6 +166,8 @@ std::optional<PlanLine> PriceAnew(Row row, Given given, TypedFigures& typed, con
 {
     try {
         return PriceFrom(given, typed, line);
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError&) {
         const bool isTypedNow = IsTyped(row, "Premium") || IsTyped(row, "MaturityAmount");
         if (given == Given::Sum || isTypedNow || IsPension(*line.Plan())) throw;

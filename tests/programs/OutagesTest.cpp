@@ -5,9 +5,11 @@
 #include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/ServerResult.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/dialogs/FormPages.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Controls.h"
@@ -15,6 +17,8 @@
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
+#include "quotations/ui/TfrmCalculator.h"
+#include "quotations/ui/TfrmPlanGlance.h"
 #include "session/Users.h"
 #include "support/Faults.h"
 #include "support/Keys.h"
@@ -297,6 +301,12 @@ TEST_F(Outages, LinesArePaintedWithoutTheServer)
     }
     branch.grab();
     EXPECT_EQ(relay->journeys, before);
+
+    // Nor does half a line stay when its names can't be read.
+    relay->down = true;
+    desk->Tell({"Company.CompanyName"});
+    EXPECT_THROW(branch.Module().Set("Agency").Add(), ConnectionLost);
+    EXPECT_EQ(branch.Module().Set("Agency").Count(), 1);
 }
 
 // The window that waits for the server gives way to the one behind it, which looks whether it must be read anew.
@@ -323,18 +333,27 @@ TEST_F(Outages, AFamilyThatIsBeingReadIsNotReadAnewInTheMiddle)
 
 TEST_F(Outages, TheNextRecordNeverOverwritesTheLast)
 {
-    EntityDialog dialog(screens, Caption());
-    dialog.FormRefresh();
-    dialog.show();
-    Type(dialog.Module(), "Holi");
-    dialog.Module().FormSave();
-    relay->down = true;
-    EXPECT_NE(RefusalOf([&] { dialog.FormRefresh(); }), "");
-    relay->down = false;
-    EXPECT_FALSE(dialog.isVisible());
-    EXPECT_FALSE(dialog.Module().Set().Current());
-    EXPECT_NE(RefusalOf([&] { dialog.Module().FormSave(); }), "");
-    EXPECT_EQ(Stored("Holi"), 1);
+    bool isRead = false;    // The server goes away only then, while the rules work out what the record shows.
+    Entity caption = Caption();
+    caption.rules.push_back({{"ShortCaption"}, [&](Row) {
+                                 if (isRead) relay->down = true;
+                                 desk->Int("select 1");
+                             }});
+    for (const char* name : {"Holi", "Onam"}) {
+        EntityDialog dialog(screens, caption);
+        dialog.FormRefresh();
+        dialog.show();
+        Type(dialog.Module(), name);
+        dialog.Module().FormSave();
+        isRead = name == QString("Onam");
+        relay->down = !isRead;
+        EXPECT_NE(RefusalOf([&] { dialog.FormRefresh(); }), "");
+        relay->down = isRead = false;
+        EXPECT_FALSE(dialog.isVisible());
+        EXPECT_FALSE(dialog.Module().Set().Current());
+        EXPECT_NE(RefusalOf([&] { dialog.Module().FormSave(); }), "");
+        EXPECT_EQ(Stored(name), 1);
+    }
 }
 
 TEST_F(Outages, EveryTabOfTheHomePageSaysSo)
@@ -377,6 +396,46 @@ TEST_F(Outages, AHomeListThatCouldNotBeReadDoesNotShowTheRowsOfTheLastChoice)
         EXPECT_EQ(lines.Count(), !isDown) << "today's birthdays under next week's title";
         EXPECT_EQ(answers.said.size(), 1);
     }
+}
+
+TEST_F(Outages, APlanThatCouldNotBeReadIsReadByTheNextClick)
+{
+    TfrmPlanGlance window(screens);
+    ShowOnTop(window);
+    auto& tree = *window.findChild<QTreeWidget*>();
+    const QWidget& save = *window.findChild<QWidget*>("pbSave");
+    const QTreeWidgetItem* const plan = tree.itemBelow(tree.currentItem());
+    for (const bool isDown : {true, false}) {
+        relay->down = isDown;
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(plan).center());
+        LetPass(250);    // until the choice has come to rest
+        EXPECT_EQ(tree.currentItem() == plan, !isDown);
+        EXPECT_EQ(save.isVisible(), !isDown);
+    }
+    EXPECT_EQ(answers.said.size(), 1);
+}
+
+// Its fields would hear of the next save, when their records are gone.
+TEST_F(Outages, NothingStaysOfACalculatorThatCouldNotOpen)
+{
+    const auto fields = [] { return std::ranges::count_if(QApplication::allWidgets(), [](auto* any) { return qobject_cast<FormPages*>(any); }); };
+    bool opens = false;
+    for (int answered = 0; !opens; answered += 4) {
+        relay->left = answered;
+        opens = RefusalOf([&] { TfrmCalculator window(screens); }).isEmpty();
+        relay->left = -1;
+        relay->down = false;
+        EXPECT_EQ(fields(), 0) << answered;
+    }
+}
+
+// With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.
+TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
+{
+    RecordSet claims(*desk, "select 1 as PolicyPropInternalNo, '2026-12-30' as MaturityDate, '' as Mobile, '' as MobileNo");
+    claims.Open();
+    relay->down = true;
+    EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)

@@ -1,6 +1,7 @@
 #include "backup/engines/Server.h"
 #include "backup/engines/Shape.h"
 #include "backup/engines/SqliteFile.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Database.h"
 #include "platform/data/EngineErrors.h"
 #include "platform/data/ServerResult.h"
@@ -20,7 +21,7 @@ using Result = std::shared_ptr<PGresult>;
 Result Checked(PGconn* server, const Result& result, ExecStatusType expected)
 {
     if (PQresultStatus(result.get()) == expected) return result;
-    if (PQstatus(server) != CONNECTION_OK) throw DatabaseError{ServerResult::lost};
+    if (PQstatus(server) != CONNECTION_OK) throw ConnectionLost();
     const QString text = QString::fromUtf8(result ? PQresultErrorField(result.get(), PG_DIAG_MESSAGE_PRIMARY) : PQerrorMessage(server)).trimmed();
     const QSqlError error({}, text, QSqlError::StatementError, PQresultErrorField(result.get(), PG_DIAG_SQLSTATE));
     throw Explained(error).value_or(DatabaseError{text});

@@ -2,6 +2,7 @@
 #include "import/Import.h"
 #include "import/analysis/Matcher.h"
 #include "ledger/Follow.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
@@ -99,6 +100,8 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
         try {
             if (!IsStatusExcluded(source.Text(source.rows[i], "Status"), options)) take(reader.ReadPolicyRecord(source.rows[i]));
+        } catch (const ConnectionLost&) {
+            throw;
         } catch (const DatabaseError& error) {
             book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
         }
@@ -145,6 +148,8 @@ WorkBook Analyse(const OtherBook& other)
     for (const QStringList& row : other.members.rows) {
         try {
             matcher.ImportOtherMember(other.members, row);
+        } catch (const ConnectionLost&) {
+            throw;
         } catch (const DatabaseError& error) {
             book.errors << other.members.Text(row, "HolderName") + ' ' + Tr("cann't be imported.") + " (" + Tr(error.message) + ')';
         }

@@ -3,6 +3,7 @@
 #include "import/WorkBook.h"
 #include "plans/Plan.h"
 #include "plans/Tariff.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -236,6 +237,8 @@ TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
         SettleMode(row, r);
         CompleteTerms(r);
         ReadFup(row, r);
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError& error) {
         throw DatabaseError{r.policyNo + " (" + Tr("During importing value " + field) + '-' + Tr(error.message)};
     }

@@ -1,4 +1,5 @@
 #include "platform/data/Database.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/EngineErrors.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/data/RecordSet.h"
@@ -231,7 +232,7 @@ void Database::Reconnect()
     if (depth || handle.isOpen()) return;
     ServerResult::RefuseWhileWaiting();
     handle.close();
-    if (!handle.open()) throw DatabaseError{ServerResult::lost};
+    if (!handle.open()) throw ConnectionLost();
     if (IsServer()) Query().exec(beginOnServer);
     heard = -1;
 }
@@ -246,16 +247,15 @@ void Database::Execute(const QString& sql)
 void Database::Fail(const QSqlQuery& query, const QString& sql)
 {
     const QSqlError error = query.lastError();
-    const bool strange = error.databaseText().contains("not a database");
-    std::optional<DatabaseError> told = strange                              ? DatabaseError{NotOurs()}
-                                        : !IsConnected(*this, handle, error) ? DatabaseError{ServerResult::lost}
-                                                                             : Explained(error);
+    const bool strange = error.databaseText().contains("not a database"), isLost = !strange && !IsConnected(*this, handle, error);
+    std::optional<DatabaseError> told = strange ? DatabaseError{NotOurs()} : Explained(error);
     if (!IsServer() && error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
     static const QRegularExpression quoted("'([^']|'')*'");
     const QString statement = QString(sql.isEmpty() ? query.lastQuery() : sql).replace(quoted, "'...'");
-    const std::exception_ptr failure =
-        told ? std::make_exception_ptr(*told) : std::make_exception_ptr(ProgramFault(error.text().section('\n', 0, 0) + " in: " + statement));
+    const std::exception_ptr failure = isLost ? std::make_exception_ptr(ConnectionLost())
+                                       : told ? std::make_exception_ptr(*told)
+                                              : std::make_exception_ptr(ProgramFault(error.text().section('\n', 0, 0) + " in: " + statement));
     if (depth) broken = failure;
     std::rethrow_exception(failure);
 }
@@ -379,7 +379,7 @@ void Database::Commit(qint64 transaction)
                 throw CommitUnanswered(transaction);
         }
     }
-    throw DatabaseError{ServerResult::lost};
+    throw ConnectionLost();
 }
 
 bool Database::WasCommitted(qint64 transaction)

@@ -292,9 +292,9 @@ Row RecordSet::Begin(std::unique_ptr<Row::Record> record)
     beginInsertRows({}, Count(), Count());
     rows.push_back(std::move(record));
     current = Count() - 1;
-    endInsertRows();
-    NoteLines(Count() - 1, {row.record}, &RecordSet::gone, {Row::Record::Removed});
+    NoteLines(current, {row.record}, &RecordSet::gone, {Row::Record::Removed});
     try {
+        endInsertRows();    // A list measures the line, and may ask a server for its names.
         if (newRow) newRow(row);
     } catch (...) {    // Half a row, such as one without its key, must not stay.
         const QScopedValueRollback noCheck(beforeRemove, {}), noRules(afterRemove, {});

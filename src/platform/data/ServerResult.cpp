@@ -1,5 +1,6 @@
 #include "platform/data/ServerResult.h"
 #include "platform/data/AskOnce.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
 #include <QDateTime>
@@ -280,7 +281,7 @@ void AskOnce::Ahead(Database& db, const Questions& questions)
     }
     next();    // The end of all.
     PQexitPipelineMode(connection);
-    if (isGivenUp) throw DatabaseError{ServerResult::lost};    // Asked by itself, it would keep the user waiting once more.
+    if (isGivenUp) throw ConnectionLost();    // Asked by itself, it would keep the user waiting once more.
 }
 
 // ---- The result

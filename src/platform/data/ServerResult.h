@@ -45,7 +45,6 @@ public:
     static std::shared_ptr<PGresult> EndRows(PGconn* connection, const char* refusal = nullptr);
     static inline int patience = 5'000;                  // How many milliseconds the server may take before the user is told.
     static inline const QString givenUp = "given up";    // The code of the error after that Cancel.
-    static inline const QString lost = "The connection to the database was lost. Please try again.";
 
     static QSet<QString> Heard(PGconn* connection);                // The tables that other desks have told of since the last time.
     static bool IsThere(PGconn* connection);                       // Asked after a failure: a connection learns late that its server has crashed.

@@ -46,17 +46,19 @@ void EntityModule::Load(const std::function<void()>& read)
     unanswered.reset();
     const QScopedValueRollback noNotes(undo->isOff, true);
     try {
-        const QScopedValueRollback silent(quiet, true);
-        read();
-        if (!std::exchange(checked, true)) CheckDeclaration();
-        Complete();
+        {
+            const QScopedValueRollback silent(quiet, true);
+            read();
+            if (!std::exchange(checked, true)) CheckDeclaration();
+            Complete();
+        }
+        ShowRules();
     } catch (...) {
         key = {};
         for (auto& part : parts) part->set->Clear();
         emit Lost();
         throw;
     }
-    ShowRules();
     emit Shown();
 }
 

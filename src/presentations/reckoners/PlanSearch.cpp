@@ -2,6 +2,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "plans/Rounds.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"
 
@@ -15,6 +16,8 @@ std::optional<Line> Accepted(const TDMPlan& plan, Line line, lines::Given given)
     std::optional<lines::PlanLine> priced;
     try {
         priced = lines::Price(line, given);
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError&) {    // The plan's least sum costs more than the budget.
     }
     if (!priced || priced->SumAssured < plan.Row().MinSA || plan.CheckSumAssured(*priced) || plan.CheckMode(*priced)) return {};

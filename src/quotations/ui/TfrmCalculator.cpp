@@ -27,12 +27,13 @@ void TfrmCalculator::Build()
     qDeleteAll(findChildren<QWidget*>(Qt::FindDirectChildrenOnly));
     delete layout();
     forms.clear();
-    stack = new QStackedWidget;
+    stack = nullptr;
+    auto made = std::make_unique<QStackedWidget>();    // If the server goes away, the forms go before their modules.
     setWindowTitle(Tr("Calculator"));
     for (int i = 0; i < pages.Count(); ++i) {
         auto* form = new FormPages({pages.Module(i), screens});
         forms.push_back(form);
-        stack->addWidget(form);
+        made->addWidget(form);
         connect(&pages.Module(i), &EntityModule::Waved, form, &FormPages::Follow);
         connect(&pages.Module(i), &EntityModule::Shown, form, &FormPages::Follow);
         connect(&NameLists::Of(Db()), &NameLists::Changed, form, &FormPages::Follow);
@@ -42,6 +43,7 @@ void TfrmCalculator::Build()
     connect(forms[size_t(pages.IndexOf("tsYield"))]->findChild<GridCells*>(), &GridCells::Entered, this, [](Row year, const QString& column) {
         if (column == "AnnualPremium") calculator::FillDownYieldColumn(year);
     });
+    stack = made.release();
     auto* all = new QGridLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);

@@ -50,6 +50,10 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     connect(&rested, &QTimer::timeout, this, [this] { Try([this] { ChoosePlan(); }); });
     for (Form* form : {features, defaults}) connect(&plan, &EntityModule::Waved, form, &Form::Follow);
     connect(&plan, &EntityModule::Shown, this, &TfrmPlanGlance::ShowPlanPage);
+    connect(&plan, &EntityModule::Lost, this, [this] {    // Nothing is left to be shown or changed. Another click on the plan reads it.
+        tree->setCurrentItem(nullptr);
+        pages->parentWidget()->hide();
+    });
     ShowPlanPage();
 }
 
@@ -209,6 +213,7 @@ void TfrmPlanGlance::ShowPlanPage()
 {
     const auto shown = [this] { return plan.Set().Current(); };
     const Row row = shown();
+    pages->parentWidget()->show();
     title->setText(Tr("Detail of Plan ") + glance::PlanTitle(row));
     QStringList days;
     for (const auto& [caption, column] : {std::pair{"Introduction Date : ", "StartDate"}, {"Expiry Date : ", "ExpiryDate"}})
