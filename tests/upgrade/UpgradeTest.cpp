@@ -302,7 +302,7 @@ TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
 // In a book of the version before, ages were counted back from each new day, and imported premiums counted as paid on the day of the import.
 TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
 {
-    const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-2);
+    const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-5);
     for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "Life"}, {"PrintName", "Life"}, {"Age", 41}});
     const auto add = [&](const char* type, int key, QDate date) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
@@ -337,7 +337,7 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
 
-    EXPECT_EQ(GetBirthDateForAges(1), begun.addYears(10 - 41)) << "files tell the age on the day on which the policy began";
+    EXPECT_EQ(GetBirthDateForAges(1), begun.addYears(9 - 41)) << "he was 41 on the day of the import, since the policy's last anniversary";
     EXPECT_EQ(GetMemberAge(false, 2, QDate::currentDate()), 41);
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
