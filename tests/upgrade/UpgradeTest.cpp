@@ -299,10 +299,56 @@ TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
     EXPECT_EQ(db->Int("select NoOfInstallment from PremiumDeposit"), 4);
 }
 
+// It is due from 2040 on. In a book of the version before, nothing tells what it was before the conversion of 2025.
+TEST_P(Upgrades, LeaveASecondPremiumAsItStands)
+{
+    struct Case {
+        QString before, mode;
+        int premium, newPremium, second, left;
+    };
+    const std::vector<Case> cases{{"Y", "", 5'000, 5'200, 5'500, 5'500},
+                                  {"Y", "H", 5'000, 2'600, 2'750, 2'750},
+                                  {"M", "E", 500, 520, 550, 550},
+                                  {"Y", "H", 5'000, 2'600, 5'500, 0}};    // that of the mode before
+    const QDate begun(2020, 3, 15), converted(2025, 3, 15);
+    QStringList expected;
+    for (int policy = 1; const Case& c : cases) {
+        const int conversion = policy + 100;
+        const QString mode = c.mode.isEmpty() ? c.before : c.mode;
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", policy}, {"Date", begun}, {"Type", "POL"}});
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", converted}, {"Type", "CON"}});
+        const Values terms{{"PolicyPropInternalNo", policy}, {"PlanInternalNo", 14}, {"Term", 25}};
+        Values now = terms, old = terms;
+        now.insert(now.end(), {{"PremiumPayiTerm", 25},
+                               {"Mode", mode},
+                               {"Premium", c.newPremium},
+                               {"Premium2", c.second},
+                               {"Premium2DOC", QDate(2040, 3, 15)},
+                               {"LastUnPaidPremium", QDate(2026, 3, 15)}});
+        old.insert(old.end(), {{"ConversionInternalNo", conversion},
+                               {"PremiumPayingTerm", 25},
+                               {"Mode", c.before},
+                               {"Premium", c.premium},
+                               {"ApplicableTo", converted.addDays(-1)}});
+        Put(*db, "PolicyProposal", now);
+        Put(*db, "ConversionHistory", old);
+        Put(*db, "Conversion",
+            {{"ConversionInternalNo", conversion},
+             {"PolicyPropInternalNo", policy},
+             {"ApplicableFrom", converted},
+             {"Mode", c.mode.isEmpty() ? QVariant() : c.mode},
+             {"Premium", c.newPremium}});
+        expected << QString("%1|%2").arg(policy++).arg(c.left);
+    }
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(RowsOf(*db, "select PolicyPropInternalNo, Premium2 from PolicyProposal order by 1"), expected);
+}
+
 // In a book of the version before, ages were counted back from each new day, and imported premiums counted as paid on the day of the import.
 TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
 {
-    const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-2);
+    const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-5);
     for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "Life"}, {"PrintName", "Life"}, {"Age", 41}});
     const auto add = [&](const char* type, int key, QDate date) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
@@ -337,7 +383,7 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
 
-    EXPECT_EQ(GetBirthDateForAges(1), begun.addYears(10 - 41)) << "files tell the age on the day on which the policy began";
+    EXPECT_EQ(GetBirthDateForAges(1), begun.addYears(9 - 41)) << "he was 41 on the day of the import, since the policy's last anniversary";
     EXPECT_EQ(GetMemberAge(false, 2, QDate::currentDate()), 41);
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
