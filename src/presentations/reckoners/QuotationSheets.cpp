@@ -83,8 +83,9 @@ print::Report MakeProductReturns(Row settings)
                                         Rupees<P>("Total Premium", TotalPremiumOf, Summed),
                                         {"Bonus Rate", &P::BonusRate, "0.00;-0.00;"},
                                         {"Comm. Date", &P::DOC},
-                                        {"Maturity Date", [](const P& p) { return p.DOC.addYears(p.Term); }},
-                                        {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
+                                        // An annuity for life doesn't mature.
+                                        {"Maturity Date", [](const P& p) { return p.Term ? p.DOC.addYears(p.Term) : QDate(); }},
+                                        {"Returns|Year", [](const P& p) { return p.Term ? QVariant(Today().year() + p.Term) : QVariant(); }},
                                         Rupees<P>(
                                             "Returns|Amount", [](const P& p) { return p.Returns() - p.Bonus_GA - p.FAB_LA; }, Summed),
                                         Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),
