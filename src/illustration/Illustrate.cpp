@@ -170,6 +170,8 @@ void AddNotes(const LineRow& line, const Options& options, Illustration& result)
     notes << lines::NoCharges(plan);
     if (PaysAnnuity(line) && plans::ShareOfSpouse(line.AnnuityOptionInternalNo) > 0)
         notes << Tr("After the death of its holder the pension goes on for the spouse. That is not counted here.");
+    if (PaysAnnuity(line) && plans::PaysPriceOfCouple(plan, line.AnnuityOptionInternalNo))
+        notes << Tr("The price of a pension for both lives is paid back when both have died.");
     // Other modes and earlier dates are priced anew.
     const bool isPricedAnew = (options.OtherPremiums || options.BackDating) && !line.IsPrevious;
     if (const Figure now = isPricedAnew ? PremiumToday(line) : Figure(); now && *now != line.Premium)

@@ -42,9 +42,6 @@ QDate SpouseBorn(int holder, QDate holderBorn)
     return born;
 }
 
-// The price of such a pension comes back to the heirs of the one who dies last.
-bool PaysPriceOfCouple(const TDMPlan& plan, int option) { return ShareOfSpouse(option) > 0 && Among(plan.traits.priceAt100, option); }
-
 // Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
 std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
 {

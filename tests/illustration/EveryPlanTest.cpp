@@ -118,9 +118,11 @@ TEST_F(EveryPlan, NamesTheLoyaltyRateOnlyIfItCounts)
 TEST_F(EveryPlan, SaysThatAPensionGoesOnForTheSpouse)
 {
     Line line{*sample::LineOf(*plans::FindPlan(189), start)};
-    for (const auto& [option, notes] : {std::pair(141, 0), {148, 1}}) {
+    for (const auto& [option, notes, ofPrice] : {std::tuple(141, 0, 0), {148, 1, 0}, {158, 0, 0}, {159, 1, 1}}) {
         line.AnnuityOptionInternalNo = option;
-        EXPECT_EQ(Illustrate({line}, {}).PlanNotes.filter("spouse").size(), notes) << option;
+        const QStringList told = Illustrate({line}, {}).PlanNotes;
+        EXPECT_EQ(told.filter("spouse").size(), notes) << option;
+        EXPECT_EQ(told.filter("when both have died").size(), ofPrice) << option;
     }
 }
 

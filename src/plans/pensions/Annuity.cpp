@@ -47,6 +47,11 @@ Money ShareOfSpouse(int annuityOption)
     return Among({38, 97, 113, 129, 138, 147, 156}, annuityOption) ? 50 : Among({11, 17, 23, 130, 139, 148, 157, 159}, annuityOption) ? 100 : 0;
 }
 
+bool PaysPriceOfCouple(const TDMPlan& plan, int annuityOption)
+{
+    return ShareOfSpouse(annuityOption) > 0 && Among(plan.traits.priceAt100, annuityOption);
+}
+
 int TDMPlan::VestingAgeOf(const TPolicyDetail& policy) const { return policy.MaturityAge ? policy.MaturityAge : GetVestingAge(policy); }
 
 QDate TDMPlan::AddModeMonths(const QString& annuityMode, QDate date)

@@ -16,6 +16,8 @@ Money RisenTo(const TDMPlan& plan, const BenefitArgs& args, Money first);
 
 // The part of a pension, in percent, that goes on for the spouse when its holder has died. The plans' figures count what he gets himself.
 Money ShareOfSpouse(int annuityOption);
+// The price of such a pension comes back to the heirs of the one who dies last.
+bool PaysPriceOfCouple(const TDMPlan& plan, int annuityOption);
 
 // A pension: premiums build up a purchase price, which buys an annuity at the vesting age. Its traits start from Annuity(n).
 class TdmAnnuityPlan : public TDMPlan {

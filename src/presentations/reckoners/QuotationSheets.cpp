@@ -75,6 +75,7 @@ print::Report MakeProductReturns(Row settings)
     for (const P& product : rows)
         if (product.lacksRates) unrated.insert(product.Plan()->Row().PlanNo);
     if (!unrated.empty()) notes << MissingRates(unrated);
+    const auto matures = [](const P& p) { return p.Term ? p.DOC.addYears(p.Term) : QDate(); };    // An annuity for life doesn't.
     const Block table = Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
                                         {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},
                                         Rupees<P>("Sum Assured", &P::SumAssured, Summed),
@@ -83,8 +84,8 @@ print::Report MakeProductReturns(Row settings)
                                         Rupees<P>("Total Premium", TotalPremiumOf, Summed),
                                         {"Bonus Rate", &P::BonusRate, "0.00;-0.00;"},
                                         {"Comm. Date", &P::DOC},
-                                        {"Maturity Date", [](const P& p) { return p.DOC.addYears(p.Term); }},
-                                        {"Returns|Year", [](const P& p) { return Today().year() + p.Term; }},
+                                        {"Maturity Date", matures},
+                                        {"Returns|Year", [=](const P& p) { return p.Term ? QVariant(matures(p).year()) : QVariant(); }},
                                         Rupees<P>(
                                             "Returns|Amount", [](const P& p) { return p.Returns() - p.Bonus_GA - p.FAB_LA; }, Summed),
                                         Rupees<P>("Returns|Bonus / G.A", &P::Bonus_GA, Summed),

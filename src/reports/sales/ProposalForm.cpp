@@ -182,7 +182,7 @@ Blocks Forms::Cover(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
     return {Section("3.", {{"Plan", of("PlanNo")},
-                           {"Term/PPT", p.Has("Term") ? p.Text("Term") + " / " + p.Text("PremiumPayingTerm") : "NA"},
+                           {"Term/PPT", p.Int("Term") ? p.Text("Term") + " / " + p.Text("PremiumPayingTerm") : "NA"},
                            {"Sum Proposed", of("SumAssured")},
                            {"Is Accident Benefit required?", YesOrNo(CoversAccidents(p))},
                            {"If Policy is to be dated back, indicate the date", of("BackDating")},
@@ -266,7 +266,7 @@ Blocks Forms::EarlierInsurance(Row p) const
                 Filled("Office of the Corporation|D. O.", "DOCode"),
                 {"Office of the Corporation|Branch", TextOf("OfficeNo")},
                 column::planNo.As("Table"),
-                {"Term", Of("Term")},
+                Filled("Term", "Term"),
                 Filled("Sum Assured", "SumAssured"),
                 {"Year of Issue", [](Row policy) { return policy.Date("DOC").toString("yyyy"); }},
                 column::Blank("Whether accepted as proposed at ordinary rates"),
@@ -313,7 +313,7 @@ Blocks Forms::Health(Row p) const
                     column::Blank("Office of Corporation"),
                     Filled("Sum Assured", "SumAssured"),
                     column::planNo.As("Table"),
-                    {"Term", Of("Term")},
+                    Filled("Term", "Term"),
                     {"Present status of the Policy", [](Row policy) { return OrNa(GetPolicyStatusText(policy.Text("PolicyStatus"))); }}})};
 }
 

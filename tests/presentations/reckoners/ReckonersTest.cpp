@@ -152,6 +152,15 @@ TEST_P(Reckoners, TheAgeIsKnownWithoutABirthDate)
     EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35);
 }
 
+TEST_P(Reckoners, ReturnsComeInTheYearOfMaturityAndAnAnnuityForLifeHasNone)
+{
+    const int quotation = Quote({Priced(189, 0, 1, 5'00'000, client, 0, "P"), Endowment()});
+    const ClockAt nextYear(Today().addMonths(3));
+    const print::Blocks returns = OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Make().body;
+    EXPECT_THAT(PrintedColumn(returns, "Maturity Date"), ElementsAre("", "26/12/2046"));
+    EXPECT_THAT(PrintedColumn(returns, "Returns|Year"), ElementsAre("", "2046"));
+}
+
 // The terms of the first two go by the age, and the charges of the third.
 TEST_P(Reckoners, AnOfferReturnsAsMuchOnceItsHolderIsOlder)
 {

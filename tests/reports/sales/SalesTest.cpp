@@ -222,6 +222,8 @@ TEST_P(SalesReports, TheFormIsFilledFromTheRecords)
                                          {"Have you had any abortion or miscarriage or Ceasarian Section? If so, give details", ""},
                                          {"Suffered or Suffering from any disease of breast, ovaries or uterus? Give Details", "Cyst in 2019"}})
         EXPECT_EQ(After(form.body, caption).value(0), value) << caption;
+    db->Run("update Proposal set Term = 0");
+    EXPECT_EQ(After(Print(ProposalForm(), {{"record", proposal}}).body, "Term/PPT"), QStringList{"NA"}) << "an annuity for life";
     db->Run("update Member set Name = 'विठ्ठल श्रीराम शाह' where MemberInternalNo = 1");
     EXPECT_EQ(After(Print(ProposalForm(), {{"record", proposal}}).body, "Short Name"), QStringList{"वि श्री शाह"});
     const auto numbered = [&](const char* number) {
