@@ -321,18 +321,30 @@ TEST_P(Imports, AReturnedChequeTakesAnotherModeAlongToItsDay)
                 ElementsAre("2026-04-05|4005", "2027-04-05|4005"));
 }
 
-TEST_P(Imports, AfterAReturnedYearlyChequeTheClientPaysByTheMonth)
+// Also where he had changed his mode only for the years after it, and those premiums come back as well.
+TEST_P(Imports, AfterAReturnedYearlyChequeTheClientPaysMoreOften)
 {
     RaiseKeyCounters(*db);
     DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
-    for (const auto& [months, rupees, fup] :
-         {std::tuple(12, 4000, QDate(2026, 4, 1)), {12, 4000, QDate(2027, 4, 1)}, {1, 350, QDate(2026, 6, 1)}, {1, 350, QDate(2026, 7, 1)}}) {
-        line.modeMonths = months;
-        line.paise = rupees * 100;
-        line.fup = fup;
-        SaveImport(Read({line}));
+    struct File {
+        int months, rupees;
+        QDate fup;
+    };
+    const std::pair<std::vector<File>, const char*> cases[] = {
+        {{{12, 4000, {2026, 4, 1}}, {12, 4000, {2027, 4, 1}}, {1, 350, {2026, 6, 1}}, {1, 350, {2026, 7, 1}}},
+         "2026-07-05|S|350 1|4000|2026-12-26 2|700| 1|350| 2026-04-05|S"},
+        {{{12, 4000, {2026, 4, 1}}, {12, 4000, {2027, 4, 1}}, {6, 2100, {2028, 4, 1}}, {6, 2100, {2026, 10, 1}}},
+         "2026-10-05|H|2100 1|4000|2026-12-26 2|4200|2026-12-26 1|2100| 2027-04-05|H 2026-04-05|H"}};
+    for (const auto& [files, state] : cases) {
+        for (const File& file : files) {
+            line.modeMonths = file.months;
+            line.paise = file.rupees * 100;
+            line.fup = file.fup;
+            SaveImport(Read({line}));
+        }
+        EXPECT_EQ(State(), state);
+        ledger::spdPolicyProposal(*db, db->Int("select PolicyPropInternalNo from PolicyProposal"));
     }
-    EXPECT_EQ(State(), "2026-07-05|S|350 1|4000|2026-12-26 2|700| 1|350| 2026-04-05|S");
 }
 
 // The conversion to 2,00,000 begins in 2026. The policy goes back before it, and is paid up to it again on other terms or on those of then.

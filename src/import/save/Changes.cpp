@@ -223,7 +223,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
             const QDate next = nextConversions.value(change.stored.key);
             change.wouldChangeLater = next.isValid() && next <= unpaidBefore;
         }
-        std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms(); });
+        std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms() && !change.HasEarlierDate(); });
         changed.clear();
         save(changes);
         post();
