@@ -427,6 +427,13 @@ TEST_F(Outages, NothingStaysOfACalculatorThatCouldNotOpen)
         relay->down = false;
         EXPECT_EQ(fields(), 0) << answered;
     }
+    TfrmCalculator window(screens);
+    window.show();
+    relay->down = true;
+    desk->Tell({"Member", "InsurancePlan", "PolicyProposal"});
+    QEvent speaksAnother(QEvent::LanguageChange);
+    QApplication::sendEvent(&window, &speaksAnother);
+    EXPECT_FALSE(window.isVisible());
 }
 
 // With 30 claims in the list, the user would have to give up 30 times, and then read it without amounts.

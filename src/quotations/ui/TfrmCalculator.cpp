@@ -58,8 +58,11 @@ void TfrmCalculator::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::LanguageChange) {
         const int page = stack->currentIndex();
-        Build();
-        ShowPage(page);
+        const bool isBuilt = Try([&] {
+            Build();
+            ShowPage(page);
+        });
+        if (!isBuilt) return void(close());    // Half a window would fail with the next key.
     }
     QDialog::changeEvent(event);
 }
