@@ -144,7 +144,8 @@ void Form::AddFixed(const Field& field)
 
 void Form::AddFigure(const Field& field, bool isAmount)
 {
-    QLabel* figure = field.Is(Wide) ? new QLabel : new TitleLabel;
+    auto* figure = new TitleLabel;
+    figure->SetWhole(!narrow);
     figure->setTextFormat(Qt::PlainText);
     if (isAmount) {    // under the amounts that are typed
         amounts.push_back(figure);
@@ -391,12 +392,20 @@ void Form::Space(int gap)
     layout()->invalidate();    // An outer layout doesn't hear of it by itself.
 }
 
-void Form::FitInto(int height)
+void Form::FitInto(QSize room)
 {
-    Space(usualGap);
-    if (Tall() <= height) return;
+    const auto setWhole = [this](bool on) {
+        for (const auto& [field, figure] : figures) figure->SetWhole(on);
+        Space(usualGap);
+    };
+    setWhole(!narrow);
+    if (!narrow && minimumSizeHint().width() > room.width()) {    // Two long names may be wider than the screen.
+        setWhole(false);
+        resize(room.width(), height());
+    }
+    if (Tall() <= room.height()) return;
     Space(leastGap);
-    if (Tall() > height) Space(usualGap);    // It scrolls anyway.
+    if (Tall() > room.height()) Space(usualGap);    // It scrolls anyway.
 }
 
 int Form::SpreadIn(QSize room)

@@ -3,6 +3,7 @@
 #include <span>
 class QGridLayout;
 class QLabel;
+class TitleLabel;
 
 // A page of fields over the record of a module, in two columns. It follows the record: values, choices and states are set anew after
 // every change, and no field knows another.
@@ -14,8 +15,8 @@ public:
     static int WidthOfPanel();
 
     bool Follow();    // Whether other fields have come into sight.
-    // Its lines stand closer together where it would just not fit into this height.
-    void FitInto(int height);
+    // Its lines stand closer together where it would just not fit into this room, and long names end in "...".
+    void FitInto(QSize room);
     // Puts what stands in a panel into columns where one would scroll in this room, and tells how many there are: two of fields, more of
     // options.
     int SpreadIn(QSize room);
@@ -69,7 +70,7 @@ private:
     bool namesBelow = false;    // In a panel they stand below their caption, where the longest caption leaves them no room beside it.
     std::vector<Item> items;
     std::vector<Editor*> editors;
-    std::vector<std::pair<const Field*, QLabel*>> figures;
+    std::vector<std::pair<const Field*, TitleLabel*>> figures;
     std::vector<QLabel*> amounts;    // among the figures
     std::vector<QWidget*> stops;
     QGridLayout *grid, *second = nullptr;    // The second column of a panel comes and goes.

@@ -32,7 +32,7 @@ public:
         });
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
-    void Fit() { page->FitInto(viewport()->height()); }
+    void Fit() { page->FitInto(viewport()->size()); }
 
 protected:
     void resizeEvent(QResizeEvent* event) override

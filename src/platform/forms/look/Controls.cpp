@@ -71,9 +71,15 @@ void LinkLabel::Underline(bool on)
     setFont(underlined);
 }
 
-QSize TitleLabel::minimumSizeHint() const { return {0, QLabel::minimumSizeHint().height()}; }
+void TitleLabel::SetWhole(bool on)
+{
+    isWhole = on;
+    updateGeometry();
+}
 
-bool TitleLabel::IsCut() const { return fontMetrics().horizontalAdvance(text()) > contentsRect().width(); }
+QSize TitleLabel::minimumSizeHint() const { return {isWhole ? QLabel::minimumSizeHint().width() : 0, QLabel::minimumSizeHint().height()}; }
+
+bool TitleLabel::IsCut() const { return !wordWrap() && fontMetrics().horizontalAdvance(text()) > contentsRect().width(); }
 
 void TitleLabel::paintEvent(QPaintEvent* event)
 {

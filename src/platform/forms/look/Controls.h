@@ -50,6 +50,7 @@ class TitleLabel : public QLabel {
 public:
     using QLabel::QLabel;
     QSize minimumSizeHint() const override;
+    void SetWhole(bool on);    // Then its place is never narrower than the text.
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -57,6 +58,7 @@ protected:
 
 private:
     bool IsCut() const;
+    bool isWhole = false;
 };
 
 // Buttons beside each other. Where their texts have no room, the first ones show only their icon, and the text under the mouse.

@@ -11,6 +11,7 @@
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
 #include <QFile>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -479,6 +480,26 @@ TEST_F(EntityDialogKeys, APageThatJustFitsIsNotScrolled)
         auto dialog = Open(branch);
         EXPECT_LE(dialog->height(), dialog->screen()->availableSize().height() - 60);
         EXPECT_EQ(dialog->findChild<QScrollArea*>()->verticalScrollBar()->maximum() > 0, lines == 25) << lines;
+    }
+}
+
+TEST_F(EntityDialogKeys, ALongNameIsWholeUnlessTwoOfThemAreWiderThanTheScreen)
+{
+    db->Run("insert into Address (AddressInternalNo) values (900)");
+    db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo, Manager) values (900, '961', 900, :name)",
+            {{"name", QString(50, 'W')}});
+    Entity branch = Branch();
+    branch.pages[0].fields = {{"", "", Fields{{"Manager :", "Manager", ReadOnly}, {"Division :", "Division", ReadOnly}}}};
+    for (const bool hasTwo : {false, true}) {
+        if (hasTwo) db->Run("update Branch set Division = Manager");
+        auto dialog = Open(branch, 900);
+        QApplication::processEvents();
+        EXPECT_LE(dialog->findChild<QScrollArea*>()->widget()->width(), dialog->width());
+        const auto isCut = [&](const char* column) {
+            const auto* name = dialog->findChild<QLabel*>(column);
+            return name->width() < name->sizeHint().width();
+        };
+        EXPECT_EQ(isCut("Manager") || isCut("Division"), hasTwo);
     }
 }
 
