@@ -342,8 +342,11 @@ TEST_F(Analyses, ADisabilityChangesNoPension)
     for (const QString mode : {"Y", "M"}) {
         Line line = Unpriced(818, 40, 15, 15, 5'00'000);
         line.AnnuityMode = mode;
+        line.AnnuityOptionInternalNo = 158;
         const Illustration figures = Illustrate({Priced(line)}, {.DisabilityPeriod = 2, .Disability = true});
         ASSERT_GT(figures.Disability.size(), 20u);
+        EXPECT_EQ(figures.Disability.back().LicReturn, figures.Years.back().LicReturn) << "its price";
+        EXPECT_EQ(figures.Disability.back().NormalRiskCover, figures.Years.back().NormalRiskCover);
         for (size_t n = 12; n < 20; ++n) EXPECT_EQ(figures.Disability[n].LicReturn, figures.Years[n].LicReturn) << qPrintable(mode) << n;
     }
 }

@@ -55,8 +55,10 @@ std::vector<IllustrationRow> TDMPlan::FillIllustrationSchedule(const BenefitArgs
             row.payout += left;
             if (isPension) left = 0;
         }
+        const bool isLast = isPension && entryAge + year == 100;
+        if (isLast && Among(traits.priceAt100, args.AnnuityOptionInternalNo)) row.death = row.secondDeath = 0;    // The price has been paid back.
         if (isPension)
-            row.payout = entryAge + year == 100 ? CalcMaturityValue(then) : row.payout + AnnuityOfYear(args, day);
+            row.payout = isLast ? CalcMaturityValue(then) : row.payout + AnnuityOfYear(args, day);
         else if (day == t.maturity || traits.illustration == ListTraits::NewDepositRows)
             row.payout += CalcMaturityValue(then);
         rows.push_back(row);
