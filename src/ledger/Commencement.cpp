@@ -82,8 +82,9 @@ void FollowCommencement(Database& db, Row header, Row written)
     }
     if (owed.isValid() && !isRight("LastUnPaidPremium")) policies.At(0)["LastUnPaidPremium"] = owed;
     for (const Row& row : conversions.Rows()) {
-        const bool isOnAnyDay = !row.Has("Mode") && held.On(row.Date("ApplicableFrom")).mode == "P";    // No premium falls due any more.
-        if (!ChangesTerms(row) || isOnAnyDay) continue;
+        const QDate from = row.Date("ApplicableFrom");
+        const bool isOnDue = IsDueIn("M", from, before) && (row.Has("Mode") || held.On(from).mode != "P");    // Else it came on any day.
+        if (!ChangesTerms(row) || !isOnDue) continue;
         move(row, "ApplicableFrom");
         db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});

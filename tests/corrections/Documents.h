@@ -219,6 +219,17 @@ inline Document Proposals()
              Offered("PendingApplications.No", 20)}};
 }
 
+// With what a confirmation asks for.
+inline void CompleteProposal(Row proposal)
+{
+    for (const auto& [column, value] : Values{{"DepositDate", proposal.Value("BackDating")},
+                                              {"FatherName", "Anil"},
+                                              {"ServiceLength", 5},
+                                              {"Premium", proposal.Has("SuggestedPremium") ? proposal.Value("SuggestedPremium") : 10'000},
+                                              {"Annuity", proposal.Value("SuggestedAnnuity")}})
+        if (!proposal.Has(column)) proposal[column] = value;
+}
+
 inline Document Bills()
 {
     static Looker screens;

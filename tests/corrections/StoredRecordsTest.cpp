@@ -156,23 +156,6 @@ struct Careful : Answers {
 
 const char* const policyKeys[] = {"PolicyPropInternalNo", "OtherPolicyInternalNo"};
 
-// What a record's paper has in the fields in which the agent types.
-struct Paper {
-    explicit Paper(Entry& entry)
-    {
-        for (size_t field = 0; field < entry.of.inputs.size(); ++field)
-            if (entry.of.inputs[field].isOpen(*entry.module)) fields[field] = entry.Read(entry.of.inputs[field]);
-    }
-    void CompareWith(Entry& entry, std::optional<size_t> butNot = {}) const
-    {
-        for (int round = 0; round < 3; ++round)
-            for (const auto& [field, value] : fields)
-                if (const Input& input = entry.of.inputs[field]; field != butNot && input.isOpen(*entry.module) && entry.Read(input) != value)
-                    entry.Type(field, value);
-    }
-    std::map<size_t, QVariant> fields;
-};
-
 // He saves a slip, and then puts it right. `isStored`: he could save it.
 void SaveWithSlip(const Dialog& dialog, const QVariant& key, size_t slip, Dice& dice, QStringList& story, bool& isStored)
 {

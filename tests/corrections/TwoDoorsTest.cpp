@@ -164,12 +164,7 @@ TEST_P(TwoDoors, AConfirmedProposalIsThePolicyOfItsPaper)
             proposal.TypeAll(dice);
             const Row p = proposal.module->Set().Current();
             proposed = Shown(p.Value("SuggestedPremium"));
-            for (const auto& [column, value] : Values{{"DepositDate", p.Value("BackDating")},
-                                                      {"FatherName", "Anil"},
-                                                      {"ServiceLength", 5},
-                                                      {"Premium", p.Has("SuggestedPremium") ? p.Value("SuggestedPremium") : 10'000},
-                                                      {"Annuity", p.Value("SuggestedAnnuity")}})
-                if (!p.Has(column)) p[column] = value;
+            CompleteProposal(p);
             proposal.module->FormSave();
             Save("PolicyConfirmation", {}, {{"PolicyNo", number}, {"FirstProposal", proposal.module->Key()}});
             paper = PaperOf(db.Int("select max(PolicyPropInternalNo) from PolicyProposal"), story);

@@ -21,6 +21,8 @@ struct Input {
     std::function<QVariant(EntityModule&)> read{};
     std::function<void(EntityModule&, const QVariant&)> type{};
     std::function<bool(EntityModule&)> isOpen{};    // The screen lets him type there now.
+
+    bool IsOpenIn(EntityModule& module) const { return !isOpen || isOpen(module); }
 };
 
 struct Document {
@@ -78,7 +80,7 @@ struct Entry {
     void Type(size_t field, const QVariant& value)
     {
         const Input& input = of.inputs[field];
-        if (input.isOpen && !input.isOpen(*module)) return;
+        if (!input.IsOpenIn(*module)) return;
         const QString refusal = RefusalOf([&] {
             if (input.type)
                 input.type(*module, value);
@@ -92,7 +94,7 @@ struct Entry {
     void TypeAny(size_t field, sample::Dice& dice)
     {
         const Input& input = of.inputs[field];
-        if (input.isOpen && !input.isOpen(*module)) return;
+        if (!input.IsOpenIn(*module)) return;
         if (const QVariant value = input.pick(*module, dice); !value.isNull()) Type(field, value);
     }
 
@@ -140,6 +142,29 @@ struct Entry {
     QStringList& story;
     std::unique_ptr<EntityModule> module;
     std::set<size_t> typed;
+};
+
+// What a record's paper has in the fields in which the agent types.
+struct Paper {
+    Paper() = default;
+    explicit Paper(Entry& entry)
+    {
+        for (size_t field = 0; field < entry.of.inputs.size(); ++field)
+            if (entry.of.inputs[field].IsOpenIn(*entry.module)) fields[field] = entry.Read(entry.of.inputs[field]);
+    }
+    // False: the dialog doesn't take all of it.
+    bool CompareWith(Entry& entry, std::optional<size_t> butNot = {}) const
+    {
+        const auto differs = [&](const auto& cell) {
+            const Input& input = entry.of.inputs[cell.first];
+            return cell.first != butNot && input.IsOpenIn(*entry.module) && entry.Read(input) != cell.second;
+        };
+        for (int round = 0; round < 3; ++round)
+            for (const auto& cell : fields)
+                if (differs(cell)) entry.Type(cell.first, cell.second);
+        return std::ranges::none_of(fields, differs);
+    }
+    std::map<size_t, QVariant> fields;
 };
 
 // At last he compares what he has typed with the paper, from top to bottom, and once more if that has changed something above.

@@ -79,6 +79,16 @@ TEST_P(Commencement, AConversionChangesThePremiumThatFallsDueOnItsDay)
     EXPECT_EQ(premiums(), "10000 10500");
 }
 
+TEST_P(Commencement, AConversionThatCameOnAnyDayKeepsIt)
+{
+    const int single = Policy("P", D("23.12.2019"), 1, 50'000, {}), regular = Policy("M", D("7.1.2022"), 10, 1'000, D("7.1.2024"));
+    const int conversions[] = {Convert(single, D("26.12.2023"), {{"SumAssured", 200'000}}), Convert(regular, D("26.12.2023"), {{"Premium", 1'200}})};
+    BeginsOn(single, "23.12.2018");
+    BeginsOn(regular, "2.1.2022");
+    for (const int conversion : conversions)
+        EXPECT_EQ(db->Date("select ApplicableFrom from Conversion where ConversionInternalNo = :key", {{"key", conversion}}), D("26.12.2023"));
+}
+
 TEST_P(Commencement, ASlipOfAnyLengthMovesNoBilledPremiumForGood)
 {
     for (const char* mode : {"Y", "H", "Q", "M"}) {
