@@ -29,6 +29,12 @@ const std::vector<const char*> terms{"PlanInternalNo", "Term", "PremiumPayingTer
 const std::vector<const char*> nominee{"Nominee", "AgeOfNominee", "RelationWithNominee", "Appointee"};
 const QString later = "conversion has been entered for the policy  after this conversion. Only the latest conversion can be ";
 
+// An amount of 0 counts, too: the accident cover ends.
+bool AsksFor(Row c, const std::vector<const char*>& columns)
+{
+    return std::ranges::any_of(columns, [&](const char* column) { return c.Has(column) || c.Value(column) == QVariant::fromValue(Money()); });
+}
+
 // The policy shows the terms that a stored conversion has brought. What that changes are those before it.
 void TakeTermsBefore(Row c, plans::TPolicyDetail& policy)
 {
@@ -69,8 +75,7 @@ QDate NextPremiumInMode(const QString& mode, const TdmPolicy& policy)
 // Terms change with a premium. A new nominee alone counts from today on, and so does everything on a single premium that is paid.
 QDate ProposedDate(Row c, const TdmPolicy& policy)
 {
-    const bool hasTerms = std::ranges::any_of(terms, [&](const char* column) { return c.Has(column); });
-    if ((hasTerms || !c.Has("Nominee")) && !IsPaidAtOnce(policy)) return NextPremiumInMode(c.Text("Mode"), policy);
+    if ((AsksFor(c, terms) || !c.Has("Nominee")) && !IsPaidAtOnce(policy)) return NextPremiumInMode(c.Text("Mode"), policy);
     const QDate latest = Db().Date("select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ConversionInternalNo <> :key",
                                    {{"policy", policy.PolicyPropInternalNo}, {"key", c.Value("ConversionInternalNo")}});
     return latest.isValid() ? std::max(Today(), latest.addDays(1)) : Today();
@@ -156,11 +161,6 @@ void OfferTerms(Row c)
         if (!plan || mode.second == c.Before("Mode") || !plans::Rows<plans::tariff::Mode>(plan->traits.planNo, mode.second.toString()).empty())
             modes.push_back(mode);
     c.Suggest("Mode", modes);
-}
-
-bool AsksFor(Row c, std::initializer_list<const char*> columns)
-{
-    return std::ranges::any_of(columns, [&](const char* column) { return c.Has(column); });
 }
 
 // The policy as the conversion would have it, with as much of its accident cover and riders as the new terms allow. None: it has no plan.

@@ -462,6 +462,11 @@ TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
     plans::ForgetTariff();
     const int policy = AddPolicy();
     db->Run("update PolicyProposal set AccidentAmount = SumAssured");
+    const auto priceWithCover = [&](int accident) {
+        EntityModule conversion(*db, Conversion());
+        return Begin(conversion, {{policyKey, policy}, {"AccidentAmount", accident}}).Amount("Premium");
+    };
+    EXPECT_EQ(priceWithCover(1'00'000) - priceWithCover(0), 100);
     EntityModule conversion(*db, Conversion());
     const Row c = Begin(conversion, {{policyKey, policy}, {"SumAssured", 1'00'000}});
     EXPECT_EQ(c.Amount("AccidentAmount"), 1'00'000);
