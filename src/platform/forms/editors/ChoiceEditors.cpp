@@ -254,10 +254,14 @@ void TreeEditor::ShowAll(bool on)
 // A report stays open behind other pages, on which a ticked family may get a policy.
 void TreeEditor::ReadAnew()
 {
-    if (!std::exchange(outdated, false) || !loaded) return;
+    if (!outdated || !loaded) return;
+    const int old = tree->topLevelItemCount();
+    Load({});    // Behind the others, which stay if the server is away.
+    outdated = false;
+    const QList<QTreeWidgetItem*> both = tree->invisibleRootItem()->takeChildren();
     QTreeWidgetItem before;
-    before.addChildren(tree->invisibleRootItem()->takeChildren());
-    Load({});
+    before.addChildren(both.first(old));
+    tree->addTopLevelItems(both.sliced(old));
     {
         const QSignalBlocker quiet(tree);
         TickAsBefore(&before, tree->invisibleRootItem());
