@@ -215,9 +215,10 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
     }
     const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
-        if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, types);
-        CheckDoubles(rates, seen);
+        if (!rates.file.rows.empty()) {
+            CheckReferences(db, rates.file, types);
+            CheckDoubles(rates, seen);
+        }
         errors << rates.file.errors;
     }
     for (const QString& error : errors) log.LogLine(error);

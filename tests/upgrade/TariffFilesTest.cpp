@@ -61,6 +61,8 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"Loyalty.tsv", "PlanInternalNo\tRate\n814\t", "line 2, Rate: the value is missing"},
         {"Loyalty.tsv", "Rate\n1", "line 1, PlanInternalNo: the column is missing"},
         {"Loyalty.tsv", "PlanInternalNo\tRate\n9999\t1", "line 2, PlanInternalNo: \"9999\" is not in InsurancePlan"},
+        {"Loyalty.tsv", "PlanInternalNo\tRates\n814\t1", "Loyalty.tsv, line 1, Rates: Loyalty has no such column"},
+        {"Loyalty.tsv", "PlanInternalNo\tRate\n", "Loyalty.tsv, line 1: no rows follow"},
         {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},
         {"InsurancePlan.tsv", "PlanInternalNo\tMinSA\n9999\t1", "\"9999\" is not in InsurancePlan"},
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
@@ -114,7 +116,7 @@ TEST_P(TariffLoad, NamesFilesThatItPassesOver)
     // A new bonus type may come together with the plan that has it, and a plan's modes are a mere list.
     Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tBonusType\n14\tE1");
-    Offer("Mode.tsv", "PlanInternalNo\tMode\n14\tY\n14\tH");
+    Offer("Mode.tsv", "PlanInternalNo\tMode\t\t\n14\tY\t\t\n14\tH\t\t");    // with the empty columns that a spreadsheet leaves
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(db->Int("select count(*) from Bonus where BonusType = 'E1'"), 1);
     EXPECT_EQ(db->Int("select count(*) from Mode where PlanInternalNo = 14"), 2);
