@@ -177,6 +177,31 @@ QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
     return types;
 }
 
+// The columns by which a policy of the plan finds its premium. Without them the plan would be offered for 0 years.
+QStringList KeysOfPremium(const QString& table, const plans::PlanTraits& plan)
+{
+    if (table == "AnnuityCashOption") return plan.priceKey.deferment ? QStringList{"DefermentPeriod"} : QStringList();
+    if (table != "BasicPremium" && table != "BasicPremium114") return {};
+    QStringList keys{"Term"};
+    if (plan.rate.age == plans::RateKey::OwnAge) keys << "Age";
+    if (!plan.rate.anyPpt) keys << "PremiumPayingTerm";
+    return keys;
+}
+
+void CheckKeysOfPremium(TableFile& file)
+{
+    QSet<QString> missing;
+    for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
+        const plans::TDMPlan* plan = plans::FindPlan(file.rows[size_t(i)].value(file.IndexOf("PlanInternalNo")).toInt());
+        for (const QString& key : plan ? KeysOfPremium(file.table.name, plan->traits) : QStringList())
+            if (file.IndexOf(key) < 0)
+                missing << key;
+            else if (file.rows[size_t(i)][file.IndexOf(key)].isNull())
+                file.Complain(i, key, "the value is missing");
+    }
+    for (const QString& key : missing) file.Complain(-1, key, "the column is missing");
+}
+
 // `seen` holds the rows of all files so far.
 void CheckDoubles(Rates& rates, QSet<QString>& seen)
 {
@@ -217,6 +242,7 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
     for (Rates& rates : all) {
         if (!rates.file.rows.empty()) {
             CheckReferences(db, rates.file, types);
+            CheckKeysOfPremium(rates.file);
             CheckDoubles(rates, seen);
         }
         errors << rates.file.errors;

@@ -63,6 +63,8 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"Loyalty.tsv", "PlanInternalNo\tRate\n9999\t1", "line 2, PlanInternalNo: \"9999\" is not in InsurancePlan"},
         {"Loyalty.tsv", "PlanInternalNo\tRates\n814\t1", "Loyalty.tsv, line 1, Rates: Loyalty has no such column"},
         {"Loyalty.tsv", "PlanInternalNo\tRate\n", "Loyalty.tsv, line 1: no rows follow"},
+        {"BasicPremium_again.tsv", "PlanInternalNo\tAge\tTerm\tAmount\n814\t40\t20\t60", "line 1, PremiumPayingTerm: the column is missing"},
+        {"BasicPremium_again.tsv", QByteArray(rates).replace("20\t61", "\t61"), "line 3, PremiumPayingTerm: the value is missing"},
         {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},
         {"InsurancePlan.tsv", "PlanInternalNo\tMinSA\n9999\t1", "\"9999\" is not in InsurancePlan"},
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
@@ -95,7 +97,7 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     answers.yes = false;
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
-    Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
+    Offer("BasicPremium.tsv", "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\n818\t40\t20\t20\t70\n814\t40\t20\t20\t70");
     Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1\n904\t10\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
