@@ -150,7 +150,7 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             QStringList letters;
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
-            for (const QString& letter : letters) known << letter.toLower();
+            known += QSet<QString>(letters.begin(), letters.end());    // As capitals, since plans know them so.
         } else if (file.table.name == "Bonus" && name == "BonusType") {
             where = "InsurancePlan";
             known += types;
@@ -160,7 +160,7 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             for (QSqlQuery key = db.Run("select " + column.refColumn + " from " + where); key.next();) known << key.value(0).toString().toLower();
         }
         for (qsizetype i = 0; i < std::ssize(file.rows); ++i)
-            if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
+            if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(name == "Mode" ? value : value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
 }

@@ -70,6 +70,7 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
         {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
+        {"Mode.tsv", "PlanInternalNo\tMode\n14\th", "line 2, Mode: \"h\" is not in Y, H, Q, M, S, E, P"},
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
