@@ -150,7 +150,7 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             QStringList letters;
             for (const auto& mode : codes::modes) letters << mode.second.toString();
             where = letters.join(", ");
-            for (const QString& letter : letters) known << letter.toLower();
+            known += QSet<QString>(letters.begin(), letters.end());    // As capitals, since plans know them so.
         } else if (file.table.name == "Bonus" && name == "BonusType") {
             where = "InsurancePlan";
             known += types;
@@ -160,7 +160,7 @@ void CheckReferences(Database& db, TableFile& file, const QSet<QString>& types)
             for (QSqlQuery key = db.Run("select " + column.refColumn + " from " + where); key.next();) known << key.value(0).toString().toLower();
         }
         for (qsizetype i = 0; i < std::ssize(file.rows); ++i)
-            if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(value.toLower()))
+            if (const QString value = file.rows[size_t(i)][file.IndexOf(name)].toString(); !known.contains(name == "Mode" ? value : value.toLower()))
                 file.Complain(i, name, '"' + value + "\" is not in " + where);
     }
 }
@@ -175,6 +175,31 @@ QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
         if (const qsizetype at = rates.file.IndexOf("BonusType"); at >= 0 && rates.kind->name == "InsurancePlan")
             for (const QVariantList& row : rates.file.rows) types << row[at].toString().toLower();
     return types;
+}
+
+// The columns by which a policy of the plan finds its premium. Without them the plan would be offered for 0 years.
+QStringList KeysOfPremium(const QString& table, const plans::PlanTraits& plan)
+{
+    if (table == "AnnuityCashOption") return plan.priceKey.deferment ? QStringList{"DefermentPeriod"} : QStringList();
+    if (table != "BasicPremium" && table != "BasicPremium114") return {};
+    QStringList keys{"Term"};
+    if (plan.rate.age == plans::RateKey::OwnAge) keys << "Age";
+    if (!plan.rate.anyPpt) keys << "PremiumPayingTerm";
+    return keys;
+}
+
+void CheckKeysOfPremium(TableFile& file)
+{
+    QSet<QString> missing;
+    for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
+        const plans::TDMPlan* plan = plans::FindPlan(file.rows[size_t(i)].value(file.IndexOf("PlanInternalNo")).toInt());
+        for (const QString& key : plan ? KeysOfPremium(file.table.name, plan->traits) : QStringList())
+            if (file.IndexOf(key) < 0)
+                missing << key;
+            else if (file.rows[size_t(i)][file.IndexOf(key)].isNull())
+                file.Complain(i, key, "the value is missing");
+    }
+    for (const QString& key : missing) file.Complain(-1, key, "the column is missing");
 }
 
 // `seen` holds the rows of all files so far.
@@ -215,9 +240,11 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
     }
     const QSet<QString> types = BonusTypes(db, all);
     for (Rates& rates : all) {
-        if (rates.file.rows.empty()) continue;
-        CheckReferences(db, rates.file, types);
-        CheckDoubles(rates, seen);
+        if (!rates.file.rows.empty()) {
+            CheckReferences(db, rates.file, types);
+            CheckKeysOfPremium(rates.file);
+            CheckDoubles(rates, seen);
+        }
         errors << rates.file.errors;
     }
     for (const QString& error : errors) log.LogLine(error);

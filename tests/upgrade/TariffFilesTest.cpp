@@ -61,11 +61,16 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"Loyalty.tsv", "PlanInternalNo\tRate\n814\t", "line 2, Rate: the value is missing"},
         {"Loyalty.tsv", "Rate\n1", "line 1, PlanInternalNo: the column is missing"},
         {"Loyalty.tsv", "PlanInternalNo\tRate\n9999\t1", "line 2, PlanInternalNo: \"9999\" is not in InsurancePlan"},
+        {"Loyalty.tsv", "PlanInternalNo\tRates\n814\t1", "Loyalty.tsv, line 1, Rates: Loyalty has no such column"},
+        {"Loyalty.tsv", "PlanInternalNo\tRate\n", "Loyalty.tsv, line 1: no rows follow"},
+        {"BasicPremium_again.tsv", "PlanInternalNo\tAge\tTerm\tAmount\n814\t40\t20\t60", "line 1, PremiumPayingTerm: the column is missing"},
+        {"BasicPremium_again.tsv", QByteArray(rates).replace("20\t61", "\t61"), "line 3, PremiumPayingTerm: the value is missing"},
         {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},
         {"InsurancePlan.tsv", "PlanInternalNo\tMinSA\n9999\t1", "\"9999\" is not in InsurancePlan"},
         {"BasicPremium_again.tsv", QByteArray(rates).replace("60.00", "70"), "BasicPremium_again.tsv, line 2: an earlier row is for the same case"},
         {"CommissionRate.tsv", "PlanInternalNo\tMode\tPercentage\tFromTerm\tToTerm\tFromPolicyYear\tToPolicyYear\n14\tX\t2\t1\t99\t1\t99",
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
+        {"Mode.tsv", "PlanInternalNo\tMode\n14\th", "line 2, Mode: \"h\" is not in Y, H, Q, M, S, E, P"},
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
@@ -93,7 +98,7 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     answers.yes = false;
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
-    Offer("BasicPremium.tsv", "PlanInternalNo\tAmount\n818\t70\n814\t70");
+    Offer("BasicPremium.tsv", "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\n818\t40\t20\t20\t70\n814\t40\t20\t20\t70");
     Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1\n904\t10\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
@@ -114,7 +119,7 @@ TEST_P(TariffLoad, NamesFilesThatItPassesOver)
     // A new bonus type may come together with the plan that has it, and a plan's modes are a mere list.
     Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tBonusType\n14\tE1");
-    Offer("Mode.tsv", "PlanInternalNo\tMode\n14\tY\n14\tH");
+    Offer("Mode.tsv", "PlanInternalNo\tMode\t\t\n14\tY\t\t\n14\tH\t\t");    // with the empty columns that a spreadsheet leaves
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(db->Int("select count(*) from Bonus where BonusType = 'E1'"), 1);
     EXPECT_EQ(db->Int("select count(*) from Mode where PlanInternalNo = 14"), 2);

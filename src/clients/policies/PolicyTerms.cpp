@@ -111,7 +111,7 @@ QString WhyPlanIsNotOffered(Row p, const QString& number)
     const bool forTwo = plan.value(0).toBool();
     if (forTwo == p.Has("JointHolderInternalNo"))
         return "Plan " + number + " was withdrawn on " + Normal(Type::Date, plan.value(1)).toDate().toString(DisplayDateFormat) +
-               ". Please enter the Comm. Date first";
+               ". Please check the Comm. Date";
     return "Plan " + number +
            (forTwo ? " covers two lives. Please enter the Joint Live first" : " covers one life. Please clear the Joint Live first");
 }

@@ -35,12 +35,20 @@ const char* FaultOf(const ColumnInfo& column, const QString& text)
     }
     return nullptr;
 }
+
+// The cells of a line. Spreadsheets also write empty ones behind the last column.
+QStringList CellsIn(const QString& line, qsizetype columns)
+{
+    QStringList cells = line.split('\t');
+    while (cells.size() > columns && cells.last().trimmed().isEmpty()) cells.removeLast();
+    return cells;
+}
 }
 
 TableFile::TableFile(const TableInfo& of, const QString& name, const QStringList& lines) : table(of), name(name)
 {
     std::vector<const ColumnInfo*> infos;
-    for (const QString& heading : lines.value(0).split('\t')) {
+    for (const QString& heading : CellsIn(lines.value(0), 1)) {
         const ColumnInfo* info = table.Find(heading.trimmed());
         if (!info) Complain(-1, heading, table.name + " has no such column");
         if (info && columns.contains(info->name)) Complain(-1, heading, "the column comes twice");
@@ -50,7 +58,7 @@ TableFile::TableFile(const TableInfo& of, const QString& name, const QStringList
     if (!errors.isEmpty()) return;
     for (qsizetype line = 1; line < lines.size(); ++line) {
         if (lines[line].trimmed().isEmpty()) continue;
-        const QStringList cells = lines[line].split('\t');
+        const QStringList cells = CellsIn(lines[line], columns.size());
         lineNumbers.push_back(line + 1);
         QVariantList& row = rows.emplace_back(columns.size());
         if (cells.size() != columns.size())

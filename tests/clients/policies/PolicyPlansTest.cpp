@@ -250,7 +250,7 @@ TEST_P(PolicyPlans, TellsWhatDoesNotFit)
     EXPECT_EQ(answers.said, QStringList("Plan 814 is not applicable for members of age 87"));
 
     EXPECT_EQ(WhyPlanIsNotOffered(p, "89"), "Plan 89 covers two lives. Please enter the Joint Live first");
-    EXPECT_EQ(WhyPlanIsNotOffered(p, "826"), "Plan 826 was withdrawn on 29/11/2014. Please enter the Comm. Date first");
+    EXPECT_EQ(WhyPlanIsNotOffered(p, "826"), "Plan 826 was withdrawn on 29/11/2014. Please check the Comm. Date");
     EXPECT_EQ(WhyPlanIsNotOffered(p, "999"), "");
     p["JointHolderInternalNo"] = wife;
     EXPECT_EQ(WhyPlanIsNotOffered(p, "820"), "Plan 820 covers one life. Please clear the Joint Live first");

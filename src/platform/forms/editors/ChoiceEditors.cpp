@@ -166,6 +166,9 @@ TreeEditor::TreeEditor(const Field& field, const Place& place, QWidget* parent)
     connect(tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { Try([&] { Load({item}); }); });
     connect(tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) { Try([&] { Ticked(item); }); });
     connect(all, &QCheckBox::clicked, this, [this](bool on) { Try([&] { TickAll(on); }); });
+    place.module.Base().OnSave(this, [this](const Changes& changes) {
+        outdated |= std::ranges::any_of(this->field.tree->levels, [&](const QString& sql) { return changes.Touch(sql); });
+    });
     if (Levels() > 1) return;
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);    // What the page has to spare goes to other lists.
     if (!follows) Load({});                                       // The page is laid out by the length of the list.
@@ -248,6 +251,53 @@ void TreeEditor::ShowAll(bool on)
     tree->viewport()->update();
 }
 
+// A report stays open behind other pages, on which a ticked family may get a policy.
+void TreeEditor::ReadAnew()
+{
+    if (!outdated || !loaded) return;
+    const int old = tree->topLevelItemCount();
+    Load({});    // Behind the others, which stay if the server is away.
+    outdated = false;
+    const QList<QTreeWidgetItem*> both = tree->invisibleRootItem()->takeChildren();
+    QTreeWidgetItem before;
+    before.addChildren(both.first(old));
+    tree->addTopLevelItems(both.sliced(old));
+    {
+        const QSignalBlocker quiet(tree);
+        TickAsBefore(&before, tree->invisibleRootItem());
+    }
+    if (all->isChecked()) ShowAll(true);
+    typed = true;    // The same ticks may stand for other records.
+}
+
+void TreeEditor::TickAsBefore(const QTreeWidgetItem* before, QTreeWidgetItem* now)
+{
+    QHash<QString, const QTreeWidgetItem*> known;
+    for (int i = 0; i < before->childCount(); ++i) known.insert(before->child(i)->data(0, Qt::UserRole).toString(), before->child(i));
+    for (int i = 0; i < now->childCount(); ++i) {
+        QTreeWidgetItem* item = now->child(i);
+        const QTreeWidgetItem* same = known.value(item->data(0, Qt::UserRole).toString());
+        if (!same) continue;
+        if (same->checkState(0) == Qt::PartiallyChecked) {
+            Load({item});
+            TickAsBefore(same, item);
+        }
+        item->setCheckState(0, same->checkState(0));
+    }
+}
+
+void TreeEditor::showEvent(QShowEvent* event)
+{
+    Editor::showEvent(event);
+    Try([this] { ReadAnew(); });
+}
+
+bool TreeEditor::TakeOver()
+{
+    if (!typed) ReadAnew();    // else from within a click on one of its items
+    return Editor::TakeOver();
+}
+
 // A short list is as high as its rows; a long one, or one whose length changes, takes what is left of the page.
 void TreeEditor::FitHeight()
 {
@@ -292,18 +342,23 @@ void TreeEditor::ShowValue()
 void TreeEditor::Enter()
 {
     if (Levels() > 1 && all->isChecked()) return row.Set(ColumnName(), QString(everything));
-    // By level: the ticked records below which nothing was read yet. Those of the last level are the value.
+    // By level: the ticked records that stand for all below them. Those of the last level are the value.
     std::vector<QVariantList> ticked(field.tree->levels.size());
-    const std::function<void(QTreeWidgetItem*, size_t)> collect = [&](QTreeWidgetItem* item, size_t level) {
-        if (item->checkState(0) == Qt::Checked && !IsRead(item)) ticked[level] << item->data(0, Qt::UserRole);
-        for (int i = 0; i < item->childCount(); ++i) collect(item->child(i), level + 1);
+    const std::function<void(const QTreeWidgetItem*, size_t)> collect = [&](const QTreeWidgetItem* above, size_t level) {
+        for (int i = 0; i < above->childCount(); ++i)
+            if (const QTreeWidgetItem* item = above->child(i); item->checkState(0) == Qt::Checked)
+                ticked[level] << item->data(0, Qt::UserRole);
+            else
+                collect(item, level + 1);
     };
-    for (int i = 0; i < tree->topLevelItemCount(); ++i) collect(tree->topLevelItem(i), 0);
+    collect(tree->invisibleRootItem(), 0);
+    const bool isNone = std::ranges::all_of(ticked, &QVariantList::isEmpty);
     for (int level = 1; level < Levels(); ++level)
         if (const QVariantList& above = ticked[size_t(level) - 1]; !above.isEmpty())
             for (QSqlQuery records = Records(level, above); records.next();) ticked[size_t(level)] << records.value(0);
     QStringList keys;
     for (const QVariant& key : ticked.back()) keys << key.toString();
+    if (keys.isEmpty() && !isNone) keys << "0";    // An empty value may mean everybody, and a family without policies means nobody.
     // One level that starts with everything takes that up again once all its records are ticked.
     const bool isAll = Levels() == 1 && field.start == everything && keys.size() == tree->topLevelItemCount();
     row.Set(ColumnName(), isAll ? QString(everything) : keys.join(','));

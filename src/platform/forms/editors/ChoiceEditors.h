@@ -25,9 +25,12 @@ class TreeEditor : public Editor {
 public:
     TreeEditor(const Field& field, const Place& place, QWidget* parent);
 
+    bool TakeOver() override;
+
 protected:
     void ShowValue() override;
     void Enter() override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     int Levels() const { return int(field.tree->levels.size()); }
@@ -38,11 +41,13 @@ private:
     void Ticked(QTreeWidgetItem* item);
     void TickAll(bool on);
     void ShowAll(bool on);
+    void ReadAnew();
+    void TickAsBefore(const QTreeWidgetItem* before, QTreeWidgetItem* now);
     void Search(const QString& text, bool next);
 
     QTreeWidget* tree;
     QCheckBox* all;
     const bool follows;    // Other fields narrow the first level.
     Values loadedFor;
-    bool loaded = false;
+    bool loaded = false, outdated = false;
 };

@@ -62,7 +62,11 @@ ReportSettings::~ReportSettings() = default;
 Row ReportSettings::Chosen() const { return module->Set().Current(); }
 print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
 
-bool ReportSettings::Confirm() { return pages->TakeOver() && showReport(); }
+bool ReportSettings::Confirm()
+{
+    module->Base().Hear();    // What other desks have entered may lie below a tick.
+    return pages->TakeOver() && showReport();
+}
 
 void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
 

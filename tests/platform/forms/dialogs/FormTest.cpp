@@ -155,6 +155,39 @@ TEST_F(SettingsForm, AboveAndBelowAreTickedAlike)
     EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList({11, 12}));
 }
 
+// A report stays open behind other pages.
+TEST_F(SettingsForm, TicksStandForWhatLiesBelowThemByNow)
+{
+    const QString people = "select BranchDetaInternalNo, ContactPerson, BranchInternalNo from BranchDetail where BranchInternalNo in (:parent)";
+    auto form = Show({{"Select All", "people", Tree{{branches, people}}, Start{everything}}});
+    QTreeWidgetItem* top = form->findChild<QTreeWidget*>()->invisibleRootItem();
+    top->child(0)->setCheckState(0, Qt::Unchecked);
+    top->child(1)->setExpanded(true);
+    top->child(1)->child(0)->setCheckState(0, Qt::Unchecked);
+    const auto add = [&](int branch, const QString& name) {
+        db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (:key, :name, 1)", {{"key", branch}, {"name", name}});
+    };
+    add(4, "960");
+    for (const int branch : {1, 2, 3, 4})
+        db->Run("insert into BranchDetail (BranchDetaInternalNo, BranchInternalNo, ContactPerson) values (:key, :branch, 'New')",
+                {{"key", branch * 10 + 5}, {"branch", branch}});
+    db->Tell({"Branch", "BranchDetail"});
+    ASSERT_TRUE(form->TakeOver());
+    EXPECT_THAT(Ticked(Chosen(), "people"), testing::UnorderedElementsAre(22, 31, 32, 35));
+    EXPECT_EQ(top->child(0)->text(0), "960");
+
+    // An empty value would mean everybody.
+    db->Run("delete from BranchDetail where BranchInternalNo = 4");
+    for (const bool isOpened : {false, true}) {
+        form->findChild<QCheckBox*>()->click();
+        form->findChild<QCheckBox*>()->click();
+        EXPECT_EQ(Chosen().Text("people"), "");
+        top->child(0)->setExpanded(isOpened);
+        top->child(0)->setCheckState(0, Qt::Checked);
+        EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{0});
+    }
+}
+
 TEST_F(SettingsForm, ABlankInsideANameTicksNobody)
 {
     for (const auto& [branch, name] : {std::pair(1, "Asha Rao"), {2, "Asha Shah"}, {3, "Ravi"}})
