@@ -1,6 +1,7 @@
 #include "quotations/calculator/Calculator.h"
 #include "clients/policies/Policy.h"
 #include "core/Amounts.h"
+#include "core/Modes.h"
 #include "fixtures/Products.h"
 #include "fixtures/SampleTest.h"
 #include "fixtures/Tariff.h"
@@ -462,6 +463,21 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_EQ(answers.said, QStringList());
     pages.Refresh();
     EXPECT_FALSE(page("tsLateFee").Has("PlanInternalNo") || page("tsYield").Lines("Year").Count());
+}
+
+TEST_P(CalculatorOnPolicies, TheYieldCountsWhatEachYearHasCost)
+{
+    RecordSet converted(db, "select h.PolicyPropInternalNo, h.Mode, h.Premium from ConversionHistory as h join PolicyProposal as p "
+                            "on p.PolicyPropInternalNo = h.PolicyPropInternalNo where h.Mode <> p.Mode order by 1");
+    converted.Open();
+    const Row before = converted.At(0);
+    const TdmPolicy policy(before.Int("PolicyPropInternalNo"));
+    Calculator pages(db);
+    pages.ShowPolicy(policy.PolicyPropInternalNo);
+    RecordSet& years = PageOf(pages, "tsYield").Set().Current().Lines("Year");
+    EXPECT_EQ(years.At(0).Amount("AnnualPremium"), GetAnnualisedAmount(before.Text("Mode"), before.Amount("Premium")));
+    EXPECT_EQ(years.At(policy.PremiumPayingTerm - 1).Amount("AnnualPremium"), GetAnnualisedAmount(policy.Mode, policy.Premium));
+    EXPECT_EQ(years.At(policy.PremiumPayingTerm).Amount("AnnualPremium"), Money());
 }
 
 TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLacks)

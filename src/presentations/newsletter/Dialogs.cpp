@@ -80,7 +80,7 @@ void EditTopUps(TopUpSchedule& kept, Screens& screens)
     const Fields columns{{"Date", "Date", ReadOnly, aDate},
                          {"Age", "Age", ReadOnly, aNumber},
                          {"Plan", "PlanNo", ReadOnly, aText},
-                         {"NAV", "NAV", Format{"#,0.0000"}, anAmount, If{[](Row row) { return row.Has("NAV"); }}},
+                         {"NAV", "NAV", Format{"#,0.0000"}, anAmount, If{[&](Row row) { return kept.TakesNAV(size_t(row.In().IndexOf(row))); }}},
                          {"Topup", "Topup", anAmount},
                          {"Withdrawal|Req Amt", "WithDrawl", anAmount},
                          {"Withdrawal|Premium", "WithDrawlPremium", anAmount}};

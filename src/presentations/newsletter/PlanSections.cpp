@@ -111,10 +111,11 @@ Blocks Riders(const Content& content)
 Blocks Instalments(const Content& content)
 {
     const auto option = [](Line line) { return Tr(line->InstallmentOption == "A" ? "Advance" : "Arrear"); };
+    const auto count = [](Line line) { return GetInstalmentsInYears(line->InstallmentMode, line->InstallmentPeriod); };
     return LineSection("Maturity Installment Details", LinesWith(content, [](const LineRow& line) { return line.MaturityInstallment.has_value(); }),
                        Naming(content) + Columns{Rupees<Line>("Sum Assured", &LineRow::SumAssured),
                                                  {"Mode", ModeName},
-                                                 {"Maturity As Installments|No Of Installments", &LineRow::InstallmentPeriod},
+                                                 {"Maturity As Installments|No Of Installments", count},
                                                  {"Maturity As Installments|Mode", [](Line line) { return GetModeName(line->InstallmentMode); }},
                                                  {"Maturity As Installments|Option", option},
                                                  Rupees<Line>("Maturity As Installments|Amount", &LineRow::MaturityInstallment)});

@@ -146,9 +146,11 @@ void TopUpSchedule::SetPremiumReduction(size_t index, Money reduction, bool copy
     }
 }
 
+bool TopUpSchedule::TakesNAV(size_t index) const { return LineOf(entries[index]).Plan()->traits.unit.price == plans::Unit::History; }
+
 void TopUpSchedule::SetNAV(size_t index, Money price)
 {
-    if (entries[index].NAV == 0 || price <= 0) return;
+    if (!TakesNAV(index) || price <= 0) return;
     entries[index].NAV = price;
     withOwnPrices.insert(entries[index].line);
 }

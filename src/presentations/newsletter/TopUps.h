@@ -27,6 +27,8 @@ public:
     void SetWithdrawal(size_t index, Money amount, bool copy);
     // Finds the least withdrawal that lowers the yearly premium by so much, or as far as can be.
     void SetPremiumReduction(size_t index, Money reduction, bool copy);
+    // Only some funds go by prices that are typed; the others grow by their expected return.
+    bool TakesNAV(size_t index) const;
     void SetNAV(size_t index, Money price);
     // From a policy year on, each year's premium is withdrawn.
     void WithdrawPremiums(int fromYear);

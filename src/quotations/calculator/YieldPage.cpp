@@ -1,6 +1,7 @@
-#include "core/Modes.h"
 #include "core/Yields.h"
+#include "ledger/TermsHeld.h"
 #include "plans/Rounds.h"
+#include "platform/data/Dates.h"
 #include "quotations/calculator/Inputs.h"
 
 using namespace entity;
@@ -57,10 +58,12 @@ void Load(Row page, const TdmPolicy& policy)
 {
     page["Term"] = policy.Term ? std::min(policy.Term, longestTerm) : wholeLife;
     MakeYears(page);
-    // Premiums are filled in for the years in which they are paid.
-    for (const Row& year : page.Lines("Year").Rows())
-        year["AnnualPremium"] =
-            year.Int("YearNo") <= std::min(policy.PremiumPayingTerm, page.Int("Term")) ? GetAnnualisedAmount(policy.Mode, policy.Premium) : Money();
+    // Each year has the premiums that fall due in it. A conversion changes only the later ones.
+    const int key = policy.PolicyPropInternalNo, payingYears = std::min(policy.PremiumPayingTerm, page.Int("Term"));
+    std::map<int, Money> premiums;
+    for (const plans::Flow& due : ledger::ReadTerms(Db(), {key}).value(key).Instalments(policy.DOC, policy.DOC.addYears(payingYears)))
+        premiums[WholeYears(policy.DOC, due.Date) + 1] += due.Amount;
+    for (const Row& year : page.Lines("Year").Rows()) year["AnnualPremium"] = premiums[year.Int("YearNo")];
     page["Premiums"] = QString();    // Those of another policy are no longer wanted.
 }
 }

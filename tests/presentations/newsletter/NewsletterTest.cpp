@@ -433,6 +433,16 @@ TEST_P(Newsletter, OneCaptionMeansOneFigure)
     EXPECT_EQ(PrintedColumn({*section}, "Annual Premium"), QStringList());
 }
 
+TEST_P(Newsletter, AMaturityIsPaidInAsManyInstalmentsAsItSays)
+{
+    lines::PlanLine yearly = Endowment(), halfYearly = yearly;
+    yearly.InstallmentPeriod = halfYearly.InstallmentPeriod = 5;
+    yearly.InstallmentMode = "Y", halfYearly.InstallmentMode = "H";
+    const Values wanted{{"record", Quote({yearly, halfYearly})}, {"srpMaturityInstallment", true}, {"srpMaturityInstallmentDetail", true}};
+    EXPECT_THAT(PrintedColumn(OpenReport(MultiPlanPresentation(), wanted).Make().body, "Maturity As Installments|No Of Installments"),
+                ElementsAre("5", "10"));
+}
+
 TEST_P(Newsletter, OnlyPlansWithLoansNameTheirInterest)
 {
     for (const auto& [lines, sentence] :

@@ -133,6 +133,18 @@ TEST_P(TopUps, PremiumsArePaidFromWithdrawals)
     }
 }
 
+TEST_P(TopUps, ThePresentationHasThePricesThatTheyShow)
+{
+    for (const auto& [plan, term, ppt] : {std::tuple(835, 15, 15), {801, 8, 3}}) {    // Only 801 goes by prices that are typed.
+        std::vector<illustration::Line> lines{{Priced(plan, term, ppt, 5'00'000, client, 50'000)}};
+        TopUpSchedule schedule(lines);
+        schedule.SetNAV(3, 99);
+        schedule.ApplyTo(lines);
+        const auto figures = illustration::Illustrate(lines, {.PlanTables = true});
+        EXPECT_EQ(figures.Lines[0].Fund.Rows.at(3).NAV, schedule.Entries()[3].NAV) << plan;
+    }
+}
+
 TEST_P(TopUps, LeastWithdrawalThatLowersThePremium)
 {
     const lines::PlanLine line = Priced(165, 25, 25, 10'00'000);
