@@ -349,6 +349,9 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     } corrects;
     open.Press("Presentation No :", corrects);
     EXPECT_EQ(open.Settings().Text("company"), "Godavari Forge Ltd.");
+    db->Run("update KeymanQuotation set CompanyName = 'Godavari Steel Ltd.'");
+    open.Make();
+    EXPECT_EQ(open.Settings().Text("company"), "Godavari Steel Ltd.") << "put right in the register";
 }
 
 // What survival benefits pay of the premiums is no earning besides. Loans that earn no more than they cost add nothing.
