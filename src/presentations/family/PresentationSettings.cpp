@@ -73,6 +73,7 @@ Field FundGrid()
     return {"", "funds", Ticks,
             Fields{{"Policy No", "PolicyNo", ReadOnly},
                    {"Annual Return %|Calculated", "AnnualReturn", amount},
+                   {"", "EarnedReturn", Hidden, amount},    // The same before the agent has corrected it.
                    {"Annual Return %|Policy", "PolicyAnnualReturn", amount, ReadOnly},
                    {"Plan", "PlanNo", ReadOnly},
                    {"Fund", "FundName", text, ReadOnly},
@@ -82,20 +83,26 @@ Field FundGrid()
                    {"Last Entered|Date", "LastKnownDate", date, ReadOnly}}};
 }
 
+// The returns that the agent has corrected stay.
 void ShowFunds(Row settings)
 {
+    RecordSet& funds = settings.Lines("funds");
+    std::map<QString, Money> corrected;
+    for (const Row& fund : funds.Rows())
+        if (fund.Amount("AnnualReturn") != fund.Amount("EarnedReturn")) corrected[fund.Text("PolicyNo")] = fund.Amount("AnnualReturn");
     std::vector<QVariantList> rows;
     for (const FundValue& v : BuildPlanNAVReturn(SelectionOf(settings))) {
         const auto amount = [](Money value) { return QVariant::fromValue(value); };
-        rows.push_back({v.policyNo, amount(v.annualReturn), amount(v.policyAnnualReturn), v.planNo, v.fund, amount(v.docNAV), v.doc,
-                        amount(v.lastKnownNAV), v.lastKnownDate});
+        const auto own = corrected.find(v.policyNo);
+        rows.push_back({v.policyNo, amount(own == corrected.end() ? v.annualReturn : own->second), amount(v.annualReturn),
+                        amount(v.policyAnnualReturn), v.planNo, v.fund, amount(v.docNAV), v.doc, amount(v.lastKnownNAV), v.lastKnownDate});
     }
-    RecordSet& funds = settings.Lines("funds");
     funds.Open();
-    funds.Append({"PolicyNo", "AnnualReturn", "PolicyAnnualReturn", "PlanNo", "FundName", "DOCNAV", "DOC", "LastKnownNAV", "LastKnownDate"}, rows);
+    funds.Append(
+        {"PolicyNo", "AnnualReturn", "EarnedReturn", "PolicyAnnualReturn", "PlanNo", "FundName", "DOCNAV", "DOC", "LastKnownNAV", "LastKnownDate"},
+        rows);
 }
 
-// The agent may have corrected the calculated returns in the grid.
 std::vector<FundValue> FundsAsShown(Row settings)
 {
     std::vector<FundValue> funds = BuildPlanNAVReturn(SelectionOf(settings));
@@ -148,6 +155,7 @@ print::Report Make(Row settings)
     }
     const Selection selection = SelectionOf(settings);
     Refuse(!selection.key, "Name must be selected", ByFamily(settings) ? "record" : "holder");
+    ShowFunds(settings);    // Policies and prices may have been entered since.
     return Present(selection, FundsAsShown(settings), settings);
 }
 

@@ -104,12 +104,13 @@ void LoadAnew(const Source& source, Loaded& loaded, Row settings)
 void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
 {
     if (!loaded.isOutdated) return;
+    for (const Rule& rule : source.rules) rule.then(settings);    // Which lines there are to choose.
     const auto isSame = [](const Line& one, const Line& other) {
         return one.HolderBirthDate == other.HolderBirthDate && one.HolderSex == other.HolderSex && one.IncomeTaxSlab == other.IncomeTaxSlab &&
                one.GoalName == other.GoalName && lines::HaveSameFigures(one, other);
     };
     Offer offer = source.load(settings);
-    if (!std::ranges::equal(offer.Lines, loaded.stored, isSame)) return LoadAnew(source, loaded, settings);
+    if (!std::ranges::equal(offer.Lines, loaded.stored, isSame)) return Load(source, loaded, settings);
     offer.Lines = std::move(loaded.offer.Lines);    // With what the user has changed here.
     loaded.offer = std::move(offer);
     loaded.isOutdated = false;

@@ -167,8 +167,21 @@ Case Calculate(Row quotation, Row settings)
     return keyman;
 }
 
+void ShowQuotation(Row settings)
+{
+    const Quotation quotation(settings.Int("record"));
+    const Row k = quotation.row;
+    const auto age = [&](bool nearest) { return GetMemberAge(nearest, k.Int("HolderInternalNo"), k.Date("Date")); };
+    settings["date"] = k.Value("Date");
+    settings["company"] = k.Value("CompanyName");
+    settings["name"] = k.Value("Name");
+    const bool isAgeKnown = k && GetBirthDateForAges(k.Int("HolderInternalNo")).isValid();
+    settings["age"] = isAgeKnown ? QVariant(age(age(false) > 17 && plans::PlanRow(k.Int("PlanInternalNo")).NearBirthday)) : QVariant();
+}
+
 print::Report Make(Row settings)
 {
+    ShowQuotation(settings);    // It may have been put right since.
     const Quotation quotation(settings.Int("record"));
     const Row k = quotation.row;
     Refuse(!k, "Please, Select Presentation No", "record");
@@ -201,18 +214,6 @@ print::Report Make(Row settings)
     report.cover = Cover("KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
     report.header = {reports::LetterHeadBlock(Db()), {.height = 4}};
     return report;
-}
-
-void ShowQuotation(Row settings)
-{
-    const Quotation quotation(settings.Int("record"));
-    const Row k = quotation.row;
-    const auto age = [&](bool nearest) { return GetMemberAge(nearest, k.Int("HolderInternalNo"), k.Date("Date")); };
-    settings["date"] = k.Value("Date");
-    settings["company"] = k.Value("CompanyName");
-    settings["name"] = k.Value("Name");
-    const bool isAgeKnown = k && GetBirthDateForAges(k.Int("HolderInternalNo")).isValid();
-    settings["age"] = isAgeKnown ? QVariant(age(age(false) > 17 && plans::PlanRow(k.Int("PlanInternalNo")).NearBirthday)) : QVariant();
 }
 
 void SaveDescription(Row settings)

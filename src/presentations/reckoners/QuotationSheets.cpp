@@ -4,6 +4,7 @@
 #include "core/People.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/print/Look.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
@@ -120,6 +121,7 @@ Block Declaration()
 
 print::Report MakeAnnexure(Row settings)
 {
+    if (!IsTyped(settings, "name")) settings.In().Quietly([&] { ShowHolder(settings); });    // He may have been put right since.
     const auto mode = [](const Line& line) { return line.Mode == "P" ? "Single" : line.Mode == "E" ? "Mly(ECS)" : GetModeName(line.Mode); };
     const auto cover = [](int older, int newer) { return [=](const Line& line) { return RiderCover(line, {older, newer}); }; };
     // Some plans cover accidents themselves, others by a rider.

@@ -108,6 +108,27 @@ TEST_P(Presentation, ExcelNamesWhomEachRowIsAbout)
         for (const char* holder : {"Ramesh Patil", "Sunita Patil"}) EXPECT_TRUE(named[section].contains(holder)) << section << ", " << holder;
 }
 
+// The list of funds shows that the first price is missing. The agent enters it and comes back to the settings.
+TEST_P(Presentation, AFundGrowsByThePricesOfToday)
+{
+    Add({.plan = 802, .doc = {2023, 6, 26}, .more = {{"FundInternalNo", 2}, {"Unit", 1'000}}});
+    const auto price = [&](QDate day, double nav) {
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
+        plans::ForgetTariff();
+    };
+    price({2025, 6, 25}, 12.1);
+    EntityModule open(*db, PolicyPresentation());
+    open.FormRefresh();
+    const Row settings = open.Set().Current();
+    settings["record"] = 1;
+    const auto matures = [&] { return TotalOf(Section(open.entity.report(settings), "Returns"), "Return Amount"); };
+    price({2023, 6, 26}, 10);
+    const Money now = matures();
+    EXPECT_EQ(now, TotalOf(Section(Make(PolicyPresentation(), {{"record", 1}}), "Returns"), "Return Amount"));
+    open.Set("funds").Current()["AnnualReturn"] = 4;
+    EXPECT_LT(matures(), now) << "as he corrects it";
+}
+
 // The conversion doesn't name the rider.
 TEST_P(Presentation, ARiderCoversNoMoreThanAConversionHasLeftOfThePolicy)
 {

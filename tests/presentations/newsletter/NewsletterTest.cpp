@@ -217,6 +217,13 @@ TEST_P(Newsletter, OnePlanIsChosenAmongTheLinesOfItsQuotation)
     EXPECT_EQ(named.Settings().Text("title"), "New Money Back Plan 20 Years Presentation");
     EXPECT_THAT(PrintedColumn(named.Make().body, "Plan"), ElementsAre("820"));
     EXPECT_THAT(PrintedColumn(open.Make().body, "Plan"), ElementsAre("814"));
+
+    EntityModule more(*db, Quotation());
+    more.FormShowRecord(quotation);
+    quotationLines.Add(more.Set("QuotationDetail"), UnitLinked());
+    more.FormSave();
+    open.Make();
+    EXPECT_EQ(open.module->Offered(open.Settings(), "record")->size(), 3u);
 }
 
 // In a new book both rates are 0, and nobody has a tax slab.

@@ -291,8 +291,14 @@ TEST_P(Reckoners, SheetsOfAQuotation)
     covered.Riders = {*lines::LargestRider(covered, client, 11), *lines::LargestRider(covered, client, 12)};
     const lines::PlanLine quarterly = Priced(820, 20, 15, 5'00'000, client, 0, "Q");
     const int quotation = Quote({lines::Priced(covered), quarterly});
-    const print::Blocks annexure = Made(OpenReport(ProposalAnnexure(), {{"record", quotation}}), "annexure");
+    OpenReport open(ProposalAnnexure(), {{"record", quotation}});
+    const print::Blocks annexure = Made(open, "annexure");
     EXPECT_EQ(annexure[0].text, "Annexure for proposal of Ramesh Patil");
+    for (const auto& [holder, name] : {std::pair(wife, "Sunita Patil"), {client, "Ramesh Patil"}}) {
+        db->Run("update Quotation set HolderInternalNo = :holder", {{"holder", int(holder)}});
+        EXPECT_EQ(open.Make().body[0].text, QString("Annexure for proposal of ") + name) << "put right while the settings were open";
+    }
+    EXPECT_EQ(open.Set({{"name", "R. Patil"}}).Make().body[0].text, "Annexure for proposal of R. Patil");
     EXPECT_THAT(PrintedColumn(annexure, "Term Assurance Rider Sum Assured"), ElementsAre(Shown(covered.Riders[0].RiderSumAssured), "0"));
     EXPECT_THAT(PrintedColumn(annexure, "Critical Illness Rider Sum Assured"), ElementsAre(Shown(covered.Riders[1].RiderSumAssured), "0"));
 
@@ -349,6 +355,9 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     } corrects;
     open.Press("Presentation No :", corrects);
     EXPECT_EQ(open.Settings().Text("company"), "Godavari Forge Ltd.");
+    db->Run("update KeymanQuotation set CompanyName = 'Godavari Steel Ltd.'");
+    open.Make();
+    EXPECT_EQ(open.Settings().Text("company"), "Godavari Steel Ltd.") << "put right in the register";
 }
 
 // What survival benefits pay of the premiums is no earning besides. Loans that earn no more than they cost add nothing.
