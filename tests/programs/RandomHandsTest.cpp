@@ -1,6 +1,8 @@
 #include "fixtures/SampleBook.h"
 #include "ledger/Ledger.h"
 #include "platform/data/Schema.h"
+#include "platform/data/ServerResult.h"
+#include "platform/forms/dialogs/ProgressWindow.h"
 #include "platform/forms/look/Look.h"
 #include "platform/forms/register/RegisterFilter.h"
 #include "platform/system/Settings.h"
@@ -40,6 +42,21 @@ protected:
             EXPECT_FALSE(onlyLooks && question.contains("Changes were made")) << "Nobody has changed anything";
             return !question.contains("exit") && dice() % 3;
         }
+        // While the server is slow, the program's own window waits for it: it lets events through, and others come back to the front after it.
+        bool ShowProgress(const QString& text, int percent, bool cancellable) override
+        {
+            if (!text.startsWith("The server")) return true;
+            if (!waiting) waiting = new ProgressWindow(QApplication::activeWindow());
+            return waiting->Show(text, percent, cancellable) && dice() % 50;
+        }
+        void EndProgress() override
+        {
+            if (!waiting) return;
+            QWidget* below = waiting->parentWidget();
+            delete waiting;
+            if (below) QApplication::setActiveWindow(below);
+        }
+        QPointer<ProgressWindow> waiting;
         std::minstd_rand dice;
         bool onlyLooks = false;
     };
@@ -318,6 +335,24 @@ protected:
         ExpectLedgerInStep(Db());
     }
 
+    void OnServer(const std::function<void(Relay&)>& visit)
+    {
+        if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+        TestDatabase book(Engine::Server);
+        sample::FillSampleBook(*book, 30);
+        book.Close();
+        {
+            Relay relay(book.Place());
+            WriteIniString("office.ini", "General", "ServerName", relay.Place().server);
+            WriteIniString("office.ini", "General", "DatabaseName", relay.Place().name);
+            WriteIniString("office.ini", "General", "OSAuthentic", "True");
+            WriteRegValue("ConnectionFile1", DataFolder() + "/office.ini");
+            visit(relay);
+        }
+        book.Open();
+        ExpectLedgerInStep(*book);
+    }
+
     static constexpr int mostEscapes = 30;    // A window may ask whether to save, and be told Yes again and again.
     const int actions = qEnvironmentVariableIntValue("HANDS");
     std::minstd_rand dice{unsigned(qEnvironmentVariableIntValue("SEED") + 1)};
@@ -339,22 +374,21 @@ TEST_F(RandomHands, ThatOnlyLook)
 
 TEST_F(RandomHands, OnAServerThatStopsHalfWay)
 {
-    if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
-    TestDatabase book(Engine::Server);
-    sample::FillSampleBook(*book, 30);
-    book.Close();
-    {
-        Relay relay(book.Place());
-        WriteIniString("office.ini", "General", "ServerName", relay.Place().server);
-        WriteIniString("office.ini", "General", "DatabaseName", relay.Place().name);
-        WriteIniString("office.ini", "General", "OSAuthentic", "True");
-        WriteRegValue("ConnectionFile1", DataFolder() + "/office.ini");
+    OnServer([this](Relay& relay) {
         // From the middle on, the server comes and goes every two seconds.
         QTimer outages;
         QObject::connect(&outages, &QTimer::timeout, [&] { relay.down = !relay.down; });
         VisitAll([&] { outages.start(2'000); });
-    }
-    book.Open();
-    ExpectLedgerInStep(*book);
+    });
+}
+
+// The window that waits for the server may open at any question, and some waits are given up.
+TEST_F(RandomHands, OnASlowServer)
+{
+    const QScopedValueRollback patience(ServerResult::patience, 0);
+    OnServer([this](Relay& relay) {
+        relay.rests = 10;
+        VisitAll();
+    });
 }
 }

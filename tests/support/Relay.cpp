@@ -48,6 +48,7 @@ void Relay::Serve(int desk, const QByteArray& path)
         if (!ends[0].revents && !ends[1].revents) continue;
         const bool fromDesk = ends[0].revents;
         journeys += fromDesk;
+        if (fromDesk && rests && journeys % rests == 0) std::this_thread::sleep_for(std::chrono::milliseconds(70));
         if (fromDesk && left >= 0 && left-- == 0) down = true;
         char data[16384];
         const ssize_t size = read(fromDesk ? desk : server, data, sizeof data);

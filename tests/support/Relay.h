@@ -16,6 +16,7 @@ public:
     std::atomic<bool> hangsInRows = false;    // That begins with the next rows that the desk sends as a stream.
     std::atomic<bool> losesCommit = false;    // The next commit reaches the server, but its answer is lost.
     std::atomic<bool> staysDown = false;      // After that, `down` is set.
+    std::atomic<int> rests = 0;               // At one of so many questions the desk waits 70 ms longer. 0: at none.
     std::atomic<int> left = -1;               // After so many more questions it goes down; -1: never.
     std::atomic<int> journeys = 0;            // How often the desk has sent something and waited for the answer.
 
