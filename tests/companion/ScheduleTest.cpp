@@ -1049,6 +1049,18 @@ TEST_P(ShippedSchedules, AWishNamesTheDayAndNotThatOfTheBirth)
     EXPECT_EQ(wishes.filter(QRegularExpression("/202[67]$")), wishes);
 }
 
+// Their texts come from the same master as those of the home page, which offers these fields.
+TEST_P(ShippedSchedules, FillInTheAgeAndThePremium)
+{
+    db.Run("update Member set ActualBirthDate = :day", {{"day", day.addDays(30).addYears(-50)}});
+    const QStringList wishes = Queue({{"Type", "W"}, {"SQLStatementID", 2}, {"SMSMessage", "{Age}"}, {"DeliveryField", "Date"}}, 60),
+                      reminders = Queue({{"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "{Premium}"}, {"DeliveryField", "DueDate"}}, 60);
+    EXPECT_THAT(wishes, Not(IsEmpty()));
+    EXPECT_THAT(wishes, testing::Each("50"));
+    EXPECT_THAT(reminders, Not(IsEmpty()));
+    EXPECT_EQ(reminders.filter(QRegularExpression("^[1-9][0-9.]*$")), reminders);
+}
+
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)
 {
     db.Run("update Member set ActualBirthDate = :day", {{"day", QDate(1980, 2, 29)}});

@@ -95,18 +95,34 @@ QString NextDueOf(int policy)
     return (unpaid.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(unpaid.FUP);
 }
 
+// Texts also call some columns by another name than the list does.
+NamedValues ColumnsOf(Row row)
+{
+    NamedValues columns(row);
+    for (const auto& [name, column] : {std::pair("DateOFCommencement", "DOC"),
+                                       {"SubAgency", "SubAgencyName"},
+                                       {"AgencyName", "Agency"},
+                                       {"PrintName", "MemberName"},
+                                       {"DueAmount", "Amount"}})
+        if (!columns.Knows(name) && columns.Knows(column)) columns.Set(name, columns.Value(column));
+    return columns;
+}
+
 std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
 {
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Message must be entered");
     std::vector<Message> messages;
     for (const Row& row : rows) {
-        NamedValues values(row);
+        NamedValues values = ColumnsOf(row);
         values.Set(placeInList, int(messages.size()));
         if (const int policy = values.Int("PolicyPropInternalNo"); policy && text.Message.contains("{NextDue}"))
             values.Set("NextDue", NextDueOf(policy));
         if (values.Value("LacksRates").toBool()) values.Set("MaturityAmount", notAvailable);
-        if (values.Knows("NoOfInterestPending")) values.Set(askedFor, DueOn('L', values.Text("PolicyNo"), values.Date("FUP")));
+        if (values.Knows("NoOfInterestPending")) {
+            values.Set("FULI", values.Value("FUP"));
+            values.Set(askedFor, DueOn('L', values.Text("PolicyNo"), values.Date("FUP")));
+        }
         messages.push_back(MessageTo(values, text));
     }
     return messages;

@@ -354,6 +354,20 @@ TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)
     EXPECT_TRUE(server.Delivered().join("").contains("interest of Rs.500 "));
 }
 
+TEST_P(Composing, ATextMayCallAColumnByItsOtherName)
+{
+    const auto told = [&](const QString& columns, const QString& text) {
+        db.Run("update SMS set Message = :text, AddSignature = 0 where SMSGroupInternalNo = 18", {{"text", text}});
+        RecordSet list(db, "select 0 as MemberInternalNo, 'Asha' as Name, '9800000001' as Mobile, " + columns);
+        list.Open({{"day", QDate(2020, 3, 15)}});
+        SendFromRegister({{.rows = list.Rows()}, PolicySms, ""}, screens);
+        return server.Delivered().last().section(' ', 1);
+    };
+    EXPECT_EQ(told(":day as DOC, 'Ravi' as SubAgencyName", "{DateOFCommencement} {SubAgency}"), "15/03/2020 Ravi");
+    EXPECT_EQ(told("1 as NoOfInterestPending, '7' as PolicyNo, :day as FUP, 475 as Amount, 'Uma' as Agency", "{FULI} {DueAmount} {AgencyName}"),
+              "15/03/2020 475 Uma");
+}
+
 TEST_P(Composing, WhatTheUserTypesGoesToAllAsHeTypedIt)
 {
     const QString ecsPolicy = db.Value("select PolicyNo from PolicyProposal where Mode = 'E' and PolicyStatus = 'I'").toString();
