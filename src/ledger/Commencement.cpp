@@ -22,9 +22,6 @@ QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now)
     return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - MonthsSkipped(mode, before, now));
 }
 
-// A February may have cut its day.
-bool IsDueIn(const QString& mode, QDate due, QDate commencement) { return std::abs(GetNearestDueDate(mode, commencement, due).daysTo(due)) <= 3; }
-
 // Those that fell due between the policy's anniversaries, as after a change of mode, stay there.
 QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
 {
@@ -47,6 +44,9 @@ void MoveInterest(Database& db, int policy, QDate before, QDate now)
     Write(db, {&loans, &deposits, &dues});
 }
 }
+
+// A February may have cut its day.
+bool IsDueIn(const QString& mode, QDate due, QDate commencement) { return std::abs(GetNearestDueDate(mode, commencement, due).daysTo(due)) <= 3; }
 
 int MonthsSkipped(const QString& mode, QDate before, QDate now)
 {

@@ -20,6 +20,8 @@ void FollowConversion(Database& db, Row conversion);    // one that was changed 
 void FollowCommencement(Database& db, Row header, Row written);
 // The months by which the premiums then stay behind the commencement, all of them the same: whole instalments.
 int MonthsSkipped(const QString& mode, QDate before, QDate now);
+// The premium falls due on one of the days that the commencement sets.
+bool IsDueIn(const QString& mode, QDate due, QDate commencement);
 
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }

@@ -73,8 +73,9 @@ void ShowDepositDates(Row p)
 }
 
 // Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay. A short month
-// may have cut the day of a premium, which then comes up to three days before the end and is none any more. Under deposits the last premium stays the
-// last, unless the commencement moves by more than half an instalment. A single premium falls due once, whatever paying term was entered.
+// may have cut the day of a premium, which then comes up to three days before the end and is none any more. Where deposits were made on other days
+// than those of the commencement, the last premium stays the last, unless the commencement moves by more than half an instalment. A single premium
+// falls due once, whatever paying term was entered.
 void RebuildDues(Row p)
 {
     const bool isSingle = p.Text("Mode") == "P";
@@ -90,7 +91,7 @@ void RebuildDues(Row p)
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
     QDate end = Commencement(p).addYears(years).addDays(-3);
-    if (lastPaid.isValid()) {
+    if (lastPaid.isValid() && !ledger::IsDueIn(p.Text("Mode"), lastPaid, Commencement(p))) {
         const QDate last =
             Db().Date("select max(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy", {{"policy", p.Value(ownKey)}});
         end = last.addMonths(ledger::MonthsSkipped(p.Text("Mode"), p.In("InsuranceTransaction").Before("Date").toDate(), Commencement(p)))

@@ -146,6 +146,27 @@ TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
     }
 }
 
+// The Comm. Date was typed with a wrong month, the F. U. P. from the insurer's paper.
+TEST_P(OtherInsurers, ASlipThatIsPutRightUnderDepositsBringsNoPremiumMore)
+{
+    const QDate right(2024, 1, 15);
+    for (const auto& [mode, months, slip, last] :
+         {std::tuple{"Y", 12, 4, "15/01/2028 1000"}, {"Y", 12, -10, "15/01/2028 1000"}, {"H", 6, 3, "15/07/2028 1000"}}) {
+        Begin(policy, Usual());
+        Fill(policy, {{"PolicyNo", QString("%1%2").arg(mode).arg(slip)}, {"Date", right.addMonths(slip)}, {"Term", 5}, {"PremiumPayiTerm", 5}});
+        Fill(policy, {{"Mode", mode}, {"LastUnPaidPremium", right.addMonths(months)}});
+        policy.FormSave();
+        const int key = policy.Key().toInt();
+        Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 1, 20)}, {otherKey, key}, {"NoOfInstallment", 1}});
+        policy.FormShowRecord(key);
+        Fill(policy, {{"Date", right}});
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored("select DueDate, Premium from OtherPolicyPremium order by OtherPolicyInternalNo desc, DueDate desc limit 1"),
+                  QStringList(last))
+            << mode << ' ' << slip;
+    }
+}
+
 // Neither a general insurer's year nor a company chosen by mistake touches the dues of a policy that has deposits.
 TEST_P(OtherInsurers, TheScheduleStaysUnderDeposits)
 {
