@@ -154,8 +154,9 @@ void AddNotes(const LineRow& line, const Options& options, Illustration& result)
 {
     const plans::TDMPlan& plan = *line.plan;
     QStringList notes;
-    // The notes of a plan name its rates of tax.
-    if (std::ranges::any_of(line.Years, [](const YearRow& year) { return year.ServiceTax > 0; })) plan.AddPlanNotes(notes);
+    // The notes of a plan name its rates of tax. Of a policy on record only the premiums to come are spoken of.
+    const auto isTaxed = [&](const YearRow& year) { return year.ServiceTax > 0 && (!line.IsPrevious || year.Date >= Today()); };
+    if (std::ranges::any_of(line.Years, isTaxed)) plan.AddPlanNotes(notes);
     plans::Assumptions used = line;
     if (!UsesLoyaltyRate(line)) {
         if (used.LoyaltyRate > 0 && line.LoyaltyAddition > 0) notes << Tr("The loyalty addition is that of the declared rates.");

@@ -51,18 +51,22 @@ static void TakeJointPlans(Database& db, Removal& removal, const QVariant& membe
 
 void spdMember(Database& db, const QVariant& key)
 {
-    // Documents of several members stay while one is left, but a goal not without the plans that were to reach it, nor a presentation without a life
-    // that its premium covers.
-    static const std::pair<QString, QString> shared[]{
-        {"Planner", "PlannerMember"}, {"GroupPresentation", "GroupPresentationMember"}, {"BestCombination", "BestCombinationMember"}};
+    // Documents of several members stay while one is left, but none without the plans that it offers, nor a presentation without a life that its
+    // premium covers.
+    struct Part {
+        QString document, table, people;
+        Keys documents{};
+    };
+    const QString lives = "HolderInternalNo, ProposerInternalNo, JointHolderInternalNo";
+    std::vector<Part> parts{{"Planner", "PlannerMember", "MemberInternalNo"},
+                            {"GroupPresentation", "GroupPresentationMember", "MemberInternalNo"},
+                            {"GroupPresentation", "GroupPresentationDetail", lives},
+                            {"BestCombination", "BestCombinationMember", "MemberInternalNo"},
+                            {"BestCombination", "BestCombinationPlan", lives}};
     db.Transaction([&] {
-        std::map<QString, Keys> documents;
-        for (const auto& [document, members] : shared)
-            documents[document] =
-                KeysOf(db.Run("select " + document + "InternalNo from " + members + " where MemberInternalNo = :key", {{"key", key}}));
-        Keys hollow = KeysOf(db.Run(
-            "select BestCombinationInternalNo from BestCombinationPlan where :key in (HolderInternalNo, ProposerInternalNo, JointHolderInternalNo)",
-            {{"key", key}}));
+        for (Part& part : parts)
+            part.documents =
+                KeysOf(db.Run("select " + part.document + "InternalNo from " + part.table + " where :key in (" + part.people + ")", {{"key", key}}));
         const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key "
                                             "union select q.QuotationInternalNo from Quotation as q "
                                             "join QuotationDetail as d on d.QuotationInternalNo = q.QuotationInternalNo "
@@ -74,17 +78,12 @@ void spdMember(Database& db, const QVariant& key)
         TakeJointPlans(db, removal, key);
         removal.Take("Member", "MemberInternalNo", {key});
         removal.Take("Quotation", "QuotationInternalNo", List(covering));
-        for (const int goal : KeysOf(db.Run("select BestCombinationInternalNo from BestCombinationPlan where BestCombinationInternalNo in (:keys)",
-                                            {{"keys", List(hollow)}})))
-            hollow.erase(goal);
-        removal.Take("BestCombination", "BestCombinationInternalNo", List(hollow));
-        for (const auto& [document, members] : shared) {
-            const QString column = document + "InternalNo";
-            Keys& left = documents[document];
-            for (const int other :
-                 KeysOf(db.Run("select " + column + " from " + members + " where " + column + " in (:keys)", {{"keys", List(left)}})))
-                left.erase(other);
-            removal.Take(document, column, List(left));
+        for (Part& part : parts) {
+            const QString column = part.document + "InternalNo";
+            for (const int filled :
+                 KeysOf(db.Run("select " + column + " from " + part.table + " where " + column + " in (:keys)", {{"keys", List(part.documents)}})))
+                part.documents.erase(filled);
+            removal.Take(part.document, column, List(part.documents));
         }
         removal.Finish();
     });

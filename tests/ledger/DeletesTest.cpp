@@ -46,6 +46,12 @@ protected:
         const TableInfo& info = *Schema::Get().Find(table);
         return Key(info, *info.Keys()[0]);
     }
+    // Somebody else, who has a part in that document.
+    void AddOther(const QString& table, const char* column)
+    {
+        const TableInfo& info = *Schema::Get().Find(table);
+        Put(*db, table, {{info.Keys()[0]->name, Key(info, *info.Keys()[0])}, {info.Keys()[1]->name, 7}, {column, 1}});
+    }
     // The tables whose row is gone.
     QString Gone()
     {
@@ -177,10 +183,9 @@ TEST_P(Deletes, AreRefusedWhileOthersNeedTheRecord)
 TEST_P(Deletes, KeepWhatOthersUse)
 {
     const QVariant member = Key("Member");
-    for (const QString table : {"PlannerMember", "GroupPresentationMember"}) {    // somebody else is left in them
-        const TableInfo& info = *Schema::Get().Find(table);
-        Put(*db, table, {{info.Keys()[0]->name, Key(info, *info.Keys()[0])}, {info.Keys()[1]->name, 7}, {"MemberInternalNo", 1}});
-    }
+    for (const char* table : {"PlannerMember", "GroupPresentationMember"}) AddOther(table, "MemberInternalNo");
+    AddOther("GroupPresentationDetail", "HolderInternalNo");
+    db->Run("update GroupPresentationDetail set PlanInternalNo = 14");
     db->Run("update SMSQueue set SentOn = :now", {{"now", Now()}});
     db->Run("update Quotation set HolderInternalNo = 1, ProposerInternalNo = 1");
     db->Run("update QuotationDetailHolder set HolderInternalNo = 1");
@@ -192,6 +197,16 @@ TEST_P(Deletes, KeepWhatOthersUse)
     EXPECT_EQ(db->Int("select count(*) from PlannerPolicy") + db->Int("select count(*) from BestCombination"), 0);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where MemberInternalNo is null"), 1);
     EXPECT_EQ(Dangling(), "");
+}
+
+// The register lists plans, so nobody would find it any more.
+TEST_P(Deletes, TakeAPresentationThatHasNoPlanLeft)
+{
+    AddOther("GroupPresentationMember", "MemberInternalNo");
+    ledger::spdProposal(*db, Key("Proposal"));
+    ledger::spdOtherPolicy(*db, Key("OtherPolicy"));
+    ledger::spdMember(*db, Key("Member"));
+    EXPECT_EQ(db->Int("select count(*) from GroupPresentation"), 0);
 }
 
 TEST_P(Deletes, TakeAttachedFilesAlongOnceTheyAreSure)

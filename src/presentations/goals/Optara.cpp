@@ -65,7 +65,8 @@ List OptaraRegister()
                    "coalesce(m.BirthDate, head.BirthDate) as BirthDate "
                    "from BestCombination c join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
                    "join PlanMix x on x.PlanMixInternalNo = c.PlanMixInternalNo "
-                   "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and h.Relationship = 'H' "
+                   "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and " +
+                   planning::IsHead("BestCombination") +
                    "join Member head on head.MemberInternalNo = h.MemberInternalNo "
                    "left join BestCombinationNeed n on n.BestCombinationInternalNo = c.BestCombinationInternalNo "
                    "left join Member m on m.MemberInternalNo = n.MemberInternalNo "

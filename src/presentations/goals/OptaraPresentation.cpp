@@ -9,6 +9,7 @@
 #include "presentations/goals/GoalDialog.h"
 #include "presentations/goals/GoalEntry.h"
 #include "presentations/newsletter/Newsletter.h"
+#include "presentations/planning/Participants.h"
 #include "quotations/Parties.h"
 
 namespace goals {
@@ -152,13 +153,13 @@ Offer LoadCombination(int key)
 
 Entity OptaraPresentation()
 {
-    const Field number{
-        "Presentation No :", "record", entity::Start{0},
-        entity::Pick{"BestCombination", "",
-                     "select c.BestCombinationInternalNo, t.No || '  ' || m.Name as Name, t.Date from BestCombination c "
-                     "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
-                     "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and h.Relationship = 'H' "
-                     "join Member m on m.MemberInternalNo = h.MemberInternalNo order by c.QuotationNo"}};
+    const Field number{"Presentation No :", "record", entity::Start{0},
+                       entity::Pick{"BestCombination", "",
+                                    "select c.BestCombinationInternalNo, t.No || '  ' || m.Name as Name, t.Date from BestCombination c "
+                                    "join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
+                                    "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and " +
+                                        planning::IsHead("BestCombination") +
+                                        "join Member m on m.MemberInternalNo = h.MemberInternalNo order by c.QuotationNo"}};
     return presentations::CombinationPresentation(optaraPresentation, number, LoadCombination);
 }
 

@@ -85,7 +85,9 @@ Blocks PremiumRiskLoan(const Content& content)
     std::ranges::copy(OptionalColumns(content), std::back_inserter(columns));
 
     QStringList notes{liableToChange};
-    if (std::ranges::any_of(figures.Years, [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; })) notes << atYearEnd;
+    const bool showsValues = std::ranges::any_of(columns, [](const auto& c) { return c.caption.startsWith('*') && !c.caption.startsWith("**"); });
+    const auto hasValue = [](const Y& year) { return year.SurrenderValue > 0 || year.TotalLoanAvailable > 0; };
+    if (showsValues && std::ranges::any_of(figures.Years, hasValue)) notes << atYearEnd;
     notes << YearNotes(figures);
     if (IsJointLife(content)) notes << ageOfFirstLife;
     Block section =

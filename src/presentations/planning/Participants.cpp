@@ -202,6 +202,13 @@ Codes Participants::People(Row row) const
 
 Row Participants::Head(Row row) const { return row.Lines(table).Find({{"Relationship", "H"}}); }
 
+QString IsHead(const QString& document)
+{
+    return QString("h.%1MemberInternalNo = (select n.%1MemberInternalNo from %1Member as n where n.%1InternalNo = h.%1InternalNo "
+                   "order by case when n.Relationship = 'H' then 0 else 1 end, n.%1MemberInternalNo limit 1) ")
+        .arg(document);
+}
+
 Field FamilyField() { return {"Family :", "FamilyInternalNo", ChooseFamily(), Link}; }
 
 Field NumberField(const QString& table)

@@ -27,6 +27,9 @@ struct Participants {
     Row Head(Row row) const;        // The head's row has his Age on the document's date.
 };
 
+// In a query: h is the head of his document, a Planner or a BestCombination. If the head's record was deleted, it is the first member who is left.
+QString IsHead(const QString& document);
+
 // Chooses the document's family; an unknown one can be created.
 Field FamilyField();
 // The document's number. Choosing that of a stored one opens it.

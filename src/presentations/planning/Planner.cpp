@@ -200,8 +200,9 @@ List PlannerRegister()
             .sql = R"(select p.PlannerInternalNo, p.QuotationNo, t.Date, m.Name, m.BirthDate, p.MonthlyExpense, p.AssetPresentValue,
                 p.LiabilityPresentValue from Planner p
                 join InsuranceTransaction t on t.TransactionInternalNo = p.PlannerInternalNo
-                join PlannerMember h on h.PlannerInternalNo = p.PlannerInternalNo and h.Relationship = 'H'
-                join Member m on m.MemberInternalNo = h.MemberInternalNo where m.Name like :sprmName order by p.QuotationNo)",
+                join PlannerMember h on h.PlannerInternalNo = p.PlannerInternalNo and )" +
+                   IsHead("Planner") +
+                   R"(join Member m on m.MemberInternalNo = h.MemberInternalNo where m.Name like :sprmName order by p.QuotationNo)",
             .columns = {{"No", "QuotationNo", Count},
                         {"Date", "Date"},
                         {"Name", "Name"},

@@ -552,6 +552,17 @@ TEST_P(Newsletter, AGroupNamesItsHoldersAndCountsTheirPoliciesOnce)
     EXPECT_TRUE(only->holds(open.Settings())) << "another number can be typed";
 }
 
+TEST_P(Newsletter, NotesSpeakOfWhatIsToBePaidAndShown)
+{
+    Store(9'000, {.holder = client, .term = 16, .sum = 2'00'000, .premium = 12'500, .begun = {2020, 12, 26}});    // Tax was due until 2025.
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment()})}, {"IncludePreviousPolicy", true}});
+    const auto mentions = [&](const QString& text) { return !TextsIn(open.Make().body).filter(text).isEmpty(); };
+    EXPECT_FALSE(mentions("Premium includes G.S.T."));
+    EXPECT_TRUE(mentions("Surrender / Loan Value"));
+    open.Set({{"YieldOnDeath", true}});    // in the place of the loan
+    EXPECT_FALSE(mentions("Surrender / Loan Value"));
+}
+
 TEST_P(Newsletter, AGroupTellsWhoseFundItShows)
 {
     const int own = Quote({UnitLinked()}), hers = Quote({Priced(835, 10, 10, 3'00'000, wife, 30'000)});

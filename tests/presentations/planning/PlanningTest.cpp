@@ -1,4 +1,5 @@
 #include "presentations/planning/Planning.h"
+#include "ledger/Deletes.h"
 #include "platform/system/Try.h"
 #include "presentations/family/FamilyBook.h"
 #include "presentations/goals/BestCombination.h"
@@ -356,6 +357,37 @@ TEST_P(Planning, APlannerTakesEachMembersPoliciesOnceAndAsTheyAre)
     EXPECT_TRUE(RefusalOf([&] { lines.Post(lines.At(1)); }).startsWith("Invalid Sum Assured")) << "an edited line is checked";
     planner.FormDelete();
     EXPECT_EQ(Difference(AllCells(*db, {"IdGenerator", "LastTranNo"}), before), "");
+}
+
+TEST_P(Planning, ADocumentWhoseHeadWasDeletedStaysInItsRegister)
+{
+    answers.yes = true;
+    std::vector<std::unique_ptr<EntityModule>> saved;
+    for (const Entity& document : {planning::Planner(), goals::Optara()}) {
+        saved.push_back(MakeModule(*db, document));
+        EntityModule& module = *saved.back();
+        module.FormRefresh();
+        const Row header = module.Set().Current();
+        header["FamilyInternalNo"] = 1;
+        if (document.name == "Planner") {
+            header["ReturnRate"] = 7;
+            const Row rest =
+                AddRow(module.Set("PlannerNeed"), {{"GoalName", "Rest"}, {"MemberInternalNo", wife}, {"PaymentType", "L"}, {"RequiredAtAge", 60}});
+            header["RetirementNeedInternalNo"] = rest.Value("PlannerNeedInternalNo");
+        } else {
+            header["PlanMixInternalNo"] = db->Value("select min(PlanMixInternalNo) from PlanMix");
+            AddLine(module.Set("BestCombinationPlan"), wife);
+        }
+        module.FormSave();
+    }
+    ledger::spdMember(*db, client);
+    for (const auto& module : saved) {
+        RecordSet list(*db, module->entity.list.sql);
+        list.Open({{"sprmName", "Sunita%"}});
+        EXPECT_EQ(list.Count(), 1) << qPrintable(module->entity.name);
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(RefusalOf([&] { module->FormSave(); }), "One member must be selected as Family Head");
+    }
 }
 
 TEST_P(Planning, AFundGrowsInAPlannerAsInAGroupPresentation)
