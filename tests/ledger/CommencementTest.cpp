@@ -79,6 +79,16 @@ TEST_P(Commencement, AConversionChangesThePremiumThatFallsDueOnItsDay)
     EXPECT_EQ(premiums(), "10000 10500");
 }
 
+// An upgraded book has such premiums.
+TEST_P(Commencement, ALaterPremiumThatWasEnteredForANewModeStays)
+{
+    const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"Premium2", 12'000}, {"Premium2DOC", D("15.3.2027")}});
+    Convert(policy, D("15.3.2024"), {{"Mode", "H"}, {"Premium", 5'100}});
+    Change("PolicyProposal", policy, {{"Premium2", 6'000}});
+    BeginsOn(policy, "2.4.2019");
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(6'000));
+}
+
 TEST_P(Commencement, AConversionThatCameOnAnyDayKeepsIt)
 {
     const int single = Policy("P", D("23.12.2019"), 1, 50'000, {}), regular = Policy("M", D("7.1.2022"), 10, 1'000, D("7.1.2024"));
