@@ -89,6 +89,14 @@ TEST_P(Commencement, ALaterPremiumThatWasEnteredForANewModeStays)
     EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(6'000));
 }
 
+TEST_P(Commencement, AnAccidentCoverEndsWithTheSamePremium)
+{
+    const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"AccidentAmount", 1'00'000}});
+    Convert(policy, D("15.3.2024"), {{"AccidentAmount", 0}});
+    BeginsOn(policy, "10.1.2019");
+    EXPECT_EQ(db->Amount("select AccidentAmount from PolicyProposal"), Money());
+}
+
 TEST_P(Commencement, AConversionThatCameOnAnyDayKeepsIt)
 {
     const int single = Policy("P", D("23.12.2019"), 1, 50'000, {}), regular = Policy("M", D("7.1.2022"), 10, 1'000, D("7.1.2024"));
