@@ -9,8 +9,9 @@ const QString owner = "PolicyPropInternalNo";
 
 bool ChangesTerms(Row conversion)
 {
-    const auto columns = {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
-    return std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
+    const auto columns = {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "Premium"};
+    return !conversion.Value("AccidentAmount").isNull() ||    // 0 ends the accident cover.
+           std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
 }
 
 // Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
