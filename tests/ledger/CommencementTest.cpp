@@ -25,7 +25,7 @@ TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
 {
     const int policy = Policy("Q", D("15.3.2022"), 3, 3'000, D("15.6.2023"));
     Deposit(policy, D("20.6.2023"), 3);
-    const int dearer = Convert(policy, D("15.3.2024"), {{"Premium", 3'300}});
+    const int dearer = Convert(policy, D("15.3.2024"), {{"Premium", 3'300}}), uncovered = Convert(policy, D("15.6.2024"), {{"AccidentAmount", 0}});
     for (const char* due : {"15.3.2022", "15.6.2023"}) Bill(policy, due);
     const QStringList before = Dues(policy);
 
@@ -34,6 +34,7 @@ TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
     EXPECT_EQ(Settled(policy).value(0).section(' ', 0, 0), "2.7.2023");
     EXPECT_EQ(Billed(), (QStringList{"2.4.2022", "2.7.2023"}));
     EXPECT_EQ(db->Date("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", dearer}}), D("2.4.2024"));
+    EXPECT_EQ(db->Date("select ApplicableFrom from Conversion where ConversionInternalNo = :key", {{"key", uncovered}}), D("2.7.2024"));
 
     BeginsOn(policy, "15.3.2022");
     EXPECT_EQ(Dues(policy), before);
