@@ -18,31 +18,32 @@ namespace upgrade {
 const std::vector<RateTable>& RateTables()
 {
     const QString plan = "PlanInternalNo";
-    static const std::vector<RateTable> tables{{"BasicPremium", {plan}, {"Amount", "Class1"}},
-                                               {"BasicPremium114", {plan}, {"Amount", "Class1"}},
-                                               {"BasicPremium135", {}, {"Amount"}},
-                                               {"BasicPremium905", {}, {"Rate", "FemaleRate"}},
-                                               {"BasicPremiumAnnuity", {plan}, {"Rate"}},
-                                               {"AnnuityCashOption", {plan}, {"Rate"}},
-                                               {"RiderPremium", {plan, "RiderInternalNo"}, {"Rate", "FemaleRate"}},
-                                               {"ChildRiderPremium", {plan, "RiderInternalNo"}, {"Rate"}},
-                                               {"TermRider", {plan}, {"TermRiderRate"}},
-                                               {"Bonus", {"BonusType", "ValuationOn"}, {"Rate"}},
-                                               {"FinalAdditionalBonus", {"FinalAdditionalBonusType"}, {"Rate"}},
-                                               {"IllustrationBonus", {plan}, {"Option4Percent", "Option8Percent"}},
-                                               {"Loyalty", {plan}, {"Rate"}},
-                                               {"Surrender", {"FactorTable"}, {"SurrenderFactor"}},
-                                               {"SurrenderGsv", {plan}, {"Rate"}},
-                                               {"SurrenderGsvBonus", {plan}, {"Rate"}},
-                                               {"SurvivalBenefit", {plan}, {"Month"}},
-                                               {"Mode", {plan}, {"Mode"}},
-                                               {"Mortality", {plan}, {"YlyPremium", "HlyPremium"}},
-                                               {"Expense", {plan}, {"TotalCharge"}},
-                                               {"Revival", {"Mode"}, {"Percent6", "Percent75"}},
-                                               {"CommissionRate", {plan}, {"Percentage", "BonusRate"}},
-                                               {"PlanServiceTax", {plan}, {"Tax"}},
-                                               {"InsurancePlan", {plan}, {}},
-                                               {"Company", {"CompanyShortName"}, {}}};
+    static const std::vector<RateTable> tables{
+        {"BasicPremium", {plan}, {"Amount", "Class1"}},
+        {"BasicPremium114", {plan}, {"Amount", "Class1"}},
+        {"BasicPremium135", {}, {"Amount"}, {"ProposerAge"}},
+        {"BasicPremium905", {}, {"Rate", "FemaleRate"}, {"CancerCoverOption", "Term", "Age"}},
+        {"BasicPremiumAnnuity", {plan}, {"Rate"}},
+        {"AnnuityCashOption", {plan}, {"Rate"}},
+        {"RiderPremium", {plan, "RiderInternalNo"}, {"Rate", "FemaleRate"}, {"Age"}},
+        {"ChildRiderPremium", {plan, "RiderInternalNo"}, {"Rate"}, {"ProposerAge", "DefermentPeriod"}},
+        {"TermRider", {plan}, {"TermRiderRate"}, {"Term"}},
+        {"Bonus", {"BonusType", "ValuationOn"}, {"Rate"}},
+        {"FinalAdditionalBonus", {"FinalAdditionalBonusType"}, {"Rate"}},
+        {"IllustrationBonus", {plan}, {"Option4Percent", "Option8Percent"}},
+        {"Loyalty", {plan}, {"Rate"}},
+        {"Surrender", {"FactorTable"}, {"SurrenderFactor"}, {"Duration", "PolicyTerm"}},
+        {"SurrenderGsv", {plan}, {"Rate"}},
+        {"SurrenderGsvBonus", {plan}, {"Rate"}},
+        {"SurvivalBenefit", {plan}, {"Month"}},
+        {"Mode", {plan}, {"Mode"}},
+        {"Mortality", {plan}, {"YlyPremium", "HlyPremium"}, {"Age"}},
+        {"Expense", {plan}, {"TotalCharge"}},
+        {"Revival", {"Mode"}, {"Percent6", "Percent75"}, {"ExtraMonth"}},
+        {"CommissionRate", {plan}, {"Percentage", "BonusRate"}},
+        {"PlanServiceTax", {plan}, {"Tax"}, {"FromDuration", "ToDuration", "FromPremiumPayingTerm", "ToPremiumPayingTerm"}},
+        {"InsurancePlan", {plan}, {}},
+        {"Company", {"CompanyShortName"}, {}}};
     return tables;
 }
 
@@ -55,11 +56,12 @@ struct Rates {
 // A rider's rate without a plan holds for every plan.
 bool MayBeEmpty(const RateTable& kind, const QString& owner) { return owner == "PlanInternalNo" && kind.owners.contains("RiderInternalNo"); }
 
-// Reads a file with the rules of its table. Its owners, its first rate and the mode are required, and the key of a table that is updated must exist.
+// Reads a file with the rules of its table. Its owners, its keys, its first rate and the mode are required, and the key of a table that is updated
+// must exist.
 Rates Read(const RateTable& kind, const QString& name)
 {
     TableInfo table = *Schema::Get().Find(kind.name);
-    const QStringList needed = kind.owners + kind.rates.mid(0, 1) + (table.Find("Mode") ? QStringList{"Mode"} : QStringList());
+    const QStringList needed = kind.owners + kind.keys + kind.rates.mid(0, 1) + (table.Find("Mode") ? QStringList{"Mode"} : QStringList());
     for (ColumnInfo& column : table.columns) {
         column.required |= needed.contains(column.name) && !MayBeEmpty(kind, column.name);
         if (column.key && kind.rates.isEmpty()) std::tie(column.refTable, column.refColumn) = std::pair(table.name, column.name);
@@ -180,6 +182,12 @@ QSet<QString> BonusTypes(Database& db, const std::vector<Rates>& all)
 // The columns by which a policy of the plan finds its premium. Without them the plan would be offered for 0 years.
 QStringList KeysOfPremium(const QString& table, const plans::PlanTraits& plan)
 {
+    if (table == "BasicPremiumAnnuity") {
+        QStringList keys;
+        if (plan.switches.FAnnuityRatesByAge) keys << "Age";
+        if (!plans::Rows<plans::tariff::AnnuityOption>(plan.planNo).empty()) keys << "AnnuityOptionInternalNo";
+        return keys;
+    }
     if (table == "AnnuityCashOption") return plan.priceKey.deferment ? QStringList{"DefermentPeriod"} : QStringList();
     if (table != "BasicPremium" && table != "BasicPremium114") return {};
     QStringList keys{"Term"};
@@ -202,20 +210,46 @@ void CheckKeysOfPremium(TableFile& file)
     for (const QString& key : missing) file.Complain(-1, key, "the column is missing");
 }
 
-// `seen` holds the rows of all files so far.
-void CheckDoubles(Rates& rates, QSet<QString>& seen)
+// Such rows would hold for nobody, or set the day of the last declaration ahead for good.
+void CheckRanges(TableFile& file)
 {
+    for (const QString& from : file.columns) {
+        const qsizetype first = file.IndexOf(from),
+                        last = file.IndexOf(QString(from).replace("From", "To").replace("Start", "End").replace("Minimum", "Maximum"));
+        for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
+            const QVariantList& row = file.rows[size_t(i)];
+            if (last >= 0 && !row[first].isNull() && !row[last].isNull() && QVariant::compare(row[last], row[first]) < 0)
+                file.Complain(i, file.columns[last], "the range ends before it begins");
+            if (from == "ValuationOn" && row[first].toDate() > Today()) file.Complain(i, from, "the date lies ahead");
+        }
+    }
+}
+
+// `seen` holds the days of all rows so far, by what else tells the rows apart.
+void CheckDoubles(Rates& rates, QHash<QString, std::vector<plans::Dates>>& seen)
+{
+    static const QStringList starts{"StartDate", "ApplicableFrom"}, ends{"EndDate", "ApplicableTo"};
     TableFile& file = rates.file;
+    const QStringList others = rates.kind->rates + starts + ends + QStringList{file.CountedKey()};
     QStringList identity = rates.kind->owners;
     for (const ColumnInfo& column : file.table.columns)
-        if (!rates.kind->rates.isEmpty() && !rates.kind->rates.contains(column.name) && column.name != file.CountedKey()) identity << column.name;
+        if (!rates.kind->rates.isEmpty() && !others.contains(column.name)) identity << column.name;
     if (rates.kind->name == "SurvivalBenefit" || rates.kind->name == "Mode") identity << rates.kind->rates;    // Their rows are mere lists.
     for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
-        const auto isEmpty = [&](const QString& owner) { return file.rows[size_t(i)].value(file.IndexOf(owner)).isNull(); };
+        const QVariantList& row = file.rows[size_t(i)];
+        const auto isEmpty = [&](const QString& owner) { return row.value(file.IndexOf(owner)).isNull(); };
         if (!rates.kind->owners.isEmpty() && std::ranges::all_of(rates.kind->owners, isEmpty)) continue;    // It has an error already.
-        const qsizetype before = seen.size();
-        seen << file.table.name + '\t' + file.Joined(file.rows[size_t(i)], identity);
-        if (seen.size() == before) file.Complain(i, {}, "an earlier row is for the same case");
+        plans::Dates days = plans::Always;
+        for (qsizetype column = 0; column < row.size(); ++column) {
+            if (row[column].isNull()) continue;
+            if (starts.contains(file.columns[column])) days.from = row[column].toDate();
+            if (ends.contains(file.columns[column])) days.to = row[column].toDate();
+        }
+        std::vector<plans::Dates>& earlier = seen[file.table.name + '\t' + file.Joined(row, identity)];
+        const auto same = std::ranges::find_if(earlier, [&](const plans::Dates& d) { return d.Has(days.from) || days.Has(d.from); });
+        if (same != earlier.end())
+            file.Complain(i, {}, QString("an earlier row is for the same case") + (*same == days ? "" : ", and their dates overlap"));
+        earlier.push_back(days);
     }
 }
 
@@ -224,7 +258,7 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
     static const QRegularExpression tableName("^[A-Za-z0-9]*");
     std::vector<Rates> all;
     QStringList errors;
-    QSet<QString> seen;
+    QHash<QString, std::vector<plans::Dates>> seen;
     for (const QString& name : TariffFiles()) {
         const QString table = tableName.match(name).captured();
         const auto kind = std::ranges::find_if(RateTables(), [&](const RateTable& t) { return t.name.compare(table, Qt::CaseInsensitive) == 0; });
@@ -243,6 +277,7 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
         if (!rates.file.rows.empty()) {
             CheckReferences(db, rates.file, types);
             CheckKeysOfPremium(rates.file);
+            if (!rates.kind->rates.isEmpty()) CheckRanges(rates.file);
             CheckDoubles(rates, seen);
         }
         errors << rates.file.errors;
@@ -325,7 +360,7 @@ void LoadTariffFiles(Database& db, const Log& log, const std::function<void()>& 
     beforeChange();
     db.Transaction([&] { Store(db, all); });
 
-    QSet<QString> tables;
+    QSet<QString> tables{"Company", "PremiumDue"};    // They follow bonus and tax.
     const QString loaded = DataFolder("Tariff/Loaded") + '/', moment = Now().toString(" yyyy-MM-dd HHmmss.");
     for (const Rates& rates : all) {
         tables << rates.kind->name;

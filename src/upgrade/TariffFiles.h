@@ -20,6 +20,8 @@ struct RateTable {
     QStringList owners;
     // What a row says, the first being required; its other columns tell it from other rows. A table without rates is updated by key.
     QStringList rates;
+    // A row that lacks one of these would hold for no policy.
+    QStringList keys{};
 };
 const std::vector<RateTable>& RateTables();
 

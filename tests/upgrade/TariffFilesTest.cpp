@@ -1,5 +1,6 @@
 #include "upgrade/TariffFiles.h"
 #include "clients/policies/PolicyBook.h"
+#include "plans/benefits/BonusRates.h"
 #include "platform/system/Files.h"
 #include "support/Cells.h"
 #include "support/Keys.h"
@@ -72,7 +73,18 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
          "line 2, Mode: \"X\" is not in Y, H, Q, M, S, E, P"},
         {"Mode.tsv", "PlanInternalNo\tMode\n14\th", "line 2, Mode: \"h\" is not in Y, H, Q, M, S, E, P"},
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
-        {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
+        {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2026-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
+        {"Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2062-03-31\t44", "line 2, ValuationOn: the date lies ahead"},
+        {"PlanServiceTax.tsv", "PlanInternalNo\tTax\n814\t4.5", "line 1, ToDuration: the column is missing"},
+        {"Surrender.tsv", "FactorTable\tPolicyTerm\tSurrenderFactor\n1A\t20\t30", "line 1, Duration: the column is missing"},
+        {"RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tAge\tRate\n814\t11\t\t2", "line 2, Age: the value is missing"},
+        {"BasicPremiumAnnuity.tsv", "PlanInternalNo\tAge\tMode\tRate\n810\t60\tY\t70", "line 1, AnnuityOptionInternalNo: the column is missing"},
+        {"Loyalty.tsv", "PlanInternalNo\tMinimumYear\tMaximumYear\tRate\n814\t20\t9\t1", "line 2, MaximumYear: the range ends before it begins"},
+        {"TermRider.tsv", "PlanInternalNo\tTerm\tTermRiderRate\n113\t9\t2\n113\t9\t3", "line 3: an earlier row is for the same case"},
+        {"BasicPremium114.tsv",
+         "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tStartDate\tAmount\n114\t40\t20\t20\t2014-01-01\t60\n"
+         "114\t40\t20\t20\t2020-02-01\t70",
+         "line 3: an earlier row is for the same case, and their dates overlap"},
         {"DatabaseUser.tsv", "UserName\nme", "DatabaseUser.tsv: the name doesn't begin with that of a rate table"},
     };
     for (const auto& [name, content, error] : cases) {
@@ -96,10 +108,11 @@ TEST_P(TariffLoad, TellsAllErrorsAtOnce)
 TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
 {
     answers.yes = false;
-    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tMode\tRate\n189\tY\t70\n810\tY\t70");
+    Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tRate\n189\t60\t1\tY\t70\n810\t60\t1\tY\t70");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\n818\t40\t20\t20\t70\n814\t40\t20\t20\t70");
-    Offer("RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tRate\n\t11\t1\n836\t11\t1\n815\t3\t1\n\t7\t1\n903\t9\t1\n904\t10\t1");
+    Offer("RiderPremium.tsv",
+          "PlanInternalNo\tRiderInternalNo\tAge\tRate\n\t11\t40\t1\n836\t11\t40\t1\n815\t3\t40\t1\n\t7\t40\t1\n903\t9\t40\t1\n904\t10\t40\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
@@ -117,7 +130,7 @@ TEST_P(TariffLoad, NamesFilesThatItPassesOver)
     EXPECT_EQ(Load(), "");
     EXPECT_THAT(answers.said.join('\n').toStdString(), HasSubstr("BasicPremium 836.csv"));
     // A new bonus type may come together with the plan that has it, and a plan's modes are a mere list.
-    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2031-03-31\t44");
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2026-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tBonusType\n14\tE1");
     Offer("Mode.tsv", "PlanInternalNo\tMode\t\t\n14\tY\t\t\n14\tH\t\t");    // with the empty columns that a spreadsheet leaves
     EXPECT_EQ(Load(), "");
@@ -132,19 +145,21 @@ TEST_P(TariffLoad, ReplacesByOwnerUpdatesPlansAndTaxesDuesAnew)
     policy.FormSave();
     const int bonuses = db->Int("select count(*) from Bonus");
     db->Run("update Company set BonusVestedUpto = :day where CompanyShortName = 'LIC'", {{"day", QDate(2024, 3, 31)}});
-    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t44");
+    EXPECT_EQ(plans::VestedUpTo(), QDate(2024, 3, 31));
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2026-03-31\t44");
     Offer("InsurancePlan.tsv", "PlanInternalNo\tSurrenderTable\n14\t1A");
     Offer("PlanServiceTax.tsv",
           "PlanInternalNo\tStartDate\tFromDuration\tToDuration\tFromPremiumPayingTerm\tToPremiumPayingTerm\tTax\n814\t2000-01-01\t1\t99\t0\t99\t7");
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(db->Int("select count(*) from Bonus"), bonuses + 1);
-    EXPECT_EQ(db->Date("select max(BonusVestedUpto) from Company"), QDate(2031, 3, 31)) << "or the new rate counts for nobody";
+    EXPECT_EQ(db->Date("select max(BonusVestedUpto) from Company"), QDate(2026, 3, 31)) << "or the new rate counts for nobody";
+    EXPECT_EQ(plans::VestedUpTo(), QDate(2026, 3, 31)) << "as in a program that is still open";
     EXPECT_EQ(db->Value("select PlanNo || SurrenderTable from InsurancePlan where PlanInternalNo = 14"), "141A");
     EXPECT_EQ(db->Amount("select min(ServiceTax) from PremiumDue"), Money(7));
     EXPECT_EQ(answers.said.last(), "The rates were loaded");
 
     Put(*db, "PlanReturn", {{"PlanReturnInternalNo", 1}, {"PlanInternalNo", 814}, {"Age", 30}, {"Term", 20}, {"IRR", 4}});
-    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2031-03-31\t45");
+    Offer("Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2026-03-31\t45");
     EXPECT_EQ(Load(), "");
     EXPECT_TRUE(answers.said.last().contains("Update Return")) << "the list tells which plans yield most";
 }
