@@ -212,6 +212,10 @@ TEST_P(PlanReturns, ThePlansTablesSortItsRatesIntoBands)
     EXPECT_EQ(texts(glance::BonusHistory(plan)), QStringList({"2016|4|12|0-20||40", "2015|4|12|0-15||38", "|4|12|16-Above||48"}));
     EXPECT_EQ(texts(glance::RevisionaryBonus(plan)), QStringList({"2003|25001-50000|5|5|5|5|5|5||", "|50001 & Above|5|7|5|5|5|5||"}));
     EXPECT_EQ(texts(glance::Commission(plan)), QStringList("10 and above years|25|7|5"));
+    db->Run("delete from CommissionRate where FromPolicyYear = 4");
+    db->Run("update CommissionRate set ToPolicyYear = null, FromTerm = null, ToTerm = null");
+    plans::ForgetTariff();
+    EXPECT_EQ(texts(glance::Commission(plan)), QStringList("1 and above years|25|7|7")) << "an empty end is none";
     db->Run("delete from FinalAdditionalBonus");
     const QVariant open;
     for (const auto& [years, from, to, rate] : std::vector<std::tuple<int, QVariant, QVariant, int>>{{15, 1, 25'000, 10},

@@ -47,21 +47,26 @@ PlanTable BasicRates(Row plan)
 PlanTable Commission(Row plan)
 {
     std::set<std::pair<int, int>> bands;
-    std::set<int> years;
-    std::map<std::pair<int, int>, Money> largest;    // By the first term and the first policy year.
+    struct Largest {
+        Money percent;
+        int lastYear = 0;
+    };
+    std::map<std::pair<int, int>, Largest> rates;    // By the first term and the first policy year.
     for (const auto& rate : plans::Rows<plans::tariff::CommissionRate>(plan.Int("PlanInternalNo"))) {
         bands.insert({rate.Term.from, rate.Term.to});
-        years.insert(rate.PolicyYear.from);
-        Money& percent = largest[{rate.Term.from, rate.PolicyYear.from}];
-        percent = std::max(percent, rate.Percentage);
+        Largest& largest = rates[{rate.Term.from, rate.PolicyYear.from}];
+        largest = {std::max(largest.percent, rate.Percentage), std::max(largest.lastYear, rate.PolicyYear.to)};
     }
     const bool hasSingle = !plans::Rows<plans::tariff::Mode>(plan.Int("PlanInternalNo"), QString("P")).empty();
     PlanTable table{{Words("Term"), Amount("1st Yr Comm"), Amount("2-3 Yr Comm"), Amount("Subseq Yr Comm")}};
     for (const auto& [from, to] : bands) {
         if (from == 1 && to == 1 && !hasSingle) continue;
         const QVariant none = QVariant::fromValue(Money());
-        QVariantList row{TermsInWords(from, to, std::pair(from, to) == *bands.rbegin()), none, none, none};
-        for (const int year : years) row[std::clamp(year, 1, 3)] = QVariant::fromValue(largest[{from, year}]);
+        QVariantList row{TermsInWords(from == plans::Any.from ? 1 : from, to, std::pair(from, to) == *bands.rbegin()), none, none, none};
+        for (const auto& [key, largest] : rates)
+            for (int column = std::clamp(key.second, 1, 3); key.first == from && column <= 3; ++column)
+                if (column <= key.second || largest.lastYear >= std::array{1, 2, 4}[size_t(column - 1)])
+                    row[column] = QVariant::fromValue(largest.percent);
         table.rows.push_back(row);
     }
     return table;
