@@ -225,6 +225,17 @@ void CheckRanges(TableFile& file)
     }
 }
 
+// Yearly rates count by the months in which policies began, whatever the year.
+void CheckMonthsOfBonus(TableFile& file)
+{
+    const qsizetype from = file.IndexOf("DocFrom"), to = file.IndexOf("DocTo"), revision = file.IndexOf("Revision");
+    for (qsizetype i = 0; i < std::ssize(file.rows) && from >= 0 && to >= 0; ++i) {
+        const QVariantList& row = file.rows[size_t(i)];
+        if (!row.value(revision).toInt() && !row[to].isNull() && row[to].toDate().month() < row[from].toDate().month())
+            file.Complain(i, "DocTo", "a yearly rate holds for months of commencement, in any year. Leave DocFrom and DocTo empty");
+    }
+}
+
 // `seen` holds the days of all rows so far, by what else tells the rows apart.
 void CheckDoubles(Rates& rates, QHash<QString, std::vector<plans::Dates>>& seen)
 {
@@ -278,6 +289,7 @@ std::vector<Rates> ReadAll(Database& db, const Log& log)
             CheckReferences(db, rates.file, types);
             CheckKeysOfPremium(rates.file);
             if (!rates.kind->rates.isEmpty()) CheckRanges(rates.file);
+            if (rates.kind->name == "Bonus") CheckMonthsOfBonus(rates.file);
             CheckDoubles(rates, seen);
         }
         errors << rates.file.errors;

@@ -75,6 +75,7 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"CommissionRate.tsv", "PlanInternalNo\tPercentage\n14\t2", "line 1, Mode: the column is missing"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\nE1\t2026-03-31\t44", "line 2, BonusType: \"E1\" is not in InsurancePlan"},
         {"Bonus.tsv", "BonusType\tValuationOn\tRate\n2\t2062-03-31\t44", "line 2, ValuationOn: the date lies ahead"},
+        {"Bonus.tsv", "BonusType\tValuationOn\tDocFrom\tDocTo\tRate\n2\t2026-03-31\t2014-04-01\t2015-03-31\t44", "Leave DocFrom and DocTo empty"},
         {"PlanServiceTax.tsv", "PlanInternalNo\tTax\n814\t4.5", "line 1, ToDuration: the column is missing"},
         {"Surrender.tsv", "FactorTable\tPolicyTerm\tSurrenderFactor\n1A\t20\t30", "line 1, Duration: the column is missing"},
         {"RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tAge\tRate\n814\t11\t\t2", "line 2, Age: the value is missing"},
