@@ -196,12 +196,25 @@ QStringList KeysOfPremium(const QString& table, const plans::PlanTraits& plan)
     return keys;
 }
 
+// The same for a rider's premium, beside the age.
+QStringList KeysOfRider(const plans::TDMPlan* plan, int rider)
+{
+    const std::vector<plans::RiderRow> riders = plan ? plan->traits.riders : plans::CommonRiders();
+    const auto rules = std::ranges::find(riders, rider, &plans::RiderRow::no);
+    if (rules == riders.end() || rules->byAgeAlone || !rules->rate.empty()) return {};
+    return rules->anyPpt == plans::Never ? QStringList{"Term", "PremiumPayingTerm"} : QStringList{"Term"};
+}
+
 void CheckKeysOfPremium(TableFile& file)
 {
     QSet<QString> missing;
     for (qsizetype i = 0; i < std::ssize(file.rows); ++i) {
         const plans::TDMPlan* plan = plans::FindPlan(file.rows[size_t(i)].value(file.IndexOf("PlanInternalNo")).toInt());
-        for (const QString& key : plan ? KeysOfPremium(file.table.name, plan->traits) : QStringList())
+        const QStringList keys = file.table.name == "RiderPremium"
+                                     ? KeysOfRider(plan, file.rows[size_t(i)].value(file.IndexOf("RiderInternalNo")).toInt())
+                                 : plan ? KeysOfPremium(file.table.name, plan->traits)
+                                        : QStringList();
+        for (const QString& key : keys)
             if (file.IndexOf(key) < 0)
                 missing << key;
             else if (file.rows[size_t(i)][file.IndexOf(key)].isNull())

@@ -79,6 +79,8 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"PlanServiceTax.tsv", "PlanInternalNo\tTax\n814\t4.5", "line 1, ToDuration: the column is missing"},
         {"Surrender.tsv", "FactorTable\tPolicyTerm\tSurrenderFactor\n1A\t20\t30", "line 1, Duration: the column is missing"},
         {"RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tAge\tRate\n814\t11\t\t2", "line 2, Age: the value is missing"},
+        {"RiderPremium.tsv", "PlanInternalNo\tRiderInternalNo\tAge\tPremiumPayingTerm\tRate\n814\t11\t40\t9\t2",
+         "line 1, Term: the column is missing"},
         {"BasicPremiumAnnuity.tsv", "PlanInternalNo\tAge\tMode\tRate\n810\t60\tY\t70", "line 1, AnnuityOptionInternalNo: the column is missing"},
         {"Loyalty.tsv", "PlanInternalNo\tMinimumYear\tMaximumYear\tRate\n814\t20\t9\t1", "line 2, MaximumYear: the range ends before it begins"},
         {"TermRider.tsv", "PlanInternalNo\tTerm\tTermRiderRate\n113\t9\t2\n113\t9\t3", "line 3: an earlier row is for the same case"},
@@ -113,7 +115,8 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\n818\t40\t20\t20\t70\n814\t40\t20\t20\t70");
     Offer("RiderPremium.tsv",
-          "PlanInternalNo\tRiderInternalNo\tAge\tRate\n\t11\t40\t1\n836\t11\t40\t1\n815\t3\t40\t1\n\t7\t40\t1\n903\t9\t40\t1\n904\t10\t40\t1");
+          "PlanInternalNo\tRiderInternalNo\tAge\tTerm\tPremiumPayingTerm\tRate\n\t11\t40\t9\t9\t1\n836\t11\t40\t9\t9\t1\n815\t3\t40\t9\t9\t1\n"
+          "\t7\t40\t9\t9\t1\n903\t9\t40\t9\t9\t1\n904\t10\t40\t9\t9\t1");
     EXPECT_EQ(Load(), "stopped");
     EXPECT_THAT(answers.said.last().toStdString(),
                 testing::AllOf(HasSubstr("BasicPremiumAnnuity.tsv: plan 189 takes its rates from plan 810"),
