@@ -246,6 +246,26 @@ TEST_P(Filters, NoChoiceLosesOrDoublesAPolicyForWhatItsHolderLacks)
     EXPECT_GT(tried, 80);
 }
 
+TEST_P(Filters, NewPagesAreOfferedInTheOrdersThatHaveGroups)
+{
+    int tried = 0;
+    for (const Entity& report : WithTicks()) {
+        if (!Has(report, "newPage") || !Has(report, "order")) continue;
+        EntityModule settings(*db, report);
+        settings.FormRefresh();
+        const Field& newPage = *FieldOf(report.pages[0].fields, "newPage");
+        for (const auto& [text, order] : FieldOf(report.pages[0].fields, "order")->codes) {
+            settings.Set().Current()["order"] = order;
+            const bool isOffered = !newPage.only || newPage.only->holds(settings.Set().Current());
+            const print::Report list = Widest(report, {{"order", order}, {"newPage", true}});
+            const auto starts = [](const auto& group) { return group.start == print::Begin::NewRun; };
+            EXPECT_EQ(std::ranges::any_of(ListIn(list.body[0]).levels, starts), isOffered) << qPrintable(report.name + ", " + text);
+            ++tried;
+        }
+    }
+    EXPECT_GT(tried, 20);
+}
+
 // Papers on a year that is over tell the same whatever becomes of a policy in June 2024.
 TEST_P(Filters, WhatWasPaidStaysOnPaper)
 {

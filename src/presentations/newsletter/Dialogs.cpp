@@ -104,14 +104,20 @@ void EditTopUps(TopUpSchedule& kept, Screens& screens)
     });
 }
 
-void EditLineDetails(std::vector<Line>& lines, Screens& screens)
+bool EditLineDetails(std::vector<Line>& lines, Screens& screens)
 {
+    bool choosesInstalments = false;
     const auto lineOf = [&](Row row) -> Line& { return lines[size_t(row.In().IndexOf(row))]; };
+    const auto modeOf = [](const Line& line) {
+        return line.InstallmentMode.isEmpty() ? line.Plan()->traits.settlementModes.value(0) : line.InstallmentMode;
+    };
     const auto take = [&](Row form) {
         for (const Row& row : form.Lines("tblPlan").Rows()) {
             Line& line = lineOf(row);
+            const std::pair before(line.InstallmentPeriod, modeOf(line));
             line.InstallmentPeriod = row.Int("Installment");
             line.InstallmentMode = row.Text("InstallmentMode");
+            choosesInstalments |= line.InstallmentPeriod > 1 && before != std::pair(line.InstallmentPeriod, line.InstallmentMode);
             line.StopPremiumPayment = row.Int("StopPremiumPayment");
             line.SurrenderAtAge = row.Int("SurrenderAtAge");
         }
@@ -122,13 +128,14 @@ void EditLineDetails(std::vector<Line>& lines, Screens& screens)
         Refuse(row.Int("Installment") > most, QString("This plan pays its maturity over %1 years at most").arg(most), "Installment");
         Refuse(age && (age <= line.Age() || (line.Term && age > line.Age() + line.Term)), "The age must lie within the term", "SurrenderAtAge");
     };
+    const If paysMaturity{[&](Row row) { return !lineOf(row).Plan()->IsAnnuity(); }};    // A pension pays its annuity instead.
     const Fields columns{{"DOC", "CommencementDate", ReadOnly, aDate},
                          {"Plan", "PlanNo", ReadOnly, aText},
                          {"Term", "Term", ReadOnly, aNumber},
                          {"PPT", "PremiumPayiTerm", ReadOnly, aNumber},
                          {"S A", "SumAssured", ReadOnly, Format{"#,0"}, anAmount},
-                         {"Maturity in Installment|Yrs", "Installment", aNumber},
-                         {"Maturity in Installment|Mode", "InstallmentMode", aText},
+                         {"Maturity in Installment|Yrs", "Installment", aNumber, paysMaturity},
+                         {"Maturity in Installment|Mode", "InstallmentMode", aText, paysMaturity},
                          {"Pay Prem For Yrs", "StopPremiumPayment", aNumber, If{[&](Row row) { return lineOf(row).Plan()->traits.stopPremium; }}},
                          {"Surrender At Age", "SurrenderAtAge", aNumber}};
     const Entity form{.name = "Quotation Detail",
@@ -141,15 +148,14 @@ void EditLineDetails(std::vector<Line>& lines, Screens& screens)
         std::vector<QVariantList> rows;
         for (const Line& line : lines)
             rows.push_back({line.DOC, line.Plan()->Row().PlanNo, line.Term, line.PremiumPayingTerm, Shown(line.SumAssured),
-                            Shown(line.InstallmentPeriod),
-                            line.InstallmentMode.isEmpty() ? line.Plan()->traits.settlementModes.value(0) : line.InstallmentMode,
-                            Shown(line.StopPremiumPayment), Shown(line.SurrenderAtAge)});
+                            Shown(line.InstallmentPeriod), modeOf(line), Shown(line.StopPremiumPayment), Shown(line.SurrenderAtAge)});
         RecordSet& set = module.Set("tblPlan");
         set.Append({"CommencementDate", "PlanNo", "Term", "PremiumPayiTerm", "SumAssured", "Installment", "InstallmentMode", "StopPremiumPayment",
                     "SurrenderAtAge"},
                    rows);
         for (const Row& row : set.Rows()) OfferInstalments(lineOf(row), row);
     });
+    return choosesInstalments;
 }
 
 }

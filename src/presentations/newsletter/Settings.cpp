@@ -4,6 +4,7 @@
 #include "lines/LineTable.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Settings.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Quotations.h"
@@ -173,6 +174,11 @@ Fields DetailFields(const State& state)
     const If hasLines{[state](Row) { return !state->offer.Lines.empty(); }};
     // Only the plans sold since 2014 have such scenarios.
     const If isRecent{[state](Row) { return std::ranges::any_of(state->offer.Lines, [](const Line& line) { return line.DOC.year() >= 2014; }); }};
+    // This section stays ticked for the next presentation, so only the user ticks it.
+    const auto editLines = [state](Row settings, Screens& screens) {
+        if (EditLineDetails(state->offer.Lines, screens) && !settings.Bit("srpMaturityInstallment"))
+            ask->Say("The instalments are shown once \"Maturity Amount in Installment\" is ticked under Sections");
+    };
     return {{"Report Upto :", "reportUpto", Start{QDate()}},
             {"Maturity Age :", "maturityAge", Start{0}, If{[state](Row) { return std::ranges::any_of(state->offer.Lines, IsLifelong); }, true}},
             ReinvestmentRate("Taxfree Investment Rate :"),
@@ -183,7 +189,7 @@ Fields DetailFields(const State& state)
             {"", "earlyDeath2", Start{0}, isRecent},
             {"", "earlyDeath3", Start{0}, isRecent},
             {"Disability Scenario Period :", "disabilityPeriod", Start{0}, isRecent},
-            {"Quotation Detail...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditLineDetails(state->offer.Lines, screens); }}},
+            {"Quotation Detail...", "", Wide, hasLines, Press{editLines}},
             {"Topup && Withdrawal...", "", Wide, hasLines, Press{[state](Row, Screens& screens) { EditTopUps(state->schedule, screens); }}}};
 }
 

@@ -54,7 +54,7 @@ private:
 
 // Dialogs.cpp
 void EditTopUps(TopUpSchedule& schedule, Screens& screens);
-// Instalments, the year after which premiums stop, and the age of surrender of each line.
-void EditLineDetails(std::vector<illustration::Line>& lines, Screens& screens);
+// Instalments, the year after which premiums stop, and the age of surrender of each line. True if other instalments were chosen.
+bool EditLineDetails(std::vector<illustration::Line>& lines, Screens& screens);
 
 }

@@ -90,7 +90,7 @@ Page BackDatingPage()
                   Choice("PPT :", "PremiumPayiTerm", NoNumber()),
                   Choice("Mode :", "Mode", {}),
                   {"Sum Assured :", "SumAssured", NoAmount(), rupees},
-                  {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees},
+                  {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees, If{MayCoverAccidents}},
                   {"Suggested Date Of Comm :", "SuggestedDOC", NoDate()},
                   {"", ""},
                   {"", "Result", ReadOnly, Wide},

@@ -123,6 +123,8 @@ Field SexField()
     return {"Sex :", "Sex", codes::sexes, If{PlanHas(hasRatesForWomen).holds, true}};
 }
 
+bool MayCoverAccidents(Row page) { return !page.Has("PlanInternalNo") || plans::PlanRow(page.Int("PlanInternalNo")).AccidentDeathBenefit >= 1; }
+
 Field Choice(const QString& caption, const QString& column, const Start& start)
 {
     return {caption, column, start, If{[column](Row page) { return !page.IsSettled(column); }}};

@@ -16,6 +16,8 @@ Field ChildAgeField();                                                          
 Field SexField();                                                                           // For the plans with rates of their own for women.
 Field Choice(const QString& caption, const QString& column, const entity::Start& start);    // It is off while there is only one.
 Field Result(const QString& caption, const QString& column);                                // An amount that the page works out.
+// Health plans have no accident cover.
+bool MayCoverAccidents(Row page);
 // What a stored policy knows besides the fields: the holder's sex and the plan's option.
 Fields UnseenFields();
 

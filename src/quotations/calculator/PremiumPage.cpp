@@ -233,7 +233,7 @@ Fields PageFields()
 {
     const auto isPension = [](Row page) { return plans::PlanRow(page.Int("PlanInternalNo")).PlanType == "A"; };
     const If pension{isPension, true}, noPension{[=](Row page) { return !isPension(page); }, true}, proposer{NeedsProposer, true};
-    const If joint{PlanHas(IsJoint).holds, true};
+    const If joint{PlanHas(IsJoint).holds, true}, accident{[=](Row page) { return !isPension(page) && MayCoverAccidents(page); }};
     const Format rupees{"#,0"};
     Fields fields{PolicyField(),
                   {"Date Of Comm :", "CommencementDate", NoDate()},
@@ -247,7 +247,7 @@ Fields PageFields()
                   Choice("Mode :", "Mode", {}),
                   {"Sum Assured :", "SumAssured", NoAmount(), rupees, noPension},
                   {"NCO : ", "SumAssured", rupees, pension},
-                  {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees, If{noPension.holds}},
+                  {"Accident  Amt :", "AccidentAmount", NoAmount(), rupees, accident},
                   {"Class Type :", "ClassType", NoNumber(), OccupationClasses()},
                   {"Term Rider Amt :", "TermRiderAmount", NoAmount(), rupees, If{TakesTermRiderAmount}},
                   {"Premium Waiver", "PremiumWaiver", Start{false}, PlanHas([](const TDMPlan& plan) { return plan.Row().PremiumWaiver; })},

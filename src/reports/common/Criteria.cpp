@@ -69,10 +69,12 @@ Field OnlyIf(const std::function<bool(Row)>& holds, Field field)
     return field;
 }
 
-Field ShowAddress(const QString& orders)
+std::function<bool(Row)> InOrders(const QString& orders)
 {
-    return {"Show Address", "address", Start{true}, If{[orders](Row settings) { return orders.contains(settings.Text("order")); }}};
+    return [orders](Row settings) { return orders.contains(settings.Text("order")); };
 }
+
+Field ShowAddress(const QString& orders) { return {"Show Address", "address", Start{true}, If{InOrders(orders)}}; }
 
 Rule UntickAddress(const QString& orders)
 {

@@ -21,6 +21,8 @@ Field AllAgencies();                                                         // 
 std::vector<QString> PeopleByFamily(const QString& without = "1 = 1");
 // The field, or all fields of a box, enabled only while this holds.
 Field OnlyIf(const std::function<bool(Row)>& holds, Field field);
+// Holds while the list is in one of these orders.
+std::function<bool(Row)> InOrders(const QString& orders);
 // The field `address` can be ticked in these orders. The rule unticks it when an order other than by family or holder is chosen.
 Field ShowAddress(const QString& orders = "FH");
 entity::Rule UntickAddress(const QString& orders = "FH");

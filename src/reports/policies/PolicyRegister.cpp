@@ -189,9 +189,9 @@ Entity PolicyRegister()
                         Agencies(),
                         {"", ""},
                         ShowAddress(),
-                        NewPage("Start new page for each group")}},
-                      {"Family", {Policies()}},
-                      {"Plans", {Plans()}}},
+                        OnlyIf(InOrders("FCNAGHK"), NewPage("Start new page for each group"))}},
+                      {"Family", {OnlyIf(IsNoClub, Policies())}},
+                      {"Plans", {OnlyIf(IsNoClub, Plans())}}},
             .report = Make};
 }
 

@@ -117,7 +117,7 @@ Entity SurvivalBenefitRegister()
                         Agencies(),
                         {"", ""},
                         ShowAddress(),
-                        NewPage()}},
+                        OnlyIf(InOrders("FH"), NewPage())}},
                       {"Family", {Policies()}}},
             .report = Register};
 }

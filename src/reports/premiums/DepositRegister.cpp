@@ -126,7 +126,7 @@ Entity PremiumDepositRegister()
                         Agencies(),
                         {"", ""},
                         ShowAddress("F"),
-                        NewPage("Start new page for each group")}},
+                        OnlyIf(InOrders("FMH"), NewPage("Start new page for each group"))}},
                       {"Family", {Policies()}}},
             .report = Make};
 }

@@ -133,7 +133,7 @@ Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)
                         Agencies(),
                         {"", ""},
                         ShowAddress("FHAD"),
-                        NewPage(),
+                        OnlyIf(InOrders("FHA"), NewPage()),
                         FiveYears()}},
                       {"Family", {Policies()}}},
             .report = make};

@@ -195,3 +195,22 @@ TEST_P(TopUps, LineDetailsChangeThePresentationButNotTheQuotation)
     EXPECT_EQ(PrintedColumn(open.Make().body, "Age").last(), "45");
     EXPECT_EQ(PrintedColumn(OpenReport(MultiPlanPresentation(), {{"record", quotation}}).Make().body, "Age").last(), "55");
 }
+
+TEST_P(TopUps, InstalmentsAreChosenWhereTheMaturityIsPaidInThem)
+{
+    lines::PlanLine pension = Priced(818, 20, 20, 5'00'000);
+    OpenReport open(MultiPlanPresentation(), {{"record", Quote({Endowment(), pension})}});
+    desk.user = [&](EntityModule& dialog) {
+        const Field& grid = dialog.entity.pages[0].fields[0];
+        const auto years = std::ranges::find(grid.fields, "Installment", &Field::column);
+        RecordSet& lines = dialog.Set("tblPlan");
+        EXPECT_TRUE(years->only->holds(lines.At(0)));
+        EXPECT_FALSE(years->only->holds(lines.At(1)));
+        lines.At(0)["Installment"] = 5;
+        return true;
+    };
+    open.Press("Quotation Detail...", desk);
+    EXPECT_THAT(answers.said, ElementsAre("The instalments are shown once \"Maturity Amount in Installment\" is ticked under Sections"));
+    open.Press("Quotation Detail...", desk);
+    EXPECT_EQ(answers.said.size(), 1) << "nothing has changed";
+}
