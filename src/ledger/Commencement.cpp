@@ -9,8 +9,9 @@ const QString owner = "PolicyPropInternalNo";
 
 bool ChangesTerms(Row conversion)
 {
-    const auto columns = {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"};
-    return std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
+    const auto columns = {"PlanInternalNo", "Term", "PremiumPayingTerm", "Mode", "SumAssured", "Premium"};
+    const bool changesCover = !conversion.Value("AccidentAmount").isNull();    // 0 ends it.
+    return changesCover || std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
 }
 
 // Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
@@ -81,20 +82,26 @@ void FollowCommencement(Database& db, Row header, Row written)
         if (!owed.isValid()) owed = row.Date("DueDate");
     }
     if (owed.isValid() && !isRight("LastUnPaidPremium")) policies.At(0)["LastUnPaidPremium"] = owed;
+    Terms first = held.First();
+    first.premium2From = policies.At(0).Date("Premium2DOC");
+    bool changesAnother = false;
     for (const Row& row : conversions.Rows()) {
         const QDate from = row.Date("ApplicableFrom");
         const bool isOnDue = IsDueIn("M", from, before) && (row.Has("Mode") || held.On(from).mode != "P");    // Else it came on any day.
-        if (!ChangesTerms(row) || !isOnDue) continue;
-        move(row, "ApplicableFrom");
-        db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
-               {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
+        if (ChangesTerms(row) && isOnDue) {
+            move(row, "ApplicableFrom");
+            db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
+                   {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
+        }
+        const QDate movedTo = row.Date("ApplicableFrom");
+        if (const Row terms = history.Find({{"ConversionInternalNo", row.Value("ConversionInternalNo")}}))
+            terms["ApplicableTo"] = movedTo.addDays(-1);
+        changesAnother |= held.First().HasSecondPremium(from) != first.HasSecondPremium(movedTo);
     }
-    // A conversion may change another premium on its new day, the later one or the first. So all are reckoned anew from those agreed first.
-    if (const Row own = policies.At(0); own.Has("Premium2DOC") && history.Count()) {
-        Terms first = held.First();
-        first.premium2From = own.Date("Premium2DOC");
-        own["Premium"] = first.premium;
-        own["Premium2"] = first.premium2;
+    // Where a conversion changes another premium on its new day, the later one or the first, all are reckoned anew from those agreed first.
+    if (changesAnother) {
+        policies.At(0)["Premium"] = first.premium;
+        policies.At(0)["Premium2"] = first.premium2;
         for (const Row& row : history.Rows()) {
             row["Premium"] = first.PremiumOn(row.Date("ApplicableTo").addDays(1));
             row["Premium2"] = QVariant();

@@ -10,7 +10,7 @@ using namespace plans;
 
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
-      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn"))
+      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV"))
 {
     if (terms.HaveChanged() && !HasStopped()) {
         args.FUP = unpaid;
@@ -20,7 +20,7 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     if (terms.HaveChanged()) ledger::SetRiders(args, parts.riders, terms);
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
-    if (plan) earned = fundReturn = ExpectedReturn(*plan, args, {}, policy.Amount("FirstNAV"));
+    if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);
 }
 
 int PolicyOverTime::Years() const
@@ -92,7 +92,7 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
     } else {
         // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
         const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
-        CompleteFund(*plan, then, ownReturn > 0 || then.Units > 0 ? ownReturn : earned);
+        CompleteFund(*plan, then, ownReturn, {}, firstPrice);
         then.FUP = paidTo;
     }
     Worth worth(then, charges.lacks || today.fundLacksCharges);

@@ -18,7 +18,7 @@ struct PolicyOverTime {
     QDate dayOfDeath;      // of the one whose death has closed it
     Money ownReturn{};     // the policy's own assumption of its fund's return in percent
     Money fundReturn{};    // that for the fund
-    Money earned{};        // the return by which a fund without units has grown until today
+    Money firstPrice{};    // of its fund, on the day on which the policy began
 
     bool IsAnnuity() const { return plan && plan->IsAnnuity(); }
     bool HasStopped() const { return HasStoppedPaying(status); }

@@ -269,10 +269,7 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     const bool hasPaidSince = asOn < Today() && args.FUP < paidToday;    // Otherwise units entered later were there already.
     if (plan->traits.unitLinked && args.Units > 0 && hasPaidSince) missing = GoBackTo(asOn, args, missing);
     const RateWatch charges;
-    Money yearly = policy.Amount("AnnualReturn");
-    // Without units the account is worked out from its beginning, by the return on which it will go on.
-    if (plan->traits.unitLinked && args.Units == 0) yearly = ExpectedReturn(*plan, args, yearly, policy.Amount("FirstNAV"));
-    unitsAreKnown = CompleteFund(*plan, args, yearly, missing);
+    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     fundLacksCharges = charges.lacks;
     isClosed |= WasPaidInCash(policy, args);
 }

@@ -25,7 +25,7 @@ TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
 {
     const int policy = Policy("Q", D("15.3.2022"), 3, 3'000, D("15.6.2023"));
     Deposit(policy, D("20.6.2023"), 3);
-    const int dearer = Convert(policy, D("15.3.2024"), {{"Premium", 3'300}});
+    const int dearer = Convert(policy, D("15.3.2024"), {{"Premium", 3'300}}), uncovered = Convert(policy, D("15.6.2024"), {{"AccidentAmount", 0}});
     for (const char* due : {"15.3.2022", "15.6.2023"}) Bill(policy, due);
     const QStringList before = Dues(policy);
 
@@ -34,6 +34,7 @@ TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
     EXPECT_EQ(Settled(policy).value(0).section(' ', 0, 0), "2.7.2023");
     EXPECT_EQ(Billed(), (QStringList{"2.4.2022", "2.7.2023"}));
     EXPECT_EQ(db->Date("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", dearer}}), D("2.4.2024"));
+    EXPECT_EQ(db->Date("select ApplicableFrom from Conversion where ConversionInternalNo = :key", {{"key", uncovered}}), D("2.7.2024"));
 
     BeginsOn(policy, "15.3.2022");
     EXPECT_EQ(Dues(policy), before);
@@ -77,6 +78,24 @@ TEST_P(Commencement, AConversionChangesThePremiumThatFallsDueOnItsDay)
     }
     ledger::spdConversion(*db, conversion);
     EXPECT_EQ(premiums(), "10000 10500");
+}
+
+// An upgraded book has such premiums.
+TEST_P(Commencement, ALaterPremiumThatWasEnteredForANewModeStays)
+{
+    const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"Premium2", 12'000}, {"Premium2DOC", D("15.3.2027")}});
+    Convert(policy, D("15.3.2024"), {{"Mode", "H"}, {"Premium", 5'100}});
+    Change("PolicyProposal", policy, {{"Premium2", 6'000}});
+    BeginsOn(policy, "2.4.2019");
+    EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), Money(6'000));
+}
+
+TEST_P(Commencement, AnAccidentCoverEndsWithTheSamePremium)
+{
+    const int policy = Policy("Y", D("15.3.2019"), 10, 10'000, D("15.3.2024"), {{"AccidentAmount", 1'00'000}});
+    Convert(policy, D("15.3.2024"), {{"AccidentAmount", 0}});
+    BeginsOn(policy, "10.1.2019");
+    EXPECT_EQ(db->Amount("select AccidentAmount from PolicyProposal"), Money());
 }
 
 TEST_P(Commencement, AConversionThatCameOnAnyDayKeepsIt)

@@ -485,16 +485,17 @@ TEST_P(StoredWorth, OfAFundGoesByItsLatestPrice)
     }
 }
 
-// Its price has risen by more than the plan expects.
+// Its price has risen by more than the plan expects, or has fallen.
 TEST_P(StoredWorth, OfAFundWithoutUnitsGoesOnFromToday)
 {
-    for (const int plan : {172, 180, 801, 802}) {
-        for (const auto& [day, nav] : {std::pair{"15.5.2016", 10}, {"1.6.2024", 30}})
+    for (const auto& [plan, price] : {std::pair{172, 30}, {180, 30}, {188, 8}, {802, 8}}) {
+        for (const auto& [day, nav] : {std::pair{"15.5.2016", 10}, {"1.6.2024", price}})
             Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", nav}});
         plans::ForgetTariff();
         const int policy = Policy("Y", D("15.5.2016"), 20, 10'000, D("15.5.2025"),
                                   {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"PolicyNo", QString::number(plan)}});
         const double today = FundOn(policy, Today());
+        EXPECT_GT(today, 0);
         EXPECT_NEAR(FundOn(policy, Today().addDays(1)), today, today / 100) << plan;
     }
 }

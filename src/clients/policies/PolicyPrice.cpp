@@ -242,7 +242,8 @@ void PriceConfirmed(Row p)
 }
 
 // The premium of later years isn't on the screen, and follows all that the first one does. What the tariff can't tell stays as it is when only the
-// lives or the Comm. Date are put right: that of a file, and one that a conversion has set. The ledger moves its day.
+// lives or the Comm. Date are put right: that of a file, and one that a conversion has set. The ledger moves its day. A policy whose premiums come
+// from files may have none, since the dearer one is already its own.
 void FollowPremium(Row p)
 {
     if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
@@ -251,7 +252,9 @@ void FollowPremium(Row p)
     const bool hasOtherTerms =
         p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
     if (hasOtherTerms && (!changes || p.Woke("PlanInternalNo"))) p["Premium2"] = p["Premium2DOC"] = QVariant();
-    if (!changes || (!hasOtherTerms && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).contains("Conversion"))) return;
+    if (!changes) return;
+    const QStringList documents = hasOtherTerms ? QStringList() : DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
+    if (documents.contains("Conversion") || (!documents.isEmpty() && !p.Has("Premium2"))) return;
     const std::vector<int> years = plan->GetApplicableYearList();
     if (years.empty()) return;    // its rates aren't loaded
     const int year = years.size() > 1 ? years[1] : 0;

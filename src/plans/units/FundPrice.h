@@ -48,9 +48,9 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);
 
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
-// the plan proposes, and what the premiums paid have come to by the return that is expected of it.
+// the plan proposes, and what the premiums paid have come to by the return that is expected of it. See ExpectedReturn.
 // Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {});
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
 
 // Once the premiums of some plans stop, the insurer discontinues the policy and pays its fund out, which is the policy's maturity. In the first years
 // it holds the fund until these are over: with some plans that is charged nothing from the anniversary `since` on, and grows at a rate of its own.

@@ -113,12 +113,11 @@ MissingUnits MissingUnits::Of(int policy)
     return Of(stored.Current());
 }
 
-// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by the policy's own yearly return or else by the fund's.
-// Without one it is what the plan's first price has come to since the policy began, or 0.
-static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn)
+// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by a yearly return. Without one it is what the plan's
+// first price has come to since the policy began, or 0.
+static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
-    const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
     BenefitArgs priced = args;
     if (prices.empty()) {
         priced.NAV = plan.GetNAV(args.FundInternalNo);
@@ -193,20 +192,21 @@ QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
     return last;
 }
 
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing)
+bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
 {
     if (!plan.traits.unitLinked) return true;
     if (const QDate last = LastPricedDay(plan, args); last < args.AsOnDate) {
         const QDate day = std::exchange(args.AsOnDate, last);
-        const bool isKnown = CompleteFund(plan, args, ownReturn, missing);
+        const bool isKnown = CompleteFund(plan, args, ownReturn, missing, firstPrice);
         args.AsOnDate = day;
         return isKnown;
     }
     if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
-    args.NAV = GetCurrentNAV(plan, args, ownReturn);
+    // Without units the account is worked out from its beginning, by the return on which it will go on.
+    const Money yearly = ExpectedReturn(plan, args, ownReturn, args.Units == 0 ? firstPrice : Money());
+    args.NAV = GetCurrentNAV(plan, args, yearly);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
-    const Money yearly = ownReturn > 0 ? ownReturn : plan.GetAnnualReturn(args.FundInternalNo);
     if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, {std::min(missing.paidOn, args.AsOnDate), missing.premiums});
     Money ofTopUps;
     for (const Flow& topUp : missing.topUps)

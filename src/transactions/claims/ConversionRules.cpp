@@ -310,6 +310,7 @@ void Check(Row c)
            c.In().captionOf("SumAssured") + " must be greater than 0", "SumAssured");
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
+    if (c.Changed("Premium") && !c.Has("Premium")) c["Premium"] = QVariant();    // With 0 typed, too, the premium stays.
     // One that changes nothing would still keep the policy's own terms from being corrected.
     const auto isGiven = [&](const char* column) { return !c.Value(column).isNull(); };
     Refuse(std::ranges::none_of(terms, isGiven) && std::ranges::none_of(nominee, isGiven), "Please enter what the conversion changes", "SumAssured");

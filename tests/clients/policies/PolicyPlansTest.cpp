@@ -217,6 +217,9 @@ TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
     const Money atTheAgeBefore = begins({2015, 6, 10});
     EXPECT_LT(atTheAgeBefore, later);
     EXPECT_EQ(begins({2012, 6, 10}), atTheAgeBefore) << "there is no rate";
+    db->Run("update PolicyProposal set Premium2 = null");
+    EXPECT_EQ(begins({2015, 6, 10}), Money()) << "a file tells only the premium of its day";
+    db->Run("update PolicyProposal set Premium2 = :before", {{"before", QVariant::fromValue(atTheAgeBefore)}});
     Put(*db, "Conversion", {{"ConversionInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"SumAssured", 50'000}});
     EXPECT_EQ(begins({2016, 9, 25}), atTheAgeBefore) << "converted";
 }

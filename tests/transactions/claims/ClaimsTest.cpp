@@ -435,7 +435,8 @@ TEST_P(Claims, ConversionsBeginOnADueDateNearTheFirstUnpaidPremium)
     }
     EXPECT_EQ(answers.said.size(), 5) << "one for each change without its premium";
     EXPECT_TRUE(answers.said.value(0).startsWith("No premium was entered for the new terms, so each instalment stays "));
-    EXPECT_EQ(Refused(Conversion(), {{policyKey, quarterly}}), "Please enter what the conversion changes");
+    for (const Values& nothing : {Values{{policyKey, quarterly}}, Values{{policyKey, quarterly}, {"Premium", 0}}})
+        EXPECT_EQ(Refused(Conversion(), nothing), "Please enter what the conversion changes");
 }
 
 TEST_P(Claims, AnotherModeBeginsOnTheDateProposed)
