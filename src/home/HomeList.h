@@ -83,6 +83,5 @@ HomeList AgencyStatusList();
 HomeChoice HomeWindow(const QString& list, const Codes& windows);
 // All of some names or one of them, by its key; `sql` gives both.
 HomeChoice HomeNames(const QString& kept, const QString& caption, const QVariant& all, const QString& sql);
-// Adds the names and how to reach the holder to `rows` of policies, called `d`, with their member, agency and branch. Who has no family,
-// office or permanent address is left out.
+// Adds the names and how to reach the holder to `rows` of policies, called `d`, with their member, agency and branch.
 QString WithHolders(const QString& rows, const QString& rest, const QString& columns = {});

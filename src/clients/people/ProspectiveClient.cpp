@@ -99,7 +99,7 @@ Entity ProspectiveClient()
                             " then 1 else 0 end as Age, "
                             "Family.Name as FamilyName, Add1, Add2, Add3, City, Zip, Phone1, p.Cellular, p.Pager, p.Email from ProspectiveClient p "
                             "join Member on Member.MemberInternalNo = ProspectiveClientInternalNo "
-                            "join Address on Address.AddressInternalNo = p.AddressInternalNo "
+                            "left join Address on Address.AddressInternalNo = p.AddressInternalNo "
                             "left join Family on Family.FamilyInternalNo = Member.FamilyInternalNo "
                             "where Member.Name like :sprmName order by Member.Name, ProspectiveClientInternalNo",
                      .columns = {{"Name", "Name"},

@@ -97,6 +97,22 @@ TEST_P(ProspectRecord, TheListShowsTheAgeOfTheDialog)
     }
 }
 
+// The column may be empty in older books.
+TEST_P(ProspectRecord, IsListedWithoutAnAddressAndCanBeGivenOne)
+{
+    Put(*db, "Member",
+        {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}, {"PrintName", "Anu Patil"}, {"Sex", "F"}, {"BirthDate", QDate(1990, 1, 1)}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 900}});
+    RecordSet list(*db, ProspectiveClient().list.sql);
+    list.Open({{"today", Today()}, {"sprmName", "%"}});
+    ASSERT_EQ(list.Count(), 1);
+    module.FormShowRecord(list.At(0).Value("ProspectiveClientInternalNo"));
+    module.Set("Address").Current()["City"] = "Nashik";
+    module.FormSave();
+    list.Open({{"today", Today()}, {"sprmName", "%"}});
+    EXPECT_EQ(list.At(0).Text("City"), "Nashik");
+}
+
 TEST_P(ProspectRecord, MayBeAClientsNamesake)
 {
     Put(*db, "Member", {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}});
