@@ -112,7 +112,8 @@ print::Report Catalogue(Row chosen)
     Refuse(!Db().Int("select count(*) from Combination"),
            "This book has no combinations of the older kind. Goals and Optara combinations are printed by \"Optara Presentation\".");
     Refuse(!chosen.Has("record"), "Please, Select Presentation No", "record");
-    if (!entity::IsTyped(chosen, "title")) chosen.In().Quietly([&] { FollowCombination(chosen); });    // His name may have been put right.
+    // The client's name may have been put right since. A title that the user has typed or emptied stays.
+    if (chosen.Has("title") && !entity::IsTyped(chosen, "title")) chosen.In().Quietly([&] { FollowCombination(chosen); });
     const CombinationTables tables = CalculateCombination(chosen.Int("record"));
     const QString style = tables.isRetirement ? "N4" : "N3";
     Blocks body{presentations::StyleBanner(style)};
