@@ -3,12 +3,12 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/dialogs/Messages.h"
-#include "platform/forms/editors/NameLists.h"
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/forms/register/Register.h"
 #include "platform/forms/register/RegisterFilter.h"
 #include "platform/print/Pages.h"
 #include "programs/MainScreens.h"
+#include "programs/ReportChoices.h"
 #include "support/Answers.h"
 #include "support/Faults.h"
 #include "support/Refusal.h"
@@ -21,43 +21,6 @@
 using namespace entity;
 
 namespace {
-void EachField(const Fields& fields, const std::function<void(const Field&)>& visit)
-{
-    for (const Field& field : fields) field.column.isEmpty() ? EachField(field.fields, visit) : visit(field);
-}
-
-// Chooses the first record in each look-up that a report's settings leave empty.
-void ChooseRecords(const Entity& report, Row settings, const Screens& screens)
-{
-    for (const Page& page : report.pages)
-        EachField(page.fields, [&](const Field& field) {
-            if (!field.pick || settings.Has(field.column)) return;
-            const Entity* other = screens.Find(field.pick->entity);
-            const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-            const QString sql = field.pick->sql.isEmpty() && name ? NameLists::SqlOfNames(*other, *name) : field.pick->sql;
-            if (!sql.isEmpty()) Try([&] { settings[field.column] = Db().Value(sql); });
-        });
-}
-
-// The settings of a report's orders and layouts: all pairs of its first two groups of radio buttons, and each choice of the others.
-std::vector<Values> Variants(const Entity& report)
-{
-    std::vector<Values> variants{{}};
-    int groups = 0;
-    for (const Page& page : report.pages)
-        EachField(page.fields, [&](const Field& field) {
-            if (!field.Is(Radio)) return;
-            const std::vector<Values> bases = ++groups <= 2 ? variants : std::vector<Values>{{}};
-            for (const Values& base : bases)
-                for (const auto& [text, code] : field.codes) {
-                    if (code == field.start) continue;
-                    variants.push_back(base);
-                    variants.back().push_back({field.column, code});
-                }
-        });
-    return variants;
-}
-
 // How many lines the grids of its settings have.
 int LinesIn(const Entity& report, Row settings)
 {

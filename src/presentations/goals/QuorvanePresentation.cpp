@@ -1,5 +1,6 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Options.h"
 #include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
@@ -98,11 +99,21 @@ Block Summary(const illustration::Illustration& figures, Row chosen)
     return lines.empty() ? Block{.hidden = true} : Section(chosen.Bit("SrpSummary") ? "Summary" : "Yield", {presentations::Figures(lines)});
 }
 
+void FollowCombination(Row chosen)
+{
+    if (!chosen.Has("record")) return;
+    chosen["title"] = UsualTitle(chosen.Int("record"));
+    chosen["introduction"] = Db().Value("select Name from Introduction where IntroductionInternalNo = :no",
+                                        {{"no", IntroductionOf(IsRetirement(KindOf(chosen.Int("record"))))}});
+}
+
 print::Report Catalogue(Row chosen)
 {
     Refuse(!Db().Int("select count(*) from Combination"),
            "This book has no combinations of the older kind. Goals and Optara combinations are printed by \"Optara Presentation\".");
     Refuse(!chosen.Has("record"), "Please, Select Presentation No", "record");
+    // The client's name may have been put right since. A title that the user has typed or emptied stays.
+    if (chosen.Has("title") && !entity::IsTyped(chosen, "title")) chosen.In().Quietly([&] { FollowCombination(chosen); });
     const CombinationTables tables = CalculateCombination(chosen.Int("record"));
     const QString style = tables.isRetirement ? "N4" : "N3";
     Blocks body{presentations::StyleBanner(style)};
@@ -127,14 +138,6 @@ print::Report Catalogue(Row chosen)
                                                 .introduction = introduction.toByteArray()});
     if (chosen.Bit("LetterHeadEveryPage")) report.header = {reports::LetterHeadBlock(Db())};
     return report;
-}
-
-void FollowCombination(Row chosen)
-{
-    if (!chosen.Has("record")) return;
-    chosen["title"] = UsualTitle(chosen.Int("record"));
-    chosen["introduction"] = Db().Value("select Name from Introduction where IntroductionInternalNo = :no",
-                                        {{"no", IntroductionOf(IsRetirement(KindOf(chosen.Int("record"))))}});
 }
 
 }

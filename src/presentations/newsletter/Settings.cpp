@@ -74,6 +74,8 @@ void FollowFund(Row settings, ColumnTicks& before, bool isFund)
         for (const auto& [column, on] : columns) settings[column] = on;
 }
 
+QString TitleOf(const Offer& offer) { return offer.Title.isEmpty() ? "Group Plan Presentation" : offer.Title; }
+
 void Load(const Source& source, Loaded& loaded, Row settings)
 {
     Offer offer = source.load(settings);
@@ -86,7 +88,7 @@ void Load(const Source& source, Loaded& loaded, Row settings)
     Db().OnSave(loaded.listener.get(), [&loaded](const Changes&) { loaded.isOutdated = true; });
     if (lines.empty()) return;
     if (source.kind != Kind::Combination) loaded.schedule.LoadQuotationTopups();
-    settings["title"] = loaded.offer.Title.isEmpty() ? "Group Plan Presentation" : loaded.offer.Title;
+    settings["title"] = TitleOf(loaded.offer);
     SuggestEnd(settings, lines);
     SuggestScenarios(settings, lines);
     FollowFund(settings, loaded.beforeFund, source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked);
@@ -112,6 +114,7 @@ void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
     };
     Offer offer = source.load(settings);
     if (!std::ranges::equal(offer.Lines, loaded.stored, isSame)) return Load(source, loaded, settings);
+    if (settings.Text("title") == TitleOf(loaded.offer)) settings["title"] = TitleOf(offer);
     offer.Lines = std::move(loaded.offer.Lines);    // With what the user has changed here.
     loaded.offer = std::move(offer);
     loaded.isOutdated = false;

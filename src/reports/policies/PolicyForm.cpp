@@ -7,6 +7,7 @@
 #include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
 
@@ -78,13 +79,18 @@ Worth Typed(Row form)
     return Worth(args, charges.lacks);
 }
 
+void ShowStored(Row form)
+{
+    Query query;
+    const Row policy = Stored(query, form.Int("record"));
+    for (const QString& name : particulars) form[name] = policy.Value(name);
+    if (policy && !policy.Has("FUP")) form["FUP"] = GetFirstUnpaidDueDate(form.Int("record"));
+}
+
 void Show(Row form)
 {
     if (form.Woke("record")) {
-        Query query;
-        const Row policy = Stored(query, form.Int("record"));
-        for (const QString& name : particulars) form[name] = policy.Value(name);
-        if (policy && !policy.Has("FUP")) form["FUP"] = GetFirstUnpaidDueDate(form.Int("record"));
+        ShowStored(form);
         form["date"] = Today();
         return;
     }
@@ -153,11 +159,13 @@ std::unique_ptr<EntityModule> PolicyFormModule(Database& db, const Entity& form)
     db.OnSave(module.get(), [&db, &set = module->Set()](const Changes& changes) {
         const Row shown = set.Current();
         if (!shown || !changes.Touch("select * from Member, PolicyProposal, PremiumDue, Loan")) return;
-        if (shown.Has("record") &&
-            !db.Int("select count(*) from PolicyProposal where PolicyPropInternalNo = :record", {{"record", shown.Int("record")}}))
-            return;    // OK tells that it was deleted.
+        if (shown.Has("record")) {    // OK tells that it was deleted.
+            if (db.Int("select count(*) from PolicyProposal where PolicyPropInternalNo = :record", {{"record", shown.Int("record")}}))
+                set.Quietly([&] { ShowStored(shown); });
+            return;
+        }
         for (const auto& [person, born] : {std::pair("HolderInternalNo", "BirthDate"), {"JointHolderInternalNo", "JointBirthDate"}})
-            if (shown.Has(person) && changes.keys.value("Member").contains(shown.Value(person))) shown[born] = GetMemberBirthDate(shown.Int(person));
+            if (shown.Has(person)) FillIn(shown, born, GetMemberBirthDate(shown.Int(person)));
         set.Quietly([] {});
     });
     return module;

@@ -1,0 +1,84 @@
+#include "fixtures/SampleTest.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/preview/ReportSettings.h"
+#include "programs/MainScreens.h"
+#include "programs/ReportChoices.h"
+#include "support/Refusal.h"
+#include "support/Texts.h"
+
+// The settings of a report stay open while records are put right in other windows, or at another desk.
+class OpenSettings : public sample::SampleTest {
+protected:
+    std::unique_ptr<ReportSettings> Open(const Entity& report, const Values& chosen)
+    {
+        auto settings = std::make_unique<ReportSettings>(db, report, screens);
+        settings->showReport = [] { return true; };
+        for (const auto& [field, value] : chosen) settings->Chosen().Set(field, value);
+        return settings;
+    }
+    static QStringList Printed(ReportSettings& settings)
+    {
+        QStringList texts;
+        settings.Confirm();
+        const QString refusal = RefusalOf([&] {
+            const print::Report report = settings.Make();
+            for (const print::Blocks* part : {&report.header, &report.cover, &report.body})
+                EachText(*part, [&](const QString& where, const QString& text) { texts << where + ": " + text; });
+        });
+        return texts << refusal;
+    }
+    // The first record of each look-up. Two letters are also written for a policy that is typed in.
+    std::vector<Values> ChoicesOf(const Entity& report)
+    {
+        ReportSettings settings(db, report, screens);
+        ChooseRecords(report, settings.Chosen(), screens);
+        Values records;
+        bool takesPolicy = false;
+        for (const entity::Page& page : report.pages)
+            EachField(page.fields, [&](const Field& field) {
+                if (field.pick) records.push_back({field.column, settings.Chosen().Value(field.column)});
+                takesPolicy |= field.column == "FUP";
+            });
+        if (!takesPolicy) return {records};
+        const Values typed{{"HolderInternalNo", db.Value("select min(HolderInternalNo) from Quotation")},
+                           {"PlanInternalNo", 14},
+                           {"DOC", day.addYears(-6)},
+                           {"Term", 20},
+                           {"PremiumPayiTerm", 20},
+                           {"Mode", "Y"},
+                           {"SumAssured", 5'00'000},
+                           {"FUP", day.addYears(-1)}};
+        Values withPremium = typed;
+        withPremium.push_back({"Premium", 30'000});
+        return {{records[0]}, typed, withPremium};
+    }
+
+    ScreenWindows screens;
+};
+BOTH_ENGINES(OpenSettings);
+
+TEST_P(OpenSettings, PrintWhatIsTrueNow)
+{
+    AddMainScreens(screens);
+    const std::pair<QString, QString> changes[]{
+        {"Member", "Name = 'New ' || Name, PrintName = 'New ' || PrintName, BirthDate = AddMonths(BirthDate, -36)"},
+        {"PolicyProposal", "PolicyNo = '7' || PolicyNo, SumAssured = SumAssured * 2, Premium = Premium * 2"},
+        {"QuotationDetail", "SumAssured = SumAssured * 2, Premium = Premium * 2"},
+        {"InsurancePlan", "PlanName = 'New ' || PlanName"}};
+    std::vector<std::tuple<const Entity*, Values, std::unique_ptr<ReportSettings>>> open;
+    for (const Entity* report : screens.Entities())
+        for (const Values& chosen : report->report ? ChoicesOf(*report) : std::vector<Values>()) {
+            open.emplace_back(report, chosen, Open(*report, chosen));
+            Printed(*std::get<2>(open.back()));
+        }
+    for (const auto& [table, change] : changes) {
+        db.Run("update " + table + " set " + change);
+        db.Tell({table});
+        for (const auto& [report, chosen, settings] : open) {
+            const QStringList then = Printed(*settings), now = Printed(*Open(*report, chosen));
+            const auto [old, right] = std::ranges::mismatch(then, now);
+            EXPECT_TRUE(then == now) << qPrintable(report->name + " after a change of " + table + ": " + (old == then.end() ? "" : *old) + " / " +
+                                                   (right == now.end() ? "" : *right));
+        }
+    }
+}
