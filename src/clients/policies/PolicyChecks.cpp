@@ -16,7 +16,7 @@ namespace {
 const std::vector<const char*> keyTerms{"Term",        "PremiumPayiTerm",         "Mode",    "SumAssured", "AccidentAmount", "CashOption",
                                         "AnnuityMode", "AnnuityOptionInternalNo", "Annuity", "Premium"};
 
-const QStringList neededTerms{"Term", "SumAssured", "PremiumPayiTerm", "Mode", "Premium"};
+const QStringList neededTerms{"Term", "SumAssured", "AccidentAmount", "PremiumPayiTerm", "Mode", "Premium"};
 
 // The column whose change matters to dependent records; none in a new policy. What was empty may be filled in. What is empty now, since another
 // life may have other terms, is asked for in any case.

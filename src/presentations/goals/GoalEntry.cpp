@@ -183,6 +183,7 @@ void FillEntry(const Goal& goal, Row entry)
         std::tie(wish.Amount, wish.PremiumBudget) = std::pair(Money(), asked);
     goal.Restore(stored, proposal, wish);
     WriteWish(entry, wish);
+    entry["IncomeTaxSlab"] = wish.IncomeTaxSlab;    // 0 is one of those offered.
     ShowOutcome(goal, entry, wish, proposal);
 }
 

@@ -427,6 +427,7 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(change("Nominee", "Sunita Patil"), "");
     EXPECT_EQ(module.Set().Current().Int("AgeOfNominee"), 38);
     EXPECT_EQ(change("SumAssured", QVariant::fromValue(Money(3'00'000))), refused);
+    EXPECT_EQ(change("AccidentAmount", QVariant()), "Accident  Amt must have a value");
     EXPECT_EQ(change("LastUnPaidPremium", QDate(2024, 12, 26)), "") << "only deposits hold it";
     EXPECT_EQ(change("PolicyNo", "958999010"), "") << "a slip in the number can be corrected nowhere else";
     EXPECT_EQ(change("PolicyNo", "958999001"), "");

@@ -151,6 +151,7 @@ TEST_P(GoalDialogs, EveryGoalOpensAsItWasSaved)
             SCOPED_TRACE(testing::Message() << "goal " << c.goal << (budget ? " for a budget" : ""));
             const auto module = Entered(c.goal, c.ages[1], budget ? "Budget" : "Amount", budget ? Money(6'00'000) : c.amount);
             ASSERT_FALSE(module->Set().Current().Bit("NeedsRecalculation"));
+            if (budget) module->Set().Current()["IncomeTaxSlab"] = Money();    // 0 is offered, too.
             const QStringList entry = EntryOf(*module);
             const Money premium = GetPremiumWithTax(ReadProposal(module->Set().Current()));
             module->FormSave();
