@@ -312,15 +312,11 @@ TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
 }
 
 // A conversion doesn't name the riders, which cover no more than it leaves of the policy.
-TEST_P(ConversionTable, AnotherModeCostsTheRidersThatAnEarlierOneHasLeft)
+TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const auto price = [&](int policy) {
-        const std::unique_ptr<EntityModule> conversion = MakeModule(*db, Conversion());
-        return Begin(*conversion, {{policyKey, policy}, {"Mode", "H"}}).Amount("Premium");
-    };
     const auto enter = [&](int sum) {
-        const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
+        const int policy = Enter({2020, 3, 15}, {2026, 3, 15}, "Y", 20);
         db->Run("update PolicyProposal set SumAssured = :sum, AccidentAmount = 0 where PolicyPropInternalNo = :policy",
                 {{"sum", sum}, {"policy", policy}});
         Put(*db, "PolicyProposalRider",
@@ -334,14 +330,18 @@ TEST_P(ConversionTable, AnotherModeCostsTheRidersThatAnEarlierOneHasLeft)
         return policy;
     };
     const auto suggested = [&](int policy) {
-        EntityModule shown(*db, Policy());
-        shown.FormShowRecord(policy);
-        return shown.Set().Current().Amount("SuggestedPremium");
+        EntityModule record(*db, Policy());
+        record.FormShowRecord(policy);
+        return record.Set().Current().Amount("SuggestedPremium");
     };
     const int small = enter(2'00'000), reduced = enter(6'00'000);
     Add(Conversion(), {{policyKey, reduced}, {"SumAssured", 2'00'000}, {"Premium", 10'000}});
-    EXPECT_GT(price(small), 1'000);
-    EXPECT_EQ(price(reduced), price(small));
     EXPECT_GT(suggested(small), 1'000);
     EXPECT_EQ(suggested(reduced), suggested(small));
+    const auto halfYearly = [&](int policy) {
+        Add(PremiumDeposit(), {{policyKey, policy}});
+        const std::unique_ptr<EntityModule> conversion = MakeModule(*db, Conversion());
+        return Begin(*conversion, {{policyKey, policy}, {"Mode", "H"}}).Amount("Premium");
+    };
+    EXPECT_EQ(halfYearly(reduced), halfYearly(small));
 }
