@@ -177,6 +177,7 @@ private:
 Schedule MakeSchedule(const Policy& policy, const TaxRate& tax) { return Walk(policy, tax).Result(); }
 
 bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
+bool KeepsEcs(bool ecs, const QString& mode, const QString& other) { return ecs && (other == mode || !IsCollected(mode)); }
 
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
 {

@@ -85,6 +85,9 @@ Schedule MakeSchedule(const Policy& policy, const TaxRate& tax);
 
 // In these modes the bank or the employer pays, and the policy has the mark ECS.
 bool IsCollected(const QString& mode);
+// Whether the mark of a policy in one mode also holds for premiums that conversions let fall due in another. A mode that others collect has brought
+// or taken it.
+bool KeepsEcs(bool ecs, const QString& mode, const QString& other);
 
 // Where the rows of a policy begin, by those it has, or by the first unpaid date that somebody entered.
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode);

@@ -422,6 +422,54 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     EXPECT_EQ(page.Lines("Previous").At(0).Amount("RiderSumAssured"), 1'00'000);
 }
 
+// Yearly premiums of 10,000 for 20 years from 2016 on, all paid until a conversion changes them in 2026.
+TEST_P(Calculators, AConvertedPolicyHasItsOwnPremiumsAndRiders)
+{
+    const struct {
+        Values changes;
+        int years;
+        const char *premiums, *rider;
+    } cases[] = {{{{"SumAssured", 50'000}, {"Premium", 6'000}}, 20, "10000 10000 6000 6000 6000 6000 6000", "50000"},
+                 {{{"Term", 15}, {"PremiumPayingTerm", 15}, {"Premium", 18'000}}, 15, "10000 10000 18000 18000 18000 18000 18000", "100000"},
+                 {{{"Mode", "P"}, {"PremiumPayingTerm", 1}, {"Premium", 70'000}}, 20, "10000 10000 70000 0 0 0 0", "100000"}};
+    for (int policy = 0; const auto& c : cases) {
+        const int conversion = ++policy + 100;
+        const QDate begun(2016, 3, 15), from = begun.addYears(10);
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", policy}, {"Date", begun}, {"Type", "POL"}});
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", from}, {"Type", "CON"}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", policy},
+             {"HolderInternalNo", client},
+             {"PlanInternalNo", 814},
+             {"Term", 20},
+             {"PremiumPayiTerm", 20},
+             {"Mode", "Y"},
+             {"SumAssured", 1'00'000},
+             {"Premium", 10'000},
+             {"LastUnPaidPremium", from}});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", policy},
+             {"PolicyPropInternalNo", policy},
+             {"RiderInternalNo", plans::newTermRider},
+             {"HolderInternalNo", client},
+             {"SumAssured", 1'00'000},
+             {"Term", 15},
+             {"PremiumPayingTerm", 15}});
+        ledger::spPostPremiumDue(*db, {policy});
+        Values changes = c.changes;
+        changes.insert(changes.end(), {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", from}});
+        Put(*db, "Conversion", changes);
+        ledger::spPostPremiumDue(*db, {policy});
+        pages.ShowPolicy(policy);
+        RecordSet& years = Page("tsYield").Lines("Year");
+        ASSERT_EQ(years.Count(), c.years + 1);
+        QStringList premiums;
+        for (int year = 8; year < 15; ++year) premiums << years.At(year).Amount("AnnualPremium").ToText();
+        EXPECT_EQ(premiums.join(' '), c.premiums);
+        EXPECT_EQ(Page("tsPremium").Amount("TermRiderAmount").ToText(), c.rider);
+    }
+}
+
 class CalculatorOnPolicies : public sample::SampleTest {};
 BOTH_ENGINES(CalculatorOnPolicies);
 

@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "ledger/TermsHeld.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -167,6 +168,8 @@ void SuggestPrice(Row p)
         if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) p["SumAssured"] = args.NCO;
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
+        if (!p.IsNew() && !open.Riders.empty() && ledger::ReadTerms(Db(), {open.StoredKey}).value(open.StoredKey).HaveChanged())
+            ledger::FitRiders(open);
         const std::optional<Money> suggested = SuggestedPremium(*plan, open);
         lacksRate = !suggested;
         if (suggested) args.Premium = premium = *suggested;

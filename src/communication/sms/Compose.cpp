@@ -142,7 +142,7 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
         row.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
-        if (form.Int("group") == PremiumDueSms && IsPolicyECS(row.Text("PolicyNo")))
+        if (form.Int("group") == PremiumDueSms && IsPaidByBank(row.Text("PolicyNo"), row.Date("DueDate")))
             row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), row.Date("DueDate")));
     }
     return rows;

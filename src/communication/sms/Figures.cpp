@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -45,10 +46,21 @@ plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
 }
 }
 
+bool IsPaidByBank(const QString& policyNo, QDate due)
+{
+    RecordSet found(Db(), "select PolicyPropInternalNo, Mode, ECS from PolicyProposal where PolicyNo = :number");
+    found.Open({{"number", policyNo}});
+    const Row policy = found.Current();
+    if (!policy) return false;
+    const int key = policy.Int("PolicyPropInternalNo");
+    const QString mode = ledger::ReadTerms(Db(), {key}).value(key).On(due).mode;
+    return mode == "E" || (mode != "S" && ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), mode));
+}
+
 QDate GetDebitDay(const QString& policyNo, QDate due)
 {
-    QSqlQuery policy = Db().Run("select PolicyStatus, Mode from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
-    if (policy.next() && (HasStoppedPaying(policy.value(0).toString()) || policy.value(1).toString() == "S")) return {};
+    QSqlQuery policy = Db().Run("select PolicyStatus from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
+    if (policy.next() && HasStoppedPaying(policy.value(0).toString())) return {};
     int months = 0;
     while (due.isValid() && RoundToReminderDay(due.addMonths(months)) < Today()) ++months;
     return RoundToReminderDay(due.addMonths(months));
@@ -75,7 +87,7 @@ bool AddPremiumFigures(NamedValues& row, bool alone)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    if (lacks("ECSDate") && due.isValid() && (row.Text("Mode") == "E" || IsPolicyECS(row.Text("PolicyNo"))))
+    if (lacks("ECSDate") && due.isValid() && (row.Knows("PolicyNo") ? IsPaidByBank(row.Text("PolicyNo"), due) : row.Text("Mode") == "E"))
         row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), due));
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return true;
     const plans::UnpaidPolicy policy = PolicyOf(row);

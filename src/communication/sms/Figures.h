@@ -11,9 +11,10 @@ inline const QString notAvailable = "n/a";
 // The late fee is what the plan's interest up to the due date has grown beyond the instalments.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 
-// When the bank next takes a premium of a policy that is paid by ECS. A debit that failed is tried again a month later. There is no such day
-// once the policy has lapsed or was reduced: what it costs to revive it, the client pays himself. Nor does the bank take what an employer has left
-// unpaid.
+// Whether a premium is paid by ECS. A conversion may have changed that for later ones. What an employer has left unpaid, the bank doesn't take.
+bool IsPaidByBank(const QString& policyNo, QDate due);
+// When the bank next takes such a premium. A debit that failed is tried again a month later. There is no such day once the policy has lapsed or was
+// reduced: what it costs to revive it, the client pays himself.
 QDate GetDebitDay(const QString& policyNo, QDate due);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns. What is owed counts up to the row's

@@ -156,9 +156,9 @@ plans::Arrears OwedOn(Row row)
 // When the bank takes this premium. Other insurers take theirs on its due date; what is overdue there, the client pays himself.
 QVariant DebitDayOf(Row row, QDate due)
 {
-    if (row.Text("ShortMode") != "E" && !row.Bit("ECS")) return {};
-    if (row.Has("PlanInternalNo")) return GetDebitDay(row.Text("PolicyNo"), due);
-    return due < Today() ? QVariant() : due;
+    if (row.Has("PlanInternalNo")) return IsPaidByBank(row.Text("PolicyNo"), due) ? GetDebitDay(row.Text("PolicyNo"), due) : QDate();
+    const bool isByBank = row.Text("ShortMode") == "E" || row.Bit("ECS");
+    return isByBank && due >= Today() ? due : QVariant();
 }
 
 // A row of the home page's premiums, with what there is to collect today.

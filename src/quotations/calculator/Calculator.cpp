@@ -1,4 +1,5 @@
 #include "quotations/calculator/Calculator.h"
+#include "ledger/TermsHeld.h"
 
 namespace calculator {
 
@@ -22,8 +23,9 @@ int Calculator::IndexOf(const QString& name) const
 
 void Calculator::ShowPolicy(int key)
 {
-    const TdmPolicy policy(key);
+    TdmPolicy policy(key);
     if (!policy.PolicyPropInternalNo) return;
+    if (ledger::ReadTerms(Db(), {key}).value(key).HaveChanged()) ledger::FitRiders(policy);
     for (int i = 0; i < Count(); ++i)
         if (const auto& load = pages[size_t(i)].load) Module(i).Set().Quietly([&] { load(Module(i).Set().Current(), policy); });
 }

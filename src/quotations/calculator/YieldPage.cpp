@@ -56,12 +56,14 @@ void ShowYield(Row page)
 
 void Load(Row page, const TdmPolicy& policy)
 {
-    page["Term"] = policy.Term ? std::min(policy.Term, longestTerm) : wholeLife;
+    // Each year has the premiums that fall due in it. A conversion changes only the later ones, and how long they are paid.
+    const int key = policy.PolicyPropInternalNo;
+    const ledger::TermsHeld held = ledger::ReadTerms(Db(), {key}).value(key);
+    const ledger::Terms& last = held.On(held.LastChange());
+    page["Term"] = last.term ? std::min(last.term, longestTerm) : wholeLife;
     MakeYears(page);
-    // Each year has the premiums that fall due in it. A conversion changes only the later ones.
-    const int key = policy.PolicyPropInternalNo, payingYears = std::min(policy.PremiumPayingTerm, page.Int("Term"));
     std::map<int, Money> premiums;
-    for (const plans::Flow& due : ledger::ReadTerms(Db(), {key}).value(key).Instalments(policy.DOC, policy.DOC.addYears(payingYears)))
+    for (const plans::Flow& due : held.Instalments(policy.DOC, policy.DOC.addYears(std::min(last.payingYears, page.Int("Term")))))
         premiums[WholeYears(policy.DOC, due.Date) + 1] += due.Amount;
     for (const Row& year : page.Lines("Year").Rows()) year["AnnualPremium"] = premiums[year.Int("YearNo")];
     page["Premiums"] = QString();    // Those of another policy are no longer wanted.

@@ -68,8 +68,6 @@ Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
 {
     if (terms == ledger::TermsOf(policy) && terms.PremiumOn(day) == policy.Amount("NextPremium")) return policy;
     const auto amount = [](Money money) { return QVariant::fromValue(money); };
-    // The mark is that of an instalment from a quarter on. A mode that others collect has brought or taken it.
-    const bool ecs = policy.Bit("ECS") && (terms.mode == policy.Text("Mode") || !ledger::IsCollected(policy.Text("Mode")));
     RecordSet& set = policy.In();
     QStringList names;
     QVariantList values;
@@ -82,7 +80,7 @@ Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
                                             {"Term", terms.term},
                                             {"PremiumPayiTerm", terms.mode == "P" ? policy.Value("PremiumPayiTerm") : terms.payingYears},
                                             {"Mode", terms.mode},
-                                            {"ECS", ecs},
+                                            {"ECS", ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), terms.mode)},
                                             {"SumAssured", amount(terms.sumAssured)},
                                             {"AccidentAmount", amount(terms.accidentAmount)},
                                             {"NextPremium", amount(terms.PremiumOn(day))}})

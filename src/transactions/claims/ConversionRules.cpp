@@ -6,6 +6,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "ledger/TermsHeld.h"
 #include "lines/Checks.h"
 #include "lines/LineTable.h"
 #include "lines/Offers.h"
@@ -181,10 +182,11 @@ std::optional<lines::PlanLine> Converted(Row c)
     std::erase_if(line.Riders, [&](const plans::TRider& rider) {    // Nobody pays for a rider beyond its own paying term.
         return rider.RiderPremiumPayingTerm > 0 && line.DOC.addYears(rider.RiderPremiumPayingTerm) <= DateOf(c);
     });
-    if (AsksFor(c, {"PlanInternalNo", "SumAssured"})) {
-        line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
+    const bool changesCover = AsksFor(c, {"PlanInternalNo", "SumAssured"});
+    if (changesCover) line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
+    // Riders are stored as they were sold, also where an earlier conversion has left less of the policy.
+    if (changesCover || line.SumAssured < ledger::ReadTerms(Db(), {line.StoredKey}).value(line.StoredKey).First().sumAssured)
         for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
-    }
     // They run as long as they were sold, but none for longer than the policy itself. That may have no end.
     for (plans::TRider& rider : line.Riders) {
         if (line.Term > 0) rider.RiderTerm = std::min(rider.RiderTerm, line.Term);

@@ -19,8 +19,7 @@ using document::policyKey;
 namespace commission {
 namespace {
 const auto policiesSql = R"(
-    select p.PolicyPropInternalNo, p.AgencyInternalNo, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, p.Premium, t.Date as DOC, i.PlanNo, m.Name,
-        (select count(*) from Conversion c where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions
+    select p.PolicyPropInternalNo, p.AgencyInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, i.PlanNo, m.Name
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
@@ -59,16 +58,13 @@ void LoadLineData(Row receipt)
         policiesSql +
             QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
     policies.Open(key);
-    std::set<int> withoutCommission;
-    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
-        if (line.Amount("CommissionAmount") == 0) withoutCommission.insert(line.Int(policyKey));
     std::map<int, Row> policyOf;
-    QVariantList asked;
+    QVariantList keys;
     for (const Row& policy : policies.Rows()) {
         policyOf[policy.Int(policyKey)] = policy;
-        if (policy.Has("Conversions") || withoutCommission.contains(policy.Int(policyKey))) asked << policy.Value(policyKey);
+        keys << policy.Value(policyKey);
     }
-    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), asked);
+    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), keys);
     QSqlQuery dues = Db().Run("select l.CommissionDetailInternalNo, d.PremiumAmount from CommissionDetail l join PremiumDue d "
                               "on d.PolicyPropInternalNo = l.PolicyPropInternalNo and d.DueDate = l.DueDate where l.CommissionInternalNo = :receipt",
                               key);
@@ -78,14 +74,9 @@ void LoadLineData(Row receipt)
         const Row policy = policyOf[line.Int(policyKey)];
         const QVariant& premium = premiumOf[line.Int("CommissionDetailInternalNo")];
         Describe(line, policy);
-        if (!premium.isNull())
-            line["PremiumAmount"] = premium;
-        else if (policy.Has("Conversions"))
-            line["PremiumAmount"] = terms.value(policy.Int(policyKey)).PremiumOn(line.Date("DueDate"));
-        else
-            line["PremiumAmount"] = policy.Value("Premium");
-        if (policy && line.Amount("CommissionAmount") == 0)
-            line["UnratedPlan"] = UnratedPlan(terms.value(policy.Int(policyKey)).On(line.Date("DueDate")), line.Int("PolicyInYear"));
+        const ledger::Terms then = terms.value(line.Int(policyKey)).On(line.Date("DueDate"));
+        line["PremiumAmount"] = premium.isNull() ? QVariant::fromValue(then.PremiumOn(line.Date("DueDate"))) : premium;
+        if (policy && line.Amount("CommissionAmount") == 0) line["UnratedPlan"] = UnratedPlan(then, line.Int("PolicyInYear"));
     }
 }
 
@@ -200,8 +191,8 @@ void OfferDueDates(Row line)
     const LinePolicy policy(line);
     std::set<QDate> dates = Dates("select DueDate from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", line.Int(policyKey)}});
     const QDate doc = policy.row.Date("DOC"), firstRow = dates.empty() ? doc.addYears(policy.row.Int("PremiumPayiTerm")) : *dates.begin();
-    if (const int step = GetModeMonths(policy.row.Text("Mode")); step && !policy.row.Has("Conversions"))
-        for (int months = 0; doc.addMonths(months) < firstRow; months += step) dates.insert(doc.addMonths(months));
+    const int key = line.Int(policyKey);
+    for (const plans::Flow& due : ledger::ReadTerms(Db(), {key}).value(key).Instalments(doc, firstRow)) dates.insert(due.Date);
     const std::set<QDate> earned =
         Dates("select DueDate from CommissionDetail where PolicyPropInternalNo = :policy and CommissionDetailInternalNo <> :own "
               "except select DueDate from CommissionRecovery where PolicyPropInternalNo = :policy",

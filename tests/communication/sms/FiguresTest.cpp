@@ -1,6 +1,5 @@
 #include "communication/sms/Figures.h"
-#include "platform/system/Today.h"
-#include "support/TestDatabase.h"
+#include "ledger/Book.h"
 
 using namespace sms;
 
@@ -88,4 +87,30 @@ TEST_P(MessageFigures, ALoanAsksForAllInterestThatIsDue)
     EXPECT_EQ(row.Amount("LateFee"), 560);
     EXPECT_EQ(row.Amount("NetDueAmount"), 48'160);
     EXPECT_EQ(row.Date("FULI"), QDate(2023, 9, 15));
+}
+
+class MessageOfConvertedPolicy : public LedgerTest {};
+BOTH_ENGINES(MessageOfConvertedPolicy);
+
+// The premiums of December and January. The bank's debit of December isn't on record yet, so the policy itself still stands on its former terms.
+TEST_P(MessageOfConvertedPolicy, WhoPaysHimselfFromThenOnIsNotToldThatTheBankWill)
+{
+    TodayIs({2024, 12, 20});
+    const struct {
+        const char *before, *since;
+        bool mark;
+        const char* debits;
+    } cases[] = {{"E", "Y", false, "7.1.2025 none"}, {"S", "E", true, "none 7.1.2025"}, {"E", "E", false, "7.1.2025 7.1.2025"}};
+    for (int number = 0; const auto& c : cases) {
+        const QString policyNo = QString::number(++number);
+        const int policy = Policy(c.before, D("5.1.2020"), 20, 1'000, D("5.12.2024"), {{"PolicyNo", policyNo}, {"ECS", c.mark}});
+        Convert(policy, D("5.1.2025"), {{"Mode", c.since}, {"Premium", *c.since == 'Y' ? 11'500 : 1'010}});
+        QStringList debits;
+        for (const char* due : {"5.12.2024", "5.1.2025"}) {
+            NamedValues row(QVariantMap{{"PolicyNo", policyNo}, {"Mode", c.before}, {"DueDate", D(due)}, {"ECSDate", {}}});
+            AddPremiumFigures(row);
+            debits << Shown(row.Date("ECSDate"));
+        }
+        EXPECT_EQ(debits.join(' '), c.debits) << c.before << c.since;
+    }
 }

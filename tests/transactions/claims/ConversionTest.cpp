@@ -1,5 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "fixtures/EveryPlan.h"
+#include "plans/RiderNo.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 
@@ -308,4 +309,39 @@ TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
         EXPECT_EQ(Fill(*conversion, {{column, QVariant()}, {column, value}}).Amount("Premium"), price) << qPrintable(column);
         EXPECT_EQ(Delete(Conversion(), conversion->Key().toInt()), "");
     }
+}
+
+// A conversion doesn't name the riders, which cover no more than it leaves of the policy.
+TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto enter = [&](int sum) {
+        const int policy = Enter({2020, 3, 15}, {2026, 3, 15}, "Y", 20);
+        db->Run("update PolicyProposal set SumAssured = :sum, AccidentAmount = 0 where PolicyPropInternalNo = :policy",
+                {{"sum", sum}, {"policy", policy}});
+        Put(*db, "PolicyProposalRider",
+            {{policyKey, policy},
+             {"PolicyProposalRiderInternalNo", policy},
+             {"RiderInternalNo", plans::newTermRider},
+             {"HolderInternalNo", client},
+             {"SumAssured", sum},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20}});
+        return policy;
+    };
+    const auto suggested = [&](int policy) {
+        EntityModule record(*db, Policy());
+        record.FormShowRecord(policy);
+        return record.Set().Current().Amount("SuggestedPremium");
+    };
+    const int small = enter(2'00'000), reduced = enter(6'00'000);
+    Add(Conversion(), {{policyKey, reduced}, {"SumAssured", 2'00'000}, {"Premium", 10'000}});
+    EXPECT_GT(suggested(small), 1'000);
+    EXPECT_EQ(suggested(reduced), suggested(small));
+    const auto halfYearly = [&](int policy) {
+        Add(PremiumDeposit(), {{policyKey, policy}});
+        const std::unique_ptr<EntityModule> conversion = MakeModule(*db, Conversion());
+        return Begin(*conversion, {{policyKey, policy}, {"Mode", "H"}}).Amount("Premium");
+    };
+    EXPECT_EQ(halfYearly(reduced), halfYearly(small));
 }

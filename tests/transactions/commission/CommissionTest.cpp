@@ -91,7 +91,8 @@ TEST_P(Commissions, APremiumPaidBeforeAConversionEarnsWhatItDidThen)
     const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15});
     Add(Conversion(), {{"Date", QDate(2026, 12, 26)}, {policyKey, policy}, {"Mode", "M"}, {"Premium", 900}});
     BeginBill();
-    AddLine(policy, {2024, 3, 15});
+    const Row line = AddLine(policy, {2024, 3, 15});
+    EXPECT_EQ(Choices(bill, line, "DueDate"), QStringList({"15/03/2024", "15/03/2025", "15/03/2026"}));
     const QStringList lines{"15/03/2024 1 10000 2500 1000"};
     EXPECT_EQ(Lines(), lines);
     bill.FormSave();
@@ -128,9 +129,12 @@ TEST_P(Commissions, ATypedLineEarnsOnThePremiumThatFellDue)
     db->Run("update PremiumDue set PremiumAmount = 8000");
     Add(PremiumDeposit(), {{"Date", QDate(2026, 7, 1)}, {policyKey, policy}});
     BeginBill();
-    AddLine(policy, {2020, 3, 15});
-    AddLine(policy, {2026, 3, 15});
-    EXPECT_EQ(Lines(), QStringList({"15/03/2020 5 10000 500 0", "15/03/2026 11 8000 400 0"}));
+    for (const int year : {2020, 2025, 2026}) AddLine(policy, {year, 3, 15});
+    const QStringList lines{"15/03/2020 5 10000 500 0", "15/03/2025 10 8000 400 0", "15/03/2026 11 8000 400 0"};
+    EXPECT_EQ(Lines(), lines);
+    bill.FormSave();
+    bill.FormShowRecord(bill.Key());
+    EXPECT_EQ(Lines(), lines);
 }
 
 // Nothing would tell it from a premium that earns nothing.
