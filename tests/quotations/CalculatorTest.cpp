@@ -525,6 +525,28 @@ TEST_P(CalculatorOnPolicies, APolicyChosenOnOnePageFillsTheOthers)
     EXPECT_FALSE(page("tsLateFee").Has("PlanInternalNo") || page("tsYield").Lines("Year").Count());
 }
 
+TEST_P(CalculatorOnPolicies, APolicyThatIsCorrectedIsShownAnew)
+{
+    Calculator pages(db);
+    const int policy = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PolicyStatus = 'I' and SumAssured > 0");
+    pages.ShowPolicy(policy);
+    const auto page = [&] { return PageOf(pages, "tsSurrenderValue").Set().Current(); };
+    const Money sum = page().Amount("SumAssured");
+    const auto correct = [&](const char* change, const char* column) {
+        db.Run(QString("update PolicyProposal set ") + change + " where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        db.Tell({column});
+    };
+    page()["SumAssured"] = sum * 3;    // what if
+    correct("PolicyNo = PolicyNo", "PolicyProposal.SumAssured");
+    EXPECT_EQ(page().Amount("SumAssured"), sum * 3);
+    correct("SumAssured = 2 * SumAssured", "PolicyProposal.SumAssured");
+    EXPECT_EQ(page().Amount("SumAssured"), sum * 2);
+
+    pages.Refresh();
+    correct("SumAssured = 2 * SumAssured", "PolicyProposal.SumAssured");
+    EXPECT_FALSE(page().Has("SumAssured"));
+}
+
 TEST_P(CalculatorOnPolicies, TheYieldCountsWhatEachYearHasCost)
 {
     RecordSet converted(db, "select h.PolicyPropInternalNo, h.Mode, h.Premium from ConversionHistory as h join PolicyProposal as p "

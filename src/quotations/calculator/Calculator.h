@@ -31,12 +31,16 @@ public:
     EntityModule& Module(int page) const { return *modules[size_t(page)]; }
     int IndexOf(const QString& name) const;    // Of the page whose entity has this name: "tsLateFee".
 
-    void ShowPolicy(int policy);    // An unknown key changes nothing.
-    void Refresh();                 // Empties all pages.
+    // An unknown key changes nothing. A policy that is corrected later, or pays a premium, is shown anew.
+    void ShowPolicy(int policy);
+    void Refresh();    // Empties all pages.
 
 private:
+    Database& db;
     std::vector<Page> pages;
     std::vector<std::unique_ptr<EntityModule>> modules;
+    int chosen = 0;
+    QStringList record;    // of the chosen policy, when it was shown
 };
 
 }

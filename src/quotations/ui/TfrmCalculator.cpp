@@ -123,7 +123,7 @@ void TfrmCalculator::ShowPage(int page)
 
 void TfrmCalculator::Calculate()
 {
-    if (!Shown().TakeOver()) return;
+    if (!Try([] { Db().Hear(); }) || !Shown().TakeOver()) return;    // Another desk may have corrected the policy.
     Try([this] { pages.Module(stack->currentIndex()).FormSave(); }, [this](const QString& field) { Shown().GoTo(field); });
 }
 
