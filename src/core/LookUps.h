@@ -24,8 +24,6 @@ inline constexpr LookUp<bool, int>
 // Policies
 inline constexpr LookUp<int, int>
     GetPolicyHolder      {"select HolderInternalNo from PolicyProposal where PolicyPropInternalNo = :policy"};
-inline constexpr LookUp<bool, QString>
-    IsPolicyECS          {"select case when Mode = 'E' then 1 else ECS end from PolicyProposal where PolicyNo = :number"};
 inline constexpr LookUp<QDate, int>
     // The end of the premium-paying term when all premiums are paid.
     GetFirstUnpaidDueDate{"select coalesce((select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount), "

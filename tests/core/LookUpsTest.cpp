@@ -24,10 +24,10 @@ protected:
     {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", type}, {"Date", date}});
     }
-    void Policy(int key, const char* number, const char* mode, bool ecs = false)
+    void Policy(int key, const char* number, const char* mode)
     {
         Put(*db, "PolicyProposal",
-            {{"PolicyPropInternalNo", key}, {"PolicyNo", number}, {"HolderInternalNo", 1}, {"Mode", mode}, {"PremiumPayiTerm", 15}, {"ECS", ecs}});
+            {{"PolicyPropInternalNo", key}, {"PolicyNo", number}, {"HolderInternalNo", 1}, {"Mode", mode}, {"PremiumPayiTerm", 15}});
     }
     void Due(int number, QDate date, int adjusted)
     {
@@ -161,16 +161,6 @@ TEST_P(LookUps, PriceOfAFund)
     EXPECT_EQ(GetFundNAVOnDate(801, 1, {2024, 1, 2}), Money(11));
     EXPECT_EQ(GetFundNAVOnDate(801, 1, {2025, 1, 1}), Money(12.25));
     EXPECT_EQ(GetFundNAVOnDate(801, 1, {2023, 1, 1}), Money(0));
-}
-
-TEST_P(LookUps, APolicyIsCollectedByItsModeOrItsTick)
-{
-    Policy(11, "1", "E");
-    Policy(12, "2", "Y", true);
-    EXPECT_TRUE(IsPolicyECS("1"));
-    EXPECT_TRUE(IsPolicyECS("2"));
-    EXPECT_FALSE(IsPolicyECS("123456789"));
-    EXPECT_FALSE(IsPolicyECS("no such number"));
 }
 
 TEST_P(LookUps, RecordsOfRegisters)

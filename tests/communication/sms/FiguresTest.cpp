@@ -89,11 +89,21 @@ TEST_P(MessageFigures, ALoanAsksForAllInterestThatIsDue)
     EXPECT_EQ(row.Date("FULI"), QDate(2023, 9, 15));
 }
 
-class MessageOfConvertedPolicy : public LedgerTest {};
-BOTH_ENGINES(MessageOfConvertedPolicy);
+class PaidByBank : public LedgerTest {};
+BOTH_ENGINES(PaidByBank);
+
+TEST_P(PaidByBank, APolicyIsCollectedByItsModeOrItsTick)
+{
+    const QDate due = D("5.12.2024");
+    Policy("E", D("5.1.2020"), 20, 1'000, due, {{"PolicyNo", "1"}});
+    Policy("Y", D("5.1.2020"), 20, 11'500, due, {{"PolicyNo", "2"}, {"ECS", true}});
+    Policy("Y", D("5.1.2020"), 20, 11'500, due, {{"PolicyNo", "3"}});
+    for (const char* number : {"1", "2"}) EXPECT_TRUE(IsPaidByBank(number, due)) << number;
+    for (const char* number : {"3", "123456789", "no such number"}) EXPECT_FALSE(IsPaidByBank(number, due)) << number;
+}
 
 // The premiums of December and January. The bank's debit of December isn't on record yet, so the policy itself still stands on its former terms.
-TEST_P(MessageOfConvertedPolicy, WhoPaysHimselfFromThenOnIsNotToldThatTheBankWill)
+TEST_P(PaidByBank, WhoPaysHimselfFromThenOnIsNotToldThatTheBankWill)
 {
     TodayIs({2024, 12, 20});
     const struct {
