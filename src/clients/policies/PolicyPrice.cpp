@@ -139,7 +139,17 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan, QDate doc)
 }
 plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan) { return PensionInput(p, plan, p.In("InsuranceTransaction").Date("Date")); }
 
-plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan) { return IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)}; }
+// Riders are stored as they were sold. A converted policy is priced with what that has left of them.
+plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan)
+{
+    plans::BenefitArgs args = IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)};
+    if (p.IsNew() || args.Riders.empty()) return args;
+    const ledger::TermsHeld held = ledger::ReadTerms(Db(), {args.StoredKey}).value(args.StoredKey);
+    if (!held.HaveChanged()) return args;
+    ledger::SetRiders(args, args.Riders, held);
+    ledger::FitRiders(args);
+    return args;
+}
 
 bool CanPrice(Row p) { return !p.Value("Term").isNull() && p.Has("Mode") && p.Has("HolderInternalNo") && p.In("InsuranceTransaction").Has("Date"); }
 
@@ -168,8 +178,6 @@ void SuggestPrice(Row p)
         if (p.IsNew() && args.NCO > 0 && plan->traits.sumFromMaturity && !HasTypedSum(p)) p["SumAssured"] = args.NCO;
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
-        if (!p.IsNew() && !open.Riders.empty() && ledger::ReadTerms(Db(), {open.StoredKey}).value(open.StoredKey).HaveChanged())
-            ledger::FitRiders(open);
         const std::optional<Money> suggested = SuggestedPremium(*plan, open);
         lacksRate = !suggested;
         if (suggested) args.Premium = premium = *suggested;

@@ -1,3 +1,4 @@
+#include "clients/policies/PolicyRules.h"
 #include "clients/policies/TdmPolicy.h"
 #include "fixtures/EveryPlan.h"
 #include "plans/RiderNo.h"
@@ -329,10 +330,14 @@ TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
              {"PremiumPayingTerm", 20}});
         return policy;
     };
+    Dialogs windows;
     const auto suggested = [&](int policy) {
         EntityModule record(*db, Policy());
         record.FormShowRecord(policy);
-        return record.Set().Current().Amount("SuggestedPremium");
+        const Money premium = record.Set().Current().Amount("SuggestedPremium");
+        ShowPremiumWorking(record.Set().Current(), windows);
+        EXPECT_TRUE(answers.said.last().endsWith(": " + premium.ToText()));
+        return premium;
     };
     const int small = enter(2'00'000), reduced = enter(6'00'000);
     Add(Conversion(), {{policyKey, reduced}, {"SumAssured", 2'00'000}, {"Premium", 10'000}});
