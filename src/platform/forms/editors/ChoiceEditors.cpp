@@ -352,13 +352,14 @@ void TreeEditor::Enter()
                 collect(item, level + 1);
     };
     collect(tree->invisibleRootItem(), 0);
-    const bool isNone = std::ranges::all_of(ticked, &QVariantList::isEmpty);
+    const bool isNone = !tree->topLevelItemCount() || StateBelow(tree->invisibleRootItem()) == Qt::Unchecked;
     for (int level = 1; level < Levels(); ++level)
         if (const QVariantList& above = ticked[size_t(level) - 1]; !above.isEmpty())
             for (QSqlQuery records = Records(level, above); records.next();) ticked[size_t(level)] << records.value(0);
     QStringList keys;
     for (const QVariant& key : ticked.back()) keys << key.toString();
-    if (keys.isEmpty() && !isNone) keys << "0";    // An empty value may mean everybody, and a family without policies means nobody.
+    // An empty value may mean everybody. A family without policies means nobody, and so does a policy that was deleted since it was ticked.
+    if (keys.isEmpty() && !isNone) keys << "0";
     // One level that starts with everything takes that up again once all its records are ticked.
     const bool isAll = Levels() == 1 && field.start == everything && keys.size() == tree->topLevelItemCount();
     row.Set(ColumnName(), isAll ? QString(everything) : keys.join(','));

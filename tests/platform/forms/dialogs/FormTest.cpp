@@ -186,6 +186,15 @@ TEST_F(SettingsForm, TicksStandForWhatLiesBelowThemByNow)
         top->child(0)->setCheckState(0, Qt::Checked);
         EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{0});
     }
+
+    top->child(0)->setCheckState(0, Qt::Unchecked);
+    top->child(1)->setExpanded(true);
+    top->child(1)->child(0)->setCheckState(0, Qt::Checked);
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{11});
+    db->Run("delete from BranchDetail where BranchDetaInternalNo = 11");
+    db->Tell({"BranchDetail"});
+    ASSERT_TRUE(form->TakeOver());
+    EXPECT_EQ(Ticked(Chosen(), "people"), QVariantList{0}) << "the one that was ticked is gone";
 }
 
 TEST_F(SettingsForm, ABlankInsideANameTicksNobody)
