@@ -541,6 +541,14 @@ TEST_P(CalculatorOnPolicies, APolicyThatIsCorrectedIsShownAnew)
     EXPECT_EQ(page().Amount("SumAssured"), sum * 3);
     correct("SumAssured = 2 * SumAssured", "PolicyProposal.SumAssured");
     EXPECT_EQ(page().Amount("SumAssured"), sum * 2);
+    Put(db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", db.GetNextId("PolicyProposalRider")},
+         {"PolicyPropInternalNo", policy},
+         {"RiderInternalNo", plans::illnessWaiver},
+         {"HolderInternalNo", db.Value("select HolderInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}})},
+         {"SumAssured", 1'234}});
+    db.Tell({"PolicyProposalRider"});
+    EXPECT_TRUE(PageOf(pages, "tsPremium").Set().Current().Text("OtherRiders").endsWith(":1234"));
 
     pages.Refresh();
     correct("SumAssured = 2 * SumAssured", "PolicyProposal.SumAssured");

@@ -7,7 +7,9 @@ namespace calculator {
 
 namespace {
 const QString recordOfPolicy = R"(select p.*, t.Date, h.BirthDate, h.AssumedBirthDate, h.Sex, r.BirthDate, j.BirthDate,
-    (select min(DueDate) from PremiumDue as d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.AdjustAmount < d.PremiumAmount)
+    (select min(DueDate) from PremiumDue as d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.AdjustAmount < d.PremiumAmount),
+    (select sum(PremiumAmount) from PremiumDue as d where d.PolicyPropInternalNo = p.PolicyPropInternalNo),
+    (select sum(r.SumAssured) from PolicyProposalRider as r where r.PolicyPropInternalNo = p.PolicyPropInternalNo)
     from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Member as h on h.MemberInternalNo = p.HolderInternalNo left join Member as r on r.MemberInternalNo = p.ProposerInternalNo
     left join Member as j on j.MemberInternalNo = p.JointHolderInternalNo where p.PolicyPropInternalNo = :policy)";
