@@ -32,6 +32,11 @@ inline QString BirthDateForAges(const QString& member) { return "coalesce(" + me
 inline const QString peopleWhoDied = "(select coalesce(x.DiedInternalNo, p.HolderInternalNo) from PolicyProposal as p join Maturity as x "
                                      "on x.PolicyPropInternalNo = p.PolicyPropInternalNo where x.MaturityType in " +
                                      deathClaims + ')';
+// Each of them once, as Died, with the DiedOn of the earliest claim.
+inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInternalNo) as Died, min(header.Date) as DiedOn "
+                              "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                              "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
+                              deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
 // to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too. A
 // head of whom no date is known may have been followed by his son: the wife who shares hers with somebody else isn't his.
@@ -78,6 +83,14 @@ inline const QString familyAddressee = FamilyAddressee("PrintName");
 QVariantList KeysIn(Database& db, const QString& people);
 
 inline constexpr int fullAge = 18;
+// Who pays the premiums of the policy p on a day, for a query that knows its holder as h: he himself. Those of a child the proposer pays as long as
+// he lives.
+inline QString PayerOn(const QString& day)
+{
+    return QString("case when p.ProposerInternalNo is not null and AddMonths(%1, %2) > %3 and not exists (select 1 from %4 as death "
+                   "where death.Died = p.ProposerInternalNo and death.DiedOn < %3) then p.ProposerInternalNo else p.HolderInternalNo end")
+        .arg(BirthDateForAges("h"), QString::number(12 * fullAge), day, deaths);
+}
 QDate GetBirthDateForAges(int member);
 // Who proposes a policy on this life unless somebody else is named: an adult himself. Null for a child.
 QVariant OwnProposer(int member, QDate commencement);

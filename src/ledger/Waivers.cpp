@@ -1,6 +1,6 @@
 #include "ledger/Waivers.h"
 #include "core/PaidPremiums.h"
-#include "core/PolicyStatus.h"
+#include "core/People.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 
@@ -11,13 +11,8 @@ const QString insured =
     QString(" from PolicyProposalRider as r join PolicyProposal as p on p.PolicyPropInternalNo = r.PolicyPropInternalNo and r.RiderInternalNo = %1 ")
         .arg(plans::premiumWaiver);
 
-// Each person who has died, with the earliest date of such a claim.
-const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInternalNo) as Died, min(h.Date) as DiedOn "
-                       "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
-                       "join InsuranceTransaction as h on h.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
-                       deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo)) as death ";
 // The rider names its own life once that has died. Who is insured himself leaves no premiums to be waived.
-const QString ofProposer = "on death.Died in (p.ProposerInternalNo, r.HolderInternalNo) and death.Died <> p.HolderInternalNo ";
+const QString ofProposer = " as death on death.Died in (p.ProposerInternalNo, r.HolderInternalNo) and death.Died <> p.HolderInternalNo ";
 }
 
 QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
@@ -50,11 +45,12 @@ std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies)
 
 Keys FollowDeaths(Database& db)
 {
-    RecordSet riders(db,
-                     "select r.*, p.HolderInternalNo as Child, p.ProposerInternalNo" + insured + "left join " + deaths +
-                         "on death.Died = case when r.HolderInternalNo = p.HolderInternalNo then p.ProposerInternalNo else r.HolderInternalNo end "
-                         "where (death.Died is null) <> (r.HolderInternalNo = p.HolderInternalNo)",
-                     "PolicyProposalRider");
+    RecordSet riders(
+        db,
+        "select r.*, p.HolderInternalNo as Child, p.ProposerInternalNo" + insured + "left join " + deaths +
+            " as death on death.Died = case when r.HolderInternalNo = p.HolderInternalNo then p.ProposerInternalNo else r.HolderInternalNo end "
+            "where (death.Died is null) <> (r.HolderInternalNo = p.HolderInternalNo)",
+        "PolicyProposalRider");
     riders.Open();
     for (const Row& rider : riders.Rows())
         rider["HolderInternalNo"] = rider.Value(rider.Int("HolderInternalNo") == rider.Int("Child") ? "ProposerInternalNo" : "Child");

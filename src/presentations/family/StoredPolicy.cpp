@@ -18,17 +18,10 @@ namespace {
 QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
-        joint.PrintName as JointHolder, h.Name as HolderMember, proposer.Name as ProposerMember, i.PlanName, p.Nominee, p.TaxBenefitTo,
+        joint.PrintName as JointHolder, (select Name from Member where MemberInternalNo = )" +
+           PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee, p.TaxBenefitTo,
         c.IsServiceTaxApplicable )" +
            reports::FromPolicy() + Worth::Joins() + " {where} order by p.PolicyPropInternalNo";
-}
-
-// Whose tax the premiums lower. Unless the policy names somebody, that is its holder, and of a child's policy the proposer.
-QString TaxpayerOf(Row row, QDate holderBorn)
-{
-    if (row.Has("TaxBenefitTo")) return row.Text("TaxBenefitTo");
-    const bool isChild = holderBorn.isValid() && GetAgeOnDate(false, holderBorn, Today()) < fullAge;
-    return row.Text(isChild && row.Has("ProposerMember") ? "ProposerMember" : "HolderMember");
 }
 
 QVariantList KeysOf(const std::vector<StoredPolicy>& policies)
@@ -63,8 +56,9 @@ QString Selection::Condition() const
 StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
     : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
       jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
-      taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(TaxpayerOf(row, args.HolderBirthDate)), ecs(row.Bit("ECS")),
-      settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")), loanTaken(row.Amount("LoanAmount"))
+      taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(row.Text(row.Has("TaxBenefitTo") ? "TaxBenefitTo" : "Payer")),
+      ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
+      loanTaken(row.Amount("LoanAmount"))
 {
     args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
     args.ProposerInternalNo = row.Int("ProposerInternalNo");
@@ -99,7 +93,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     Query query;
     query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
     std::vector<StoredPolicy> policies;
-    const std::vector<Row> rows = query.Rows(PolicySql());
+    const std::vector<Row> rows = query.Rows(PolicySql(), {{"today", Today()}});
     const QVariantList keys = reports::KeysOf(rows, "PolicyPropInternalNo");
     const auto parts = ReadParts(keys);
     const auto paid = reports::PremiumsPaid(rows, parts);

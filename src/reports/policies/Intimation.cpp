@@ -18,10 +18,8 @@ void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
 {
     if (!toFamily) return void(query.OfTheLiving());
     query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and p.HolderInternalNo not in " + peopleWhoDied + ')');
-    query.Where("(p.PolicyStatus = 'C' or p.HolderInternalNo not in " + peopleWhoDied +
-                " or not exists (select 1 from PolicyProposal as own join Maturity as x on x.PolicyPropInternalNo = own.PolicyPropInternalNo "
-                "join InsuranceTransaction as death on death.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
-                deathClaims + " and coalesce(x.DiedInternalNo, own.HolderInternalNo) = p.HolderInternalNo and death.Date < " + day + "))");
+    query.Where("(p.PolicyStatus = 'C' or p.HolderInternalNo not in " + peopleWhoDied + " or not exists (select 1 from " + deaths +
+                " as death where death.Died = p.HolderInternalNo and death.DiedOn < " + day + "))");
 }
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)

@@ -2,7 +2,6 @@
 #include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
@@ -17,29 +16,22 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// What was paid on each policy within the year. The branch that certifies is that of the agency.
+// What was paid on each policy within the year, and by whom. The branch that certifies is that of the agency.
 QString Sql()
 {
-    const QString paid = "(select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount from " + Payments() +
-                         " as d {where} group by d.PolicyPropInternalNo) as s";
-    return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.ProposerInternalNo, h.PrintName as HolderName, " +
-           BirthDateForAges("h") + " as HolderBorn, y.PrintName as ProposerName, gb.BranchInternalNo, gb.BranchNo, " +
-           AddressColumns("Home", "Holder") + ", " + AddressColumns("ya", "Proposer") + ", " + AddressColumns("ga", "Branch") + " from " + paid +
-           JoinPolicy("s") + R"(
-        left join Member as y on y.MemberInternalNo = p.ProposerInternalNo
+    const QString paid = "(select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount, min(d.PaidOn) as PaidOn from " +
+                         Payments() + " as d {where} group by d.PolicyPropInternalNo) as s";
+    return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, y.MemberInternalNo as PayerInternalNo, y.PrintName as "
+           "PayerName, "
+           "gb.BranchInternalNo, gb.BranchNo, " +
+           AddressColumns("ya", "Payer") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") +
+           "join Member as y on y.MemberInternalNo = " + PayerOn("s.PaidOn") + R"(
         left join Family as yf on yf.FamilyInternalNo = y.FamilyInternalNo
         left join ProspectiveClient as yp on yp.ProspectiveClientInternalNo = y.MemberInternalNo
         left join Address as ya on ya.AddressInternalNo = coalesce(yf.AddressInternalNo, yp.AddressInternalNo)
         left join Branch as gb on gb.BranchInternalNo = g.BranchInternalNo
         left join Address as ga on ga.AddressInternalNo = gb.AddressInternalNo
-        order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, p.ProposerInternalNo, p.PolicyNo)";
-}
-
-// The premiums of a minor are paid by the proposer, whose tax they lower. The year may not be over yet.
-QString PayerOf(Row paid, QDate until)
-{
-    const bool isMinor = paid.Has("HolderBorn") && GetAgeOnDate(false, paid.Date("HolderBorn"), std::min(until, Today())) < fullAge;
-    return isMinor && paid.Has("ProposerName") ? "Proposer" : "Holder";
+        order by gb.BranchInternalNo nulls first, h.Name, h.MemberInternalNo, y.MemberInternalNo, p.PolicyNo)";
 }
 
 // The premium that each policy paid last, and the terms on which it fell due: the certificate names these, whatever conversions have made of them
@@ -52,7 +44,7 @@ struct LastPaid {
 Block Certificate(const std::vector<Row>& paid, const std::function<LastPaid(Row)>& last, QDate from, QDate to)
 {
     const Row first = paid.front();
-    const QString payer = PayerOf(first, to), name = first.Text(payer + "Name");
+    const QString name = first.Text("PayerName");
     const Block list = MakeTable<Row>(
         paid,
         {{"Policy No", Of("PolicyNo")},
@@ -67,7 +59,7 @@ Block Certificate(const std::vector<Row>& paid, const std::function<LastPaid(Row
                        Boxed("Premium Certificate"),
                        Dated(),
                        {.text = "Issued To :"},
-                       Addressed(name, AddressLines(first, payer, false)),
+                       Addressed(name, AddressLines(first, "Payer", false)),
                        {.text = "This is to certify that  " + name + "  has paid the premiums as detailed below during the period  " +
                                 FormatDate(from) + " to " + FormatDate(to) + '.',
                         .space = 6},
@@ -86,9 +78,8 @@ Report Make(Row settings)
     Query query(settings);
     query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     // Father and mother may each pay for a child.
-    const auto payerAtBranch = [&](Row paid) {
-        const int proposer = PayerOf(paid, to) == "Proposer" ? paid.Int("ProposerInternalNo") : 0;
-        return std::tuple(paid.Int("HolderInternalNo"), proposer, paid.Int("BranchInternalNo"));
+    const auto payerAtBranch = [](Row paid) {
+        return std::tuple(paid.Int("HolderInternalNo"), paid.Int("PayerInternalNo"), paid.Int("BranchInternalNo"));
     };
     const std::vector<Row> rows = query.Rows(Sql());
     const auto held = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));

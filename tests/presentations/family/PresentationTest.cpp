@@ -82,13 +82,18 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
     constexpr int son = 13;
     AddMember(son, "Amit Patil", {2015, 1, 1});
     db->Run("update Member set PrintName = 'Shri ' || Name");
-    Add({});
+    const int own = Add({});
     Add({.holder = wife, .more = {{"TaxBenefitTo", "Ramesh Patil"}}});
     Add({.holder = son, .more = {{"ProposerInternalNo", client}}});
-    const print::Report report = Make(PolicyPresentation(), {{"record", 1}, {"PrintTaxBenefitTo", true}});
-    QStringList taxpayers;
-    for (const print::Sheet::Group& group : ListIn(Section(report, "Premium Calender 2026-27")).groups) taxpayers << group.name;
-    EXPECT_EQ(taxpayers, QStringList("Tax Benefit To : Ramesh Patil"));
+    const auto taxpayers = [] {
+        const print::Report report = Make(PolicyPresentation(), {{"record", 1}, {"PrintTaxBenefitTo", true}});
+        QStringList names;
+        for (const print::Sheet::Group& group : ListIn(Section(report, "Premium Calender 2026-27")).groups) names << group.name;
+        return names;
+    };
+    EXPECT_EQ(taxpayers(), QStringList("Tax Benefit To : Ramesh Patil"));
+    AddClaim(own, "DT", {2026, 1, 1}, 1);
+    EXPECT_EQ(taxpayers().front(), "Tax Benefit To : Amit Patil") << "His father can't pay any more.";
 }
 
 TEST_P(Presentation, ExcelNamesWhomEachRowIsAbout)

@@ -212,6 +212,12 @@ TEST_P(Letters, CertificatesOfAYear)
     const print::Report certificates = Make(reports::PremiumCertificate(), {{"year", 2025}});
     EXPECT_TRUE(Says(certificates.body[0], "certify that  Anil Shah  has paid"));
     EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2007, 9, 1)}});
+    EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Bela Patil  has paid")) << "before the child came of age";
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 700}, {"Date", QDate(2025, 4, 1)}, {"No", "700"}, {"Type", "CLA"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 700}, {"PolicyPropInternalNo", 104}, {"MaturityType", "DT"}});
+    EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Anil Shah  has paid")) << "She had died before.";
+    db->Run("delete from Maturity");
     // Of this child only the age is known, and each of its parents has proposed a policy.
     db->Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2008, 4, 1)}});
     db->Run("update PolicyProposal set HolderInternalNo = 2, ProposerInternalNo = case PolicyPropInternalNo when 102 then 1 else 3 end");
