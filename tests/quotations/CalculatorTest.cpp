@@ -532,6 +532,14 @@ TEST_P(CalculatorOnPolicies, APolicyThatIsCorrectedIsShownAnew)
     pages.ShowPolicy(policy);
     const auto page = [&] { return PageOf(pages, "tsSurrenderValue").Set().Current(); };
     const Money sum = page().Amount("SumAssured");
+    const Row medical = PageOf(pages, "tsMedical").Set().Current();
+    medical["MemberInternalNo"] = TdmPolicy(policy).HolderInternalNo;
+    const auto held = [&] {
+        Money cover;
+        for (const Row& line : medical.Lines("Previous").Rows()) cover += line.Amount("SumAssured");
+        return cover;
+    };
+    const Money cover = held();
     const auto correct = [&](const char* change, const char* column) {
         db.Run(QString("update PolicyProposal set ") + change + " where PolicyPropInternalNo = :policy", {{"policy", policy}});
         db.Tell({column});
@@ -541,6 +549,7 @@ TEST_P(CalculatorOnPolicies, APolicyThatIsCorrectedIsShownAnew)
     EXPECT_EQ(page().Amount("SumAssured"), sum * 3);
     correct("SumAssured = 2 * SumAssured", "PolicyProposal.SumAssured");
     EXPECT_EQ(page().Amount("SumAssured"), sum * 2);
+    EXPECT_EQ(held(), cover + sum) << "the medical tests go by it";
     Put(db, "PolicyProposalRider",
         {{"PolicyProposalRiderInternalNo", db.GetNextId("PolicyProposalRider")},
          {"PolicyPropInternalNo", policy},

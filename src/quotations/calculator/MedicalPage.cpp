@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "core/SumsAssured.h"
@@ -14,18 +15,25 @@ using namespace entity;
 namespace calculator {
 namespace {
 
-void LoadClientPolicies(Row page)
+// Only term riders add to the cover that the tests go by.
+const QString policiesOfClient = "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, coalesce(p.SumAssured, 0) as SumAssured, p.Premium, "
+                                 "(select sum(" +
+                                 riderSum +
+                                 ") from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                                 "and r.RiderInternalNo in (:riders)) as Amount "
+                                 "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                                 "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo";
+
+// What the user has typed over the client's record is kept until that itself is another.
+void ShowClient(Row page)
 {
-    if (!page.Woke("MemberInternalNo")) return;
-    // Only term riders add to the cover that the tests go by.
-    RecordSet held(Db(), "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, coalesce(p.SumAssured, 0) as SumAssured, p.Premium, "
-                         "(select sum(" +
-                             riderSum +
-                             ") from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                             "and r.RiderInternalNo in (:riders)) as Amount "
-                             "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                             "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo");
+    RecordSet held(Db(), policiesOfClient);
     held.Open({{"member", page.Value("MemberInternalNo")}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
+    QString record = LifeOf(page.Int("MemberInternalNo"));
+    for (const Row& policy : held.Rows())
+        for (int i = 0; i < held.columnCount(); ++i) record += ' ' + Bound(policy.Value(held.ColumnName(i)), false).toString();
+    if (!page.Woke("MemberInternalNo") && page.Text("Record") == record) return;
+    page["Record"] = record;
     RecordSet& previous = page.Lines("Previous");
     previous.Quietly([&] {
         for (const Row& old : previous.Rows()) previous.Remove(old);
@@ -37,6 +45,17 @@ void LoadClientPolicies(Row page)
         }
     });
     ShowBirthDate(page, "BirthDate", page.Int("MemberInternalNo"));
+}
+
+// The calculator stays open beside the main window.
+std::unique_ptr<EntityModule> MedicalModule(Database& db)
+{
+    auto module = std::make_unique<EntityModule>(db, MedicalPage().entity);
+    db.OnSave(module.get(), [&page = module->Set()](const Changes& changes) {
+        if (changes.Touch("select * from Member, PolicyProposal, PolicyProposalRider, InsuranceTransaction"))
+            page.Quietly([&] { ShowClient(page.Current()); });
+    });
+    return module;
 }
 
 // The column that a policy still lacks. A line into which nobody has typed lacks none.
@@ -153,7 +172,7 @@ Page MedicalPage()
             {.name = "tsMedical",
              .caption = "Medical Req.",
              .newRow = [](Row page) { page["CalculationDate"] = Today(); },
-             .rules = {{{"MemberInternalNo"}, LoadClientPolicies},
+             .rules = {{{"MemberInternalNo"}, ShowClient},
                        AgeRule("BirthDate", "Age", "CalculationDate"),
                        {{"", "Previous", "Proposed"}, ShowMedicalRequirements}},
              .save = Calculate,
@@ -162,11 +181,13 @@ Page MedicalPage()
                          {"Client :", "MemberInternalNo", NoNumber(), clients},
                          {"Holder Birth Dt :", "BirthDate", NoDate()},
                          AssumedBirthDate("BirthDate"),
+                         {"", "Record", Hidden, Start{""}},
                          {"Age :", "Age", NoNumber()},
                          Policies("Proposed Policy(s) :", "Proposed", false),
                          {"Medical Tests :", "Requirements", ReadOnly, Wide},
                          {"Print Medical Chart...", "", chart}}},
-                       {"Previous Policy(s)", {Policies("", "Previous", true)}}}}};
+                       {"Previous Policy(s)", {Policies("", "Previous", true)}}},
+             .module = MedicalModule}};
 }
 
 }
