@@ -55,7 +55,7 @@ Report Make(Row settings)
     query.Where("m.MemberInternalNo not in " + peopleWhoDied);
     const auto holders = query.Rows(
         R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, held.SumAssured, held.Premium, held.DOC, )" + BirthDateForAges("m") +
-        " as HolderBorn, " + MobileOfMember() + " as Mobile, " + AddressColumns("Home", "Family") + R"(
+        " as HolderBorn, " + AddressColumns("Home", "Family") + R"(
         from (select p.HolderInternalNo, sum(p.SumAssured) as SumAssured, max(t.Date) as DOC, sum(()" +
         nextPremium + R"() * case when p.Mode in ('M', 'E', 'S') then 12 when p.Mode = 'Q' then 4 when p.Mode = 'H' then 2 else 1 end) as Premium
             from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
@@ -77,12 +77,19 @@ Report Make(Row settings)
                                                          {"Last DOC", Of("DOC")},
                                                          {"Annual Income", Of("AnnualIncome"), paiseOrBlank},
                                                          {"Age", age}})});
-    QVariantList recipients;
-    for (const Row& holder : holders)
-        if (holder.Has("Mobile"))
-            recipients << QVariantMap{
-                {"MemberInternalNo", holder.Int("MemberInternalNo")}, {"HolderName", holder.Text("Name")}, {"MobileNo", holder.Text("Mobile")}};
-    report.recipients = [recipients] { return recipients; };
+    // The list may stand there for long, while numbers are put right.
+    report.recipients = [listed = KeysOf(holders, "MemberInternalNo")] {
+        Query people;
+        people.Where("m.MemberInternalNo in (:listed)", {{"listed", listed}});
+        QVariantList recipients;
+        for (const Row& person : people.Rows("select m.MemberInternalNo, m.Name as HolderName, " + MobileOfMember() +
+                                             " as MobileNo from Member as m" + JoinAddresses() + "{where} order by m.Name, m.MemberInternalNo"))
+            if (person.Has("MobileNo"))
+                recipients << QVariantMap{{"MemberInternalNo", person.Value("MemberInternalNo")},
+                                          {"HolderName", person.Value("HolderName")},
+                                          {"MobileNo", person.Value("MobileNo")}};
+        return recipients;
+    };
     return report;
 }
 

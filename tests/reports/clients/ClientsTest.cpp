@@ -210,9 +210,10 @@ TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
     for (const auto& c : cases) EXPECT_EQ(Column(Make(ProspectiveClientList(), c.first), "Holder Name"), c.second) << "case " << &c - cases;
     EXPECT_EQ(Refused([] { Make(ProspectiveClientList(), {{"order", "Age"}, {"condition", "B"}, {"AgeStart", 3}}); }), "End Age not entered");
 
-    EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 0);
+    const print::Report list = Make(ProspectiveClientList());
+    EXPECT_EQ(list.recipients().size(), 0);
     db->Run("update Address set Cellular = '5822000001'");
-    EXPECT_EQ(Make(ProspectiveClientList()).recipients().size(), 2);
+    EXPECT_EQ(list.recipients().size(), 2) << "entered while the list stands there";
     Put(*db, "Maturity", {{"MaturityInternalNo", 77}, {"PolicyPropInternalNo", Add("3", "Y", "1.1.2022", 10, 1'000, "")}, {"MaturityType", "DT"}});
     EXPECT_EQ(Column(Make(ProspectiveClientList()), "Holder Name"), "Bela") << "the other one has died";
 }
