@@ -115,7 +115,8 @@ void LoadIfChanged(const Source& source, Loaded& loaded, Row settings)
     Offer offer = source.load(settings);
     if (!std::ranges::equal(offer.Lines, loaded.stored, isSame)) return Load(source, loaded, settings);
     if (settings.Text("title") == TitleOf(loaded.offer)) settings["title"] = TitleOf(offer);
-    offer.Lines = std::move(loaded.offer.Lines);    // With what the user has changed here.
+    offer.Lines = std::move(loaded.offer.Lines);              // With what the user has changed here.
+    for (Line& line : offer.Lines) plans::LoadLives(line);    // Of several lives it keeps the names.
     loaded.offer = std::move(offer);
     loaded.isOutdated = false;
 }

@@ -378,7 +378,8 @@ TEST_P(Newsletter, ThePremiumsOfTheInsuredMembersAddUpToThatOfTheirPlan)
         line = lines::Priced(line);
         Money sum;
         int members = 0;
-        const print::Report report = OpenReport(SpecificPlanPresentation(), {{"record", KeyOf(Quote({line}))}}).Make();
+        const OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({line}))}});
+        const print::Report report = open.Make();
         for (const print::Sheet* table : TablesIn(report.body))
             if (table->columns.size() == 5 && table->columns[3].caption == "I.D.B.")
                 for (const auto& row : table->rows) {
@@ -387,6 +388,10 @@ TEST_P(Newsletter, ThePremiumsOfTheInsuredMembersAddUpToThatOfTheirPlan)
                 }
         EXPECT_EQ(members, 3);
         EXPECT_EQ(sum, line.Premium) << mode;
+        const QString name = "Sunita Patil, " + QString(mode);
+        db->Run("update Member set PrintName = :name where MemberInternalNo = :wife", {{"name", name}, {"wife", wife}});
+        db->Tell({"Member"});
+        EXPECT_THAT(PrintedColumn(open.Make().body, "Holder Name"), testing::Contains(name)) << "put right while the settings were open";
     }
 }
 
