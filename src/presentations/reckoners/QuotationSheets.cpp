@@ -121,7 +121,8 @@ Block Declaration()
 
 print::Report MakeAnnexure(Row settings)
 {
-    if (!IsTyped(settings, "name")) settings.In().Quietly([&] { ShowHolder(settings); });    // He may have been put right since.
+    if (settings.Has("name") && !IsTyped(settings, "name"))
+        settings.In().Quietly([&] { ShowHolder(settings); });    // He may have been put right since.
     const auto mode = [](const Line& line) { return line.Mode == "P" ? "Single" : line.Mode == "E" ? "Mly(ECS)" : GetModeName(line.Mode); };
     const auto cover = [](int older, int newer) { return [=](const Line& line) { return RiderCover(line, {older, newer}); }; };
     // Some plans cover accidents themselves, others by a rider.

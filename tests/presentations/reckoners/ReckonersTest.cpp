@@ -299,6 +299,7 @@ TEST_P(Reckoners, SheetsOfAQuotation)
         EXPECT_EQ(open.Make().body[0].text, QString("Annexure for proposal of ") + name) << "put right while the settings were open";
     }
     EXPECT_EQ(open.Set({{"name", "R. Patil"}}).Make().body[0].text, "Annexure for proposal of R. Patil");
+    EXPECT_EQ(open.Set({{"name", QVariant()}}).Make().body[0].text, "Annexure for proposal of ") << "to be written by hand";
     EXPECT_THAT(PrintedColumn(annexure, "Term Assurance Rider Sum Assured"), ElementsAre(Shown(covered.Riders[0].RiderSumAssured), "0"));
     EXPECT_THAT(PrintedColumn(annexure, "Critical Illness Rider Sum Assured"), ElementsAre(Shown(covered.Riders[1].RiderSumAssured), "0"));
 
