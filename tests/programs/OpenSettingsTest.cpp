@@ -39,6 +39,8 @@ protected:
                 if (field.pick) records.push_back({field.column, settings.Chosen().Value(field.column)});
                 takesPolicy |= field.column == "FUP";
             });
+        for (const auto& [field, value] : Values{{"mode", "Y"}, {"term", 20}, {"sum", 5'00'000}, {"sum1", 5'00'000}, {"premium", 1'00'000}})
+            if (settings.Chosen().In().ColumnIndex(field) >= 0) records.push_back({field, value});    // Some want an amount first.
         if (!takesPolicy) return {records};
         const Values typed{{"HolderInternalNo", db.Value("select min(HolderInternalNo) from Quotation")},
                            {"PlanInternalNo", 14},
@@ -81,4 +83,19 @@ TEST_P(OpenSettings, PrintWhatIsTrueNow)
                                                    (right == now.end() ? "" : *right));
         }
     }
+}
+
+// Another desk may delete it, or join it with another.
+TEST_P(OpenSettings, PrintNothingForARecordThatIsGone)
+{
+    AddMainScreens(screens);
+    for (const Entity* report : screens.Entities())
+        for (const entity::Page& page : report->report ? report->pages : std::vector<entity::Page>())
+            EachField(page.fields, [&](const Field& field) {
+                if (!field.pick || field.pick->entity.isEmpty()) return;
+                const auto settings = Open(*report, {});
+                RefusalOf([&] { settings->Chosen().In().Quietly([&] { settings->Chosen()[field.column] = 9'999'999; }); });
+                if (field.only && !field.only->holds(settings->Chosen())) return;
+                EXPECT_TRUE(RefusalWithField([&] { settings->Make(); }).endsWith('@' + field.column)) << qPrintable(report->name);
+            });
 }

@@ -1,6 +1,7 @@
 #include "platform/forms/preview/ReportSettings.h"
 #include "platform/forms/dialogs/FormPages.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/editors/Editors.h"
 #include "platform/forms/look/Look.h"
 #include "platform/print/Report.h"
 #include "platform/system/Tr.h"
@@ -12,11 +13,23 @@ using namespace entity;
 
 namespace {
 int WidthOf(int columns) { return columns * Form::WidthOfPanel() + QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent); }
+
+// A record that was chosen may have been deleted since, or joined with another.
+void RefuseDeleted(const Fields& fields, const Editor::Place& place)
+{
+    const Row chosen = place.module.Set().Current();
+    for (const Field& field : fields) {
+        if (field.column.isEmpty()) RefuseDeleted(field.fields, place);
+        if (!field.pick || !chosen.Int(field.column) || (field.only && !field.only->holds(chosen))) continue;
+        Refuse(ShownText(field, place, chosen).isEmpty(), field.unlisted ? field.unlisted->why(chosen, {}) : "This record does not exist any more",
+               field.column);
+    }
+}
 }
 
 ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& screens, QWidget* parent)
-    : QWidget(parent), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth)), bottom(new QWidget),
-      wanted(WidthOf(1))
+    : QWidget(parent), screens(screens), module(MakeModule(db, report)), pages(new FormPages({*module, screens}, Form::PanelWidth)),
+      bottom(new QWidget), wanted(WidthOf(1))
 {
     setMinimumWidth(wanted);
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
@@ -60,7 +73,12 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
 ReportSettings::~ReportSettings() = default;
 
 Row ReportSettings::Chosen() const { return module->Set().Current(); }
-print::Report ReportSettings::Make() const { return module->entity.report(Chosen()); }
+
+print::Report ReportSettings::Make() const
+{
+    for (const Page& page : module->entity.pages) RefuseDeleted(page.fields, {*module, screens});
+    return module->entity.report(Chosen());
+}
 
 bool ReportSettings::Confirm()
 {

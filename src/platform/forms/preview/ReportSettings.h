@@ -33,6 +33,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    Screens& screens;
     std::unique_ptr<EntityModule> module;
     FormPages* pages;
     QWidget* bottom;
