@@ -178,7 +178,7 @@ TEST_P(OnTheSampleBook, APlantedSlipIsToldByName)
     }
 }
 
-// Each report in each of its orders, with everything ticked that starts unticked. What `change` does to the book is undone.
+// Each report in each of its orders, of half a year and with everything ticked that starts unticked. What `change` does to the book is undone.
 void EachPaper(Database& db, const std::function<void()>& change, const std::function<void(const QString& name, const print::Report&)>& see)
 {
     ScreenWindows screens;
@@ -194,6 +194,7 @@ void EachPaper(Database& db, const std::function<void()>& change, const std::fun
         for (const Page& page : report.pages)
             EachField(page.fields, [&](const Field& field) {
                 if (field.tree && settings.Chosen().Text(field.column).isEmpty()) settings.Chosen()[field.column] = everything;
+                if (field.column == "from" && settings.Chosen().Has("from")) settings.Chosen()["from"] = settings.Chosen().Date("from").addMonths(-5);
             });
         see(name.join(' '), settings.Make());
     };
@@ -223,6 +224,52 @@ TEST_P(OnTheSampleBook, NoPaperHasTheNumberThatTellsNamesakesApart)
                 EXPECT_FALSE(text.contains(number)) << qPrintable(name + ", " + where + ": " + text);
             });
     });
+}
+
+static void EachTable(const print::Blocks& blocks, const std::function<void(const print::Sheet&)>& see)
+{
+    for (const print::Block& block : blocks) {
+        if (block.table) see(*block.table);
+        EachTable(block.blocks, see);
+    }
+}
+
+// A total is the sum of what stands above it, but for the rounding of each row. What belongs to the policy counts once, with its last row, and
+// nothing that is struck out counts. Totals with a unit add up another figure.
+TEST_P(OnTheSampleBook, EachTotalIsThatOfItsRows)
+{
+    using print::Add;
+    const auto printed = [](const QVariant& value, const QString& format) { return print::ShownText(value, format).remove(',').toDouble(); };
+    int checked = 0;
+    const auto check = [&](const print::Sheet& list, int first, int last, const QVariantList& totals) {
+        const auto isNumber = [](const auto& column) { return QString(column.caption).remove(' ') == "PolicyNo"; };
+        const auto policyNo = size_t(std::ranges::find_if(list.columns, isNumber) - list.columns.begin());
+        for (size_t c = 0; c < list.columns.size(); ++c) {
+            const auto& [caption, format, sum, hideRepeats, unit] = list.columns[c];
+            const QVariant total = totals.value(qsizetype(c));
+            if (sum == Add::No || !unit.isEmpty() || total.typeId() == QMetaType::QString) continue;
+            double above = 0;
+            std::set<QString> policies;
+            for (int row = last; row >= first; --row) {
+                const std::vector<print::Cell>& cells = list.rows[size_t(row)];
+                if (sum == Add::OncePerKey && !policies.insert(cells.at(policyNo).value.toString()).second) continue;
+                if (!cells[c].strike) above += printed(cells[c].value, format);
+            }
+            EXPECT_NEAR(printed(total, format), above, 0.5 * (last - first + 2)) << qPrintable(caption);
+            checked += last > first;
+        }
+    };
+    EachPaper(
+        db, [] {},
+        [&](const QString& name, const print::Report& report) {
+            SCOPED_TRACE(qPrintable(name));
+            EachTable(report.body, [&](const print::Sheet& list) {
+                if (!list.grandTotal.isEmpty()) check(list, 0, int(list.rows.size()) - 1, list.totals);
+                for (const print::Sheet::Group& group : list.groups)
+                    if (group.hasFoot) check(list, group.first, group.last, group.totals);
+            });
+        });
+    EXPECT_GT(checked, 1'000);
 }
 
 // A name that stands for several lines is printed once. Whoever has the name of the client before him is named all the same.
