@@ -87,7 +87,7 @@ std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& li
         const QDate date = row.Date(dateColumn), day = firstWish.isValid() ? AnniversaryFrom(firstWish, date) : date;
         const QString policy = row.Text(row.Knows("PolicyPropInternalNo") ? "PolicyPropInternalNo" : "PolicyNo");
         row.Set(occasionDay, day);
-        if (areWishes && row.Knows("Age") && row.Value("Age").isNull()) row.Set("Age", CompletedYears(date, day));
+        if (const QDate born = row.Date("ActualBirthDate"); born.isValid() && row.Value("Age").isNull()) row.Set("Age", CompletedYears(born, day));
         if (areWishes) row.Set(dateColumn, day);    // as the home page has it: nobody is wished on a day of 1980
         row.Set(occasion, QStringList{row.Text("MemberInternalNo"), policy, day.toString(Qt::ISODate)}.join(' '));
         const QDate upTo = day.isValid() ? std::max(day, day.addDays(-run.Int("DeliveryBefore"))) : run.Date("ExecOn");

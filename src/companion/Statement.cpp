@@ -40,6 +40,27 @@ static int FirstDayListed(Database& db, Row schedule, int usual, QDate execOn)
     return std::min(usual, std::max(inTime, usual + int(execOn.daysTo(next))));
 }
 
+// What texts of the same kind can name on the home page, too, whichever list they go by.
+static void Complete(Database& db, CheckedRows& list)
+{
+    const auto has = [&](const char* column) { return list.columns.contains(column, Qt::CaseInsensitive); };
+    const auto add = [&](const char* column, const std::function<QVariant(const NamedValues&)>& value) {
+        if (has(column)) return;
+        list.columns << column;
+        for (NamedValues& row : list.rows) row.Set(column, value(row));
+    };
+    if (has("ActualPremium")) add("Premium", [](const NamedValues& due) { return due.Value("ActualPremium"); });
+    if (has("PolicyNo") || !has("MemberInternalNo")) return;
+    QVariantList people;
+    for (const NamedValues& row : list.rows) people << row.Int("MemberInternalNo");
+    RecordSet members(db, "select MemberInternalNo, ActualBirthDate from Member where MemberInternalNo in (:people)");
+    members.Open({{"people", people}});
+    QHash<int, QVariant> born;
+    for (const Row& member : members.Rows()) born[member.Int("MemberInternalNo")] = member.Value("ActualBirthDate");
+    add("ActualBirthDate", [&](const NamedValues& row) { return born.value(row.Int("MemberInternalNo")); });
+    add("Age", [](const NamedValues&) { return QVariant(); });    // That of the day on which he is wished well.
+}
+
 CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn, QDate next)
 {
     RecordSet schedules(db, "select * from SMSSchedule where SMSScheduleID = :schedule");
@@ -63,6 +84,7 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
     }
     CheckedRows list = RunCheckedSql(db, statement, values);
     std::erase_if(list.rows, [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
+    Complete(db, list);
     return list;
 }
 

@@ -1,4 +1,5 @@
 #include "ledger/Follow.h"
+#include "core/MemberAddresses.h"
 #include "ledger/Removal.h"
 #include "ledger/Waivers.h"
 #include "plans/RiderNo.h"
@@ -84,6 +85,20 @@ void FollowBirthDate(Database& db, Row member)
     PostLoans(db, policies);
 }
 
+// An appointment names the telephones of its client's home. Those that were typed for it stay.
+void FollowAddress(Database& db, Row address)
+{
+    if (address.IsNew() || address.IsRemoved()) return;
+    for (const QString phone : {"Phone1", "Phone2"}) {
+        if (!Touched(address, phone)) continue;
+        db.Run("update Appointment set " + phone + " = :now where " + phone +
+                   " = :before and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
+                   "where Home.AddressInternalNo = :address)",
+               {{"now", address.Value(phone)}, {"before", address.Before(phone)}, {"address", address.Value("AddressInternalNo")}});
+        db.Tell({"Appointment." + phone});
+    }
+}
+
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
 void FollowAgency(Database& db, Row agency)
 {
@@ -131,6 +146,7 @@ const struct Watch {
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
+    {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
     {"Agency",              "-",   "AgencyInternalNo",      nullptr,           nullptr,         FollowAgency},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on

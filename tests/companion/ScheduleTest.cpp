@@ -4,6 +4,7 @@
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "core/LookUps.h"
+#include "core/SmsRequest.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
@@ -1050,15 +1051,29 @@ TEST_P(ShippedSchedules, AWishNamesTheDayAndNotThatOfTheBirth)
 }
 
 // Their texts come from the same master as those of the home page, which offers these fields.
-TEST_P(ShippedSchedules, FillInTheAgeAndThePremium)
+TEST_P(ShippedSchedules, FillInWhateverTheirTextsCanName)
 {
     db.Run("update Member set ActualBirthDate = :day", {{"day", day.addDays(30).addYears(-50)}});
-    const QStringList wishes = Queue({{"Type", "W"}, {"SQLStatementID", 2}, {"SMSMessage", "{Age}"}, {"DeliveryField", "Date"}}, 60),
-                      reminders = Queue({{"Type", "P"}, {"SQLStatementID", 1}, {"SMSMessage", "{Premium}"}, {"DeliveryField", "DueDate"}}, 60);
-    EXPECT_THAT(wishes, Not(IsEmpty()));
-    EXPECT_THAT(wishes, testing::Each("50"));
-    EXPECT_THAT(reminders, Not(IsEmpty()));
-    EXPECT_EQ(reminders.filter(QRegularExpression("^[1-9][0-9.]*$")), reminders);
+    Answers answers;    // Yes, the text may be long.
+    EntityModule text(db, sms::SMS());
+    text.FormRefresh();
+    for (const auto& [group, type, list, date] : {std::tuple{PremiumDueSms, "P", 1, "DueDate"},
+                                                  {BirthdaySms, "W", 2, "Date"},
+                                                  {AnniversarySms, "W", 3, "Date"},
+                                                  {ClaimSms, "C", 4, "MaturityDate"}}) {
+        SCOPED_TRACE(list);
+        const Row form = text.Set().Current();
+        form["SMSGroupInternalNo"] = int(group);
+        QString all;
+        for (const auto& [name, field] : *text.Offered(form, "Message")) all += name + "=<" + field.toString().trimmed() + '>';
+        const QStringList texts =
+            Queue({{"Type", type}, {"SQLStatementID", list}, {"SMSMessage", all}, {"DeliveryField", date}}, list == 4 ? 1500 : 60);
+        EXPECT_THAT(texts, Not(IsEmpty()));
+        EXPECT_THAT(texts.filter(QRegularExpression("[{]|<>")), IsEmpty());
+        if (list == 2) {
+            EXPECT_EQ(texts.filter("Age=<50>"), texts);
+        }
+    }
 }
 
 TEST_P(ShippedSchedules, TheLeapDayIsWishedOnceInEveryYear)

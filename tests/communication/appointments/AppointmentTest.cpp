@@ -4,6 +4,7 @@
 #include "ledger/Ledger.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 
@@ -181,6 +182,20 @@ TEST_P(Appointments, AReminderNamesAClientAsHeIsCalledNow)
     Change({{"Place", "Home"}});
     Save();
     EXPECT_EQ(server.Delivered().last(), "919800000001 Appintment with Ramesh Patil at Home on 10-03-2027 11:30 for Review");
+}
+
+TEST_P(Appointments, NameTheTelephoneThatTheClientHasNow)
+{
+    Put(*db, "Address", {{"AddressInternalNo", 1}, {"Phone1", "0253 216206"}, {"Phone2", "0253 216207"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patil"}, {"PrintName", "Ramesh Patil"}, {"FamilyInternalNo", 1}});
+    Enter({{"AppWith", "Client"}, {"MemberInternalNo", 11}, {"Phone2", "9800000001"}});
+    Save();
+    RecordSet address(*db, "select * from Address", "Address");
+    address.Open();
+    for (const char* phone : {"Phone1", "Phone2"}) address.At(0)[phone] = "0253 999999";
+    db->ApplyUpdatesInTransaction({&address});
+    EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList("0253 999999|9800000001")) << "he has typed the other one";
 }
 
 TEST_P(Appointments, OneThatIsOverTakesANote)
