@@ -114,8 +114,8 @@ QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted)
 
 QString OwesInterest(const QString& granted)
 {
-    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() + " > :today, true)) or (p.PolicyStatus = 'M' and p.Term > 0 and " +
-           granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
+    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() +
+           " > :today, true)) or (p.PolicyStatus not in ('C', 'S') and p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
 }
 
 void PostLoans(Database& db, const Keys& policies)

@@ -691,22 +691,26 @@ TEST_P(WhatAPolicyIsWorth, StandsSoForAConvertedFundWithoutATerm)
 // Plan 149 is sold no more, but covers its holders up to the age of 100. What it lends after the term is asked for by all who ask for interest.
 TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
 {
-    const std::vector<StateOfPolicy> states = States();
-    const StateOfPolicy& matured = *std::ranges::find(states, QString("matured"), &StateOfPolicy::name);
     const Sale& endowment = *std::ranges::find_if(sales, [](const Sale& sale) {
         return !sale.plan->traits.unitLinked && sale.wish.Mode == "Y" && sale.wish.Term == sale.wish.PremiumPayingTerm;
     });
-    const auto policy = Enter(matured, endowment);
-    ASSERT_TRUE(policy);
-    const ClockAt then(policy->today);
-    db->Run("update PolicyProposal set PlanInternalNo = 149 where PolicyPropInternalNo = :key", {{"key", policy->key}});
-    const Figure lent = Worth::Of(policy->key, Today()).Loan();
-    ASSERT_GT(lent.value_or(0), 0);
-    Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Amount", QVariant::fromValue(*lent)}});
-    const ClockAt oneDueLater(Today().addMonths(6));
-    EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
-    Claim(policy->key, "DT", Today());
-    EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
+    for (StateOfPolicy state : States()) {
+        if (!state.hasMatured) continue;
+        SCOPED_TRACE(qPrintable(state.name));
+        state.mode = "Y";
+        const auto policy = Enter(state, endowment);
+        ASSERT_TRUE(policy);
+        const ClockAt then(policy->today);
+        db->Run("update PolicyProposal set PlanInternalNo = 149 where PolicyPropInternalNo = :key", {{"key", policy->key}});
+        const Figure lent = Worth::Of(policy->key, Today()).Loan();
+        ASSERT_GT(lent.value_or(0), 0);
+        Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Amount", QVariant::fromValue(*lent)}});
+        const ClockAt oneDueLater(Today().addMonths(6));
+        EXPECT_EQ(AskedForInterest(policy->key), "home page 1, reminder 1, messages 1");
+        Claim(policy->key, "DT", Today());
+        EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
+        db->Run("delete from Maturity where MaturityType = 'DT'");    // The other policy is his, too.
+    }
 }
 
 TEST_P(WhatAPolicyIsWorth, OwesNoInterestOnceItsFundWasPaidOut)
