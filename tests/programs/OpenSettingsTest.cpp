@@ -22,7 +22,7 @@ protected:
         settings.Confirm();
         const QString refusal = RefusalOf([&] {
             const print::Report report = settings.Make();
-            for (const print::Blocks* part : {&report.header, &report.cover, &report.body})
+            for (const print::Blocks* part : {&report.firstHeader, &report.header, &report.cover, &report.body})
                 EachText(*part, [&](const QString& where, const QString& text) { texts << where + ": " + text; });
         });
         return texts << refusal;
@@ -32,12 +32,16 @@ protected:
     {
         ReportSettings settings(db, report, screens);
         ChooseRecords(report, settings.Chosen(), screens);
+        const QVariant withoutRiders = db.Value("select min(QuotationInternalNo) from Quotation where QuotationInternalNo not in "
+                                                "(select QuotationInternalNo from QuotationDetailRider)");
         Values records;
         bool takesPolicy = false;
         for (const entity::Page& page : report.pages)
             EachField(page.fields, [&](const Field& field) {
-                if (field.pick) records.push_back({field.column, settings.Chosen().Value(field.column)});
                 takesPolicy |= field.column == "FUP";
+                if (!field.pick) return;
+                const bool isQuotation = field.pick->entity == "Quotation";    // Some leave plans with riders out.
+                records.push_back({field.column, isQuotation ? withoutRiders : settings.Chosen().Value(field.column)});
             });
         for (const auto& [field, value] : Values{{"mode", "Y"}, {"term", 20}, {"sum", 5'00'000}, {"sum1", 5'00'000}, {"premium", 1'00'000}})
             if (settings.Chosen().In().ColumnIndex(field) >= 0) records.push_back({field, value});    // Some want an amount first.
