@@ -155,7 +155,11 @@ private:
                               Figures<S>("Survival Benefit", &S::survivalAmount, rupees),
                               Amount<S>(PremiumCaption(), &S::premium),
                               Figures<S>("Total", &S::Total, rupees)},
-                             {}, "Family Total")};
+                             {}, "Family Total"),
+                {.text = "A joint policy stands under both holders and counts once in the Family Total.",
+                 .role = Role::Note,
+                 .space = 1,
+                 .hidden = std::ranges::none_of(details, &D::isJointRow)}};
     }
 
     Blocks Policies() const

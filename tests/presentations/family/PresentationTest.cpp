@@ -193,6 +193,16 @@ TEST_P(Presentation, AJointHoldersCashFlowHasWhatHisPremiumsPayBack)
     EXPECT_EQ(TotalOf(Section(holder, "Cash Flow"), "Cash In"), maturity);
 }
 
+// Else the covers seem to be added up wrongly.
+TEST_P(Presentation, TheSummarySaysThatAJointPolicyCountsOnce)
+{
+    const auto note = [] { return Section(Make(PolicyPresentation(), {{"record", 1}}), "Group Summary").blocks.back(); };
+    Add({});
+    EXPECT_TRUE(note().hidden);
+    Add({.plan = 89, .holder = wife, .more = {{"JointHolderInternalNo", client}}});
+    EXPECT_TRUE(!note().hidden && Says(note(), "counts once"));
+}
+
 TEST_P(Presentation, ABatchWritesOneFileForEachFamily)
 {
     Add({});
