@@ -7,6 +7,9 @@
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/AgencyYears.h"
+#include "reports/sales/Reports.h"
+#include "reports/sales/TargetFigures.h"
 
 using namespace reports;
 
@@ -103,7 +106,27 @@ private:
 class ToldAlike : public sample::SampleTest {};
 INSTANTIATE_TEST_SUITE_P(, ToldAlike, testing::Values(Engine::BuiltIn));
 
-class ToldAlikeOfRandomPolicies : public RandomBook {};
+class ToldAlikeOfRandomPolicies : public RandomBook {
+protected:
+    ToldAlikeOfRandomPolicies()
+    {
+        const int count = qEnvironmentVariable("POLICIES", "300").toInt();
+        Put(*db, "Member", {{"MemberInternalNo", proposer}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
+        Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Shah"}});
+        db->Run("update Member set FamilyInternalNo = 1");
+        for (int number = 0; number <= 6; ++number) {
+            Round round{QDate(2024, 3, 1).addDays(10 * number), db->GetNextId("InsuranceTransaction", count)};
+            if (!number)
+                for (int i = 0; i < count; ++i) policies.push_back(Draw(round));
+            else
+                for (Policy& policy : policies) Live(round, policy);
+            Save(round);
+            Stored();
+        }
+    }
+
+    std::vector<Policy> policies;
+};
 INSTANTIATE_TEST_SUITE_P(, ToldAlikeOfRandomPolicies, testing::Values(Engine::BuiltIn));
 }
 
@@ -130,20 +153,6 @@ TEST_P(ToldAlike, OfEveryPolicy)
 // Converted at any time, paid or not, their papers still name the same terms. Lists of premiums are left out: each has an amount of its own.
 TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
 {
-    const int count = qEnvironmentVariable("POLICIES", "300").toInt();
-    Put(*db, "Member", {{"MemberInternalNo", proposer}, {"Name", "Namdev"}, {"PrintName", "Namdev"}});
-    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Shah"}});
-    db->Run("update Member set FamilyInternalNo = 1");
-    std::vector<Policy> policies;
-    for (int number = 0; number <= 6; ++number) {
-        Round round{QDate(2024, 3, 1).addDays(10 * number), db->GetNextId("InsuranceTransaction", count)};
-        if (!number)
-            for (int i = 0; i < count; ++i) policies.push_back(Draw(round));
-        else
-            for (Policy& policy : policies) Live(round, policy);
-        Save(round);
-        Stored();
-    }
     db->Run("update PolicyProposal set SumAssured = 100000");
     db->Run("update ConversionHistory set SumAssured = 100000");
 
@@ -152,7 +161,7 @@ TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
         papers.ReadReport(report, policies[0].begun.addYears(-50), Today().addYears(50));
     for (const print::Block& block : Make(family::PolicyPresentation(), {{"record", 1}}).body)
         if (block.name.startsWith("Policy Detail")) papers.Read("Family", {block});
-    EXPECT_GT(papers.told.size(), size_t(count / 2));
+    EXPECT_GT(papers.told.size(), policies.size() / 2);
     papers.ExpectOneAnswer([&](const QString& key) {
         const auto policy = std::ranges::find(policies, key.toInt(), &Policy::key);
         return policy == policies.end() ? key : key + ' ' + Described(*policy) + '\n';
@@ -170,5 +179,44 @@ TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
         for (const plain::Premium& premium : Reckon(policy).premiums)
             if (!premium.paidBy && premium.due >= Today()) posted << ::Shown(premium.due);
         EXPECT_EQ(planned[policy.key], posted) << qPrintable(Described(policy));
+    }
+}
+
+// The sum of a column in all lists, without what is struck out.
+static Money SumIn(const print::Blocks& blocks, const QString& caption)
+{
+    Money sum;
+    for (const print::Block& block : blocks) {
+        sum += SumIn(block.blocks, caption);
+        for (size_t c = 0; block.table && c < block.table->columns.size(); ++c)
+            for (const auto& row : block.table->rows)
+                if (block.table->columns[c].caption == caption && !row[c].strike) sum += row[c].value.value<Money>();
+    }
+    return sum;
+}
+
+// Some cheques paid something besides, or came on a day that nobody has entered.
+TEST_P(ToldAlikeOfRandomPolicies, WhatWasReceivedInAYear)
+{
+    const int agency = 7;
+    Put(*db, "Agency", {{"AgencyInternalNo", agency}, {"AgencyName", "Kulkarni"}, {"InUse", 1}});
+    db->Run("update PolicyProposal set AgencyInternalNo = :agency", {{"agency", agency}});
+    db->Run(
+        "update PremiumDeposit set PaidWhenDue = PremiumDepositInternalNo % 2, OtherAmount = 50 * (PremiumDepositInternalNo % 3), PremiumAmount = "
+        "coalesce((select sum(d.PremiumAmount) from PremiumDue as d where d.PremiumDepositInternalNo = PremiumDeposit.PremiumDepositInternalNo), 0)");
+    for (int year = 2018; year <= 2024; ++year) {
+        const Values chosen{{"agencies", everything}, {"modes", everything}, {"from", QDate(year, 4, 1)}, {"to", QDate(year + 1, 3, 31)}};
+        const print::Blocks deposits = Make(PremiumDepositRegister(), chosen).body;
+        const Money premiums = SumIn(deposits, "Total Premium");
+        EXPECT_GT(premiums, 0) << year;
+        EXPECT_EQ(SumIn(Make(PremiumCertificate(), {{"year", year}}).body, "Premium Paid"), premiums + SumIn(deposits, "Others")) << year;
+        EXPECT_EQ(SumIn(Make(CommissionOutstanding(), chosen).body, "Premium"), premiums) << year;
+        EXPECT_EQ(SumIn(Make(TargetVsCompleted(), {{"year", year}}).body, "Premium|Completed"), premiums) << year;
+    }
+    // These also count what was paid before the agent took a policy over.
+    TargetFigures figures(agency);
+    for (const AgencyYear& told : spAgencyPerformance(*db, agency, true)) {
+        const int year = told.YearNo.left(4).toInt();
+        EXPECT_EQ(figures.GetAchievement("TPR", {{year, 4, 1}, {year + 1, 3, 31}}), told.TotalPremium) << year;
     }
 }
