@@ -153,7 +153,7 @@ StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Ro
             row["ConversionInternalNo"] = key;
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
-            row["ECS"] = policy.Bit("ECS");
+            row["ECS"] = KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), before[i].mode);
             row["Annuity"] = policy.Value("Annuity");
         }
         const QDate from = conversions[i].Date("ApplicableFrom");

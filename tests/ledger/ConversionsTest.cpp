@@ -55,6 +55,12 @@ TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
     EXPECT_EQ(byBank(), 0);
     ledger::spdConversion(*db, conversion);
     EXPECT_EQ(byBank(), 1);
+    // Two changes that are entered while the bank still pays.
+    Convert(policy, D("1.3.2023"), {{"Mode", "Q"}, {"Premium", 2'950}});
+    Convert(policy, D("1.6.2023"), {{"Mode", "H"}, {"Premium", 5'850}});
+    EXPECT_EQ(byBank(), 1);
+    Deposit(policy, D("1.3.2023"), 3);
+    EXPECT_EQ(byBank(), 0);
 }
 
 TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
