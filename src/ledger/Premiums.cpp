@@ -275,10 +275,10 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     policy["PremiumPayiTerm"] = made.terms.payingYears;
     // Who changes from a mode that the bank or the employer collects to another one pays himself again. If the change is taken back or put right, the
     // mark is what it was before.
-    const bool isCollected = IsCollected(made.terms.mode);
-    if (policy.Text("Mode") != made.terms.mode && (IsCollected(policy.Text("Mode")) || isCollected)) {
-        const bool isAsBefore = before.mode == made.terms.mode || !(IsCollected(before.mode) || isCollected);
-        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : isCollected;
+    const bool saysWhoPays = SaysWhoPays(made.terms.mode);
+    if (policy.Text("Mode") != made.terms.mode && (SaysWhoPays(policy.Text("Mode")) || saysWhoPays)) {
+        const bool isAsBefore = before.mode == made.terms.mode || !(SaysWhoPays(before.mode) || saysWhoPays);
+        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode);
     }
     policy["Mode"] = made.terms.mode;
     const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.

@@ -177,7 +177,13 @@ private:
 Schedule MakeSchedule(const Policy& policy, const TaxRate& tax) { return Walk(policy, tax).Result(); }
 
 bool IsCollected(const QString& mode) { return mode == "E" || mode == "S"; }
-bool KeepsEcs(bool ecs, const QString& mode, const QString& other) { return ecs && (other == mode || !IsCollected(mode)); }
+bool SaysWhoPays(const QString& mode) { return GetModeMonths(mode) == 1; }
+
+bool KeepsEcs(bool ecs, const QString& mode, const QString& other)
+{
+    if (other == mode) return ecs;
+    return SaysWhoPays(other) ? IsCollected(other) : ecs && !SaysWhoPays(mode);
+}
 
 QDate OpeningDate(const std::vector<Due>& stored, bool hasDeposits, QDate entered, QDate commencement, const QString& mode)
 {

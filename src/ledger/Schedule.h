@@ -85,7 +85,9 @@ Schedule MakeSchedule(const Policy& policy, const TaxRate& tax);
 
 // In these modes the bank or the employer pays, and the policy has the mark ECS.
 bool IsCollected(const QString& mode);
-// Whether the mark of a policy in one mode also holds for premiums that conversions let fall due in another. A mode that others collect has brought
+// By the month, the mode says who pays. For longer instalments the mark does.
+bool SaysWhoPays(const QString& mode);
+// Whether the mark of a policy in one mode also holds for premiums that conversions let fall due in another. A mode that says who pays has brought
 // or taken it.
 bool KeepsEcs(bool ecs, const QString& mode, const QString& other);
 

@@ -88,11 +88,17 @@ TEST_P(Conversions, WhatAnOlderBookDoesNotTellOfTheTermsBeforeTakesNothingFromTh
     EXPECT_EQ(CellsOf(*db, *Schema::Get().Find("PolicyProposal")), before);
 }
 
-TEST_P(Conversions, ABankOrderForAnyModeStays)
+// By the month, banks collect in a mode of their own.
+TEST_P(Conversions, ABankOrderStaysUnlessTheClientWillPayByTheMonth)
 {
-    Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"ECS", 1}});
-    Convert(db->Int("select PolicyPropInternalNo from PolicyProposal"), D("1.1.2023"), {{"Mode", "H"}, {"Premium", 5'900}});
-    EXPECT_EQ(db->Int("select ECS from PolicyProposal"), 1);
+    for (const auto& [mode, ecs] : {std::pair("H", 1), {"M", 0}}) {
+        const int policy = Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"ECS", 1}});
+        const auto byBank = [&] { return db->Int("select ECS from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}); };
+        const int conversion = Convert(policy, D("1.1.2023"), {{"Mode", mode}, {"Premium", 5'900}});
+        EXPECT_EQ(byBank(), ecs) << mode;
+        ledger::spdConversion(*db, conversion);
+        EXPECT_EQ(byBank(), 1) << mode;
+    }
 }
 
 // A term may follow from the age at a Comm. Date that is put right.

@@ -161,10 +161,10 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     if (change.Converts() && !hasHistory) {
         const ledger::Terms terms = TermsOf(change.record);
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
-        const bool isCollected = ledger::IsCollected(change.NewMode());
-        if (isCollected || ledger::IsCollected(change.stored.mode)) corrected.emplace_back("ECS", isCollected);
+        const QString mode = change.NewMode(), before = change.stored.mode;
+        if (mode != before && (ledger::SaysWhoPays(mode) || ledger::SaysWhoPays(before))) corrected.emplace_back("ECS", ledger::IsCollected(mode));
         // A later premium that was entered for the mode before is none in this one.
-        if (terms.premium2 != 0 || (change.stored.premium2 != 0 && GetModeMonths(change.NewMode()) != GetModeMonths(change.stored.mode)))
+        if (terms.premium2 != 0 || (change.stored.premium2 != 0 && GetModeMonths(mode) != GetModeMonths(before)))
             corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
         if (terms.premium2 != 0 && change.stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
         FitRiders(change);
