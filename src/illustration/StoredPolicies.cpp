@@ -82,6 +82,8 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Terms = policy.Stored->terms;
         policy.Waived = waived.value(key);
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
+        if (policy.Terms.HaveChanged())
+            std::tie(policy.Term, policy.PremiumPayingTerm) = std::tie(policy.Stored->args.Term, policy.Stored->args.PremiumPayingTerm);
         policy.Status = status;
         policy.LoanTaken = found.Amount("LoanAmount");
         const QDate unpaid = policy.Stored->unpaid;

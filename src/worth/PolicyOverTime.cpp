@@ -17,7 +17,11 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
         ledger::SetTerms(args, {unpaid, terms.On(unpaid.isValid() ? unpaid : terms.LastChange())});
         if (unpaid.isValid()) args.FUP = unpaid;
     }
-    if (terms.HaveChanged()) ledger::SetRiders(args, parts.riders, terms);
+    if (terms.HaveChanged()) {
+        const ledger::Terms& last = terms.InForce(QDate(9999, 1, 1), status).terms;    // They may begin later than that premium.
+        std::tie(args.Term, args.PremiumPayingTerm) = std::tie(last.term, last.payingYears);
+        ledger::SetRiders(args, parts.riders, terms);
+    }
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
     if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);

@@ -904,16 +904,22 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
         if (from >= TdmPolicy(policy.key).GetMaturityDate()) continue;
         const QString mode = one({"Y", "H", "Q"});
         const int key = db.GetNextId("InsuranceTransaction");
+        // Plans that pay benefits on the way have only one term.
+        const TdmPolicy sold(policy.key);
+        const bool isShortened = random() % 2 && sold.Term > 0 && plans::Rows<plans::tariff::SurvivalBenefit>(policy.plan).empty();
+        const int term = isShortened ? std::max(WholeYears(sold.DOC, from) + 2, sold.Term - 4) : sold.Term;
         Put(db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", from}, {"Type", "CON"}});
         Put(db, "Conversion",
             {{"ConversionInternalNo", key},
              {"PolicyPropInternalNo", policy.key},
              {"ApplicableFrom", from},
              {"Mode", mode},
+             {"Term", isShortened ? QVariant(term) : QVariant()},
+             {"PremiumPayingTerm", isShortened ? QVariant(std::min(term, sold.PremiumPayingTerm)) : QVariant()},
              {"Premium", 20'000},
              {"SumAssured", one({300'000, 400'000})}});
         ledger::spPostPremiumDue(db, {policy.key});
-        policy.state += ", " + mode + " from " + FormatDate(from);
+        policy.state += QString(", %1 for %2 years from %3").arg(mode).arg(term).arg(FormatDate(from));
     }
     ledger::SetStatus(db);
     plans::ForgetTariff();

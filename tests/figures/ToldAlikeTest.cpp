@@ -23,6 +23,7 @@ const std::map<QString, QStringList> questions{{"commencement", {"Comm Date", "C
                                                {"premium", {"Premium", "Premium*"}},
                                                {"first unpaid", {"FUP Date", "F.U.P", "Next Due", "Unpaid Since", "FUP"}},
                                                {"status", {"Status"}},
+                                               {"maturity", {"Maturity Date"}},
                                                {"mobile", {"Mobile No", "Mobile"}},
                                                {"paid", {"Premium Paid", "Total Prem. Paid"}},
                                                {"cover", {"Risk Cover"}},
@@ -97,7 +98,7 @@ private:
     void Hear(const QString& paper, const QString& policy, const QString& question, QString answer)
     {
         answer.remove(QChar::Nbsp);
-        if (!answer.isEmpty()) told[policy][question][answer] << paper;
+        if (!answer.isEmpty() && answer != "---") told[policy][question][answer] << paper;
     }
 
     Database& db;

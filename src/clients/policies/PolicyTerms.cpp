@@ -85,7 +85,11 @@ void FollowCollection(Row p)
 
 QDate SecondPremium(Row p)
 {
-    const QString mode = p.Text("Mode");
+    const QVariant first = p.IsNew() ? QVariant()    // before conversions to another mode
+                                     : Db().Value("select Mode from ConversionHistory where PolicyPropInternalNo = :policy "
+                                                  "order by ConversionInternalNo limit 1",
+                                                  {{"policy", p.Value("PolicyPropInternalNo")}});
+    const QString mode = first.isNull() || first == p.Before("Mode") ? p.Text("Mode") : first.toString();
     return mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, p.In("InsuranceTransaction").Date("Date"));
 }
 

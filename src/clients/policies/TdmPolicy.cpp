@@ -10,8 +10,8 @@
 TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
-    RecordSet policies(Db(), "select p.*, " + nextPremium +
-                                 " as NextPremium, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
+    RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() +
+                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
                                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
         riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
@@ -25,6 +25,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     PolicyPropInternalNo = key;
     BranchInternalNo = p.Int("BranchInternalNo");
     PolicyNo = p.Text("PolicyNo");
+    TermAtEnd = p.Int("TermAtEnd");
     ECS = p.Bit("ECS");
     Status = p.Text("PolicyStatus");
     IsTaxed = p.Bit("IsServiceTaxApplicable");
@@ -47,7 +48,7 @@ QDate TdmPolicy::GetMaturityDate() const
 {
     if (const auto locked = plan ? plans::FindLockedFund(*plan, *this, Status) : std::nullopt) return locked->paidOn;
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
-    return DOC.addYears(Term > 0 ? Term : 100 - age);
+    return DOC.addYears(TermAtEnd > 0 ? TermAtEnd : 100 - age);
 }
 
 int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 0 : CountUpTo(asOn); }

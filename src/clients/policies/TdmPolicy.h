@@ -9,6 +9,7 @@ struct TdmPolicy : plans::UnpaidPolicy {
 
     int PolicyPropInternalNo = 0, BranchInternalNo = 0;
     QString PolicyNo{};
+    int TermAtEnd = 0;    // Term is that of the first unpaid premium.
     bool ECS = false;
     Money Instalment{};    // What the first unpaid premium costs or, once all are paid, the last one did. Premium is the one that was agreed first.
     const plans::TDMPlan* plan = nullptr;    // none: there is no module for it

@@ -299,9 +299,15 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
     return mayRest && policy.FUP.isValid() && policy.FUP.addMonths(6) <= Today();
 }
 
+QString TermAtEnd()
+{
+    return "(case when p.PolicyStatus in ('L', 'R', 'E') then p.Term else coalesce((select c.Term from Conversion as c "
+           "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null order by c.ConversionInternalNo desc limit 1), p.Term) end)";
+}
+
 QString MaturityDate()
 {
-    return "(case when " + IsPaidOutEarly() + " then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * p.Term) end)";
+    return "(case when " + IsPaidOutEarly() + " then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * " + TermAtEnd() + ") end)";
 }
 
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)

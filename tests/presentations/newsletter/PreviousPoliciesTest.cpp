@@ -404,6 +404,17 @@ TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
     }
 }
 
+TEST_P(PreviousFund, MaturesOnTheTermsOfAConversionAhead)
+{
+    const int policy = Policy("M", D("1.8.2014"), 20, 400, D("1.7.2024"));
+    Convert(policy, D("1.8.2024"), {{"Mode", "Y"}, {"Term", 16}, {"PremiumPayingTerm", 16}, {"Premium", 5'000}});
+    const illustration::LineRow presented = PresentedTo(1).Lines.at(0);
+    const PolicyDetail held = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy})).at(0);
+    EXPECT_EQ(std::pair(presented.MaturityDate(), held.maturityDate), std::pair(D("1.8.2030"), D("1.8.2030")));
+    EXPECT_EQ(RoundAmount(presented.FullMaturityAmount), RoundAmount(held.maturityAmount.value_or(0)));
+    EXPECT_GT(presented.FullMaturityAmount, 1'00'000);
+}
+
 // What falls due before a conversion is a part of the sum that held then, for the family and for whoever announces it.
 TEST_P(PreviousFund, ASurvivalBenefitIsThatOfItsDay)
 {

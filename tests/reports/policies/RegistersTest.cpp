@@ -212,6 +212,22 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.7.2024", "31.7.2024"), "Final Add.Bonus"), "1,000.00 400.00 1,400.00");
 }
 
+// It begins with a yearly premium. Until then a monthly one is owed, and the policy's own row has the former term. Whoever has stopped never comes to
+// it.
+TEST_P(PolicyLists, AMaturityFollowsAConversionAhead)
+{
+    db->Run("update Bonus set Rate = 0");
+    for (const auto& [unpaid, matures, amount] : {std::tuple("1.7.2024", "1.8.2025", "50,000.00"), {"1.9.2014", "1.8.2029", "20,166.67"}}) {
+        const int policy = Add(unpaid, "M", "1.8.2004", 25, 400, unpaid, {{"Term", 25}, {"SumAssured", 50'000}});
+        Convert(policy, D("1.8.2024"), {{"Mode", "Y"}, {"Term", 21}, {"PremiumPayingTerm", 21}, {"Premium", 5'000}});
+        EXPECT_EQ(TdmPolicy(policy).GetMaturityDate(), D(matures));
+        EXPECT_EQ(Column(Print(MaturityRegister(), matures, matures), "Amount Receivable").section(' ', 0, 0), amount);
+        const print::Report letters = Print(MaturityIntimation(), matures, matures);
+        ASSERT_EQ(letters.body.size(), 1u);
+        EXPECT_EQ(Column(letters, "Maturity Amount"), amount);
+    }
+}
+
 TEST_P(PolicyLists, TheClaimOfAPaidUpPolicyLeavesItsAmount)
 {
     const Values ended{{"SumAssured", 50'000}};

@@ -1074,15 +1074,24 @@ TEST_P(Proposals, ACorrectedCommencementOwesTheSecondPremium)
 {
     EntityModule own(*db, Policy());
     const QDate thisYear(2026, 12, 20), lastYear(2025, 12, 20);
-    const std::tuple<EntityModule*, QDate, Values, const char*> cases[] = {
+    struct Case {
+        EntityModule* dialog;
+        QDate slip;
+        Values typed;
+        const char *unpaid, *converted = nullptr;
+    };
+    const Case cases[] = {
         {&confirmation, lastYear, {{"Date", thisYear}}, "20/03/2027 I"},
+        {&confirmation, lastYear, {{"Date", thisYear}}, "20/03/2027 I", "M"},
+        {&own, lastYear, {{"Date", thisYear}}, "20/03/2027 I", "M"},
         {&confirmation, thisYear, {{"Date", lastYear}}, "20/03/2026 L"},
         {&own, lastYear, {{"Date", thisYear}}, "20/03/2027 I"},
         {&own, thisYear, {{"Date", lastYear}, {"LastUnPaidPremium", QDate(2027, 3, 20)}}, "20/03/2027 I"},
     };
-    for (int number = 0; const auto& [dialog, slip, typed, unpaid] : cases) {
+    for (int number = 0; const auto& [dialog, slip, typed, unpaid, converted] : cases) {
         const int policy =
             Add(PolicyConfirmation(), {{"PolicyNo", QString::number(++number)}, {"FirstProposal", Propose({{"Date", slip}, {"Mode", "Q"}})}});
+        if (converted) Add(Conversion(), {{policyKey, policy}, {"Mode", converted}, {"Premium", 850}});
         dialog->FormShowRecord(policy);
         Fill(*dialog, typed);
         EXPECT_EQ(Save(*dialog), "");
