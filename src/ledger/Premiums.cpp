@@ -138,6 +138,22 @@ struct StoodBefore {
     QVariant annuity{};
 };
 
+// What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
+Money AnnuityOf(Money sum, Money before, Money annuity)
+{
+    if (sum == before || sum <= 0 || before <= 0) return annuity;
+    const Money exact = Money::MulDiv(annuity, sum, before), paise = RoundAmount(exact * 100) / 100;
+    return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
+}
+
+// The policy has the terms of today, and other conversions may come before this one. What a pension pays after another term is not known.
+QVariant AnnuityOn(const Terms& terms, Row policy)
+{
+    if (!policy.Has("Annuity")) return policy.Value("Annuity");
+    if (terms.term != policy.Int("Term")) return {};
+    return QVariant::fromValue(AnnuityOf(terms.sumAssured, policy.Amount("SumAssured"), policy.Amount("Annuity")));
+}
+
 // One row a conversion: the terms before it. It returns what was before the last one, which may be gone now.
 StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
 {
@@ -154,7 +170,7 @@ StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Ro
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
             row["ECS"] = KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), before[i].mode);
-            row["Annuity"] = policy.Value("Annuity");
+            row["Annuity"] = AnnuityOn(before[i], policy);
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before[i].plan;
@@ -251,14 +267,6 @@ void KeepPayingTerms(std::vector<Part>& parts)
         if (terms.payingYears == 1) terms.payingYears = last.payingYears;
         terms.before = last.mode == "P" ? last.before : Terms::Before{parts[i].from, last.mode, last.PremiumOn(parts[i].from)};
     }
-}
-
-// What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
-Money AnnuityOf(Money sum, Money before, Money annuity)
-{
-    if (sum == before || sum <= 0 || before <= 0) return annuity;
-    const Money exact = Money::MulDiv(annuity, sum, before), paise = RoundAmount(exact * 100) / 100;
-    return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
 }
 
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)

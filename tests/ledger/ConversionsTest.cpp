@@ -77,6 +77,18 @@ TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
     }
 }
 
+TEST_P(Conversions, APensionIsThatOfItsSumAlsoWhereChangesWereEnteredAhead)
+{
+    const int policy = Policy("Y", D("1.1.2020"), 20, 11'500, D("1.1.2023"), {{"Annuity", 10'000}});
+    const auto annuity = [&] { return db->Amount("select Annuity from PolicyProposal"); };
+    Convert(policy, D("1.1.2024"), {{"SumAssured", 50'000}, {"Premium", 5'750}});
+    const int shorter = Convert(policy, D("1.1.2025"), {{"Term", 15}});
+    Deposit(policy, D("1.1.2024"), 2);
+    EXPECT_EQ(annuity(), 0) << "that of another term is not known";
+    ledger::spdConversion(*db, shorter);
+    EXPECT_EQ(annuity(), 5'000);
+}
+
 TEST_P(Conversions, WhatAnOlderBookDoesNotTellOfTheTermsBeforeTakesNothingFromThePolicy)
 {
     const int policy = Old("Y", 5'000, "1.1.2023");
