@@ -55,9 +55,11 @@ QDate Born(Row form, const char* birthDate, const char* member)
     return form.Has(birthDate) ? form.Date(birthDate) : GetBirthDateForAges(form.Int(member));
 }
 
-// The fund of a unit-linked policy is reckoned from its premiums.
+// The fund of a unit-linked policy is reckoned from its premiums. Of the options that some plans have, it has the usual one.
 Worth Typed(Row form)
 {
+    const plans::TDMPlan* plan = plans::FindPlan(form.Int("PlanInternalNo"));
+    const Money option = plan ? plan->traits.defaultOption : Money();
     plans::BenefitArgs args{{.PlanInternalNo = form.Int("PlanInternalNo"),
                              .HolderInternalNo = form.Int("HolderInternalNo"),
                              .JointHolderInternalNo = form.Int("JointHolderInternalNo"),
@@ -72,10 +74,12 @@ Worth Typed(Row form)
                              .Mode = form.Text("Mode"),
                              .SumAssured = form.Amount("SumAssured"),
                              .AccidentAmount = form.Amount("AccidentAmount"),
-                             .Premium = form.Amount("Premium")},
+                             .Premium = form.Amount("Premium"),
+                             .CancerCoverOption = int(option.ToDouble()),
+                             .SurvivalBenefitOption = option},
                             {}};
     const plans::RateWatch charges;
-    if (const plans::TDMPlan* plan = plans::FindPlan(args.PlanInternalNo); plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
+    if (plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
     return Worth(args, charges.lacks);
 }
 
