@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QTreeWidget>
 
@@ -18,7 +19,7 @@ class TfrmCombinationDlg::CardView : public QWidget {
 public:
     GoalCard card;
     QSize sizeHint() const override { return {720, 389}; }
-    QSize minimumSizeHint() const override { return sizeHint(); }
+    QSize minimumSizeHint() const override { return {600, 324}; }
 
 protected:
     void paintEvent(QPaintEvent*) override
@@ -72,6 +73,7 @@ TfrmCombinationDlg::TfrmCombinationDlg(Screens& screens, QWidget* parent)
     connect(age, &QLineEdit::textEdited, typing, qOverload<>(&QTimer::start));
     connect(typing, &QTimer::timeout, this, [this] { Try([&] { FillTree(); }); });
     FillTree();
+    resize(sizeHint().boundedTo(screen()->availableSize()));
     age->setFocus();
 }
 

@@ -760,6 +760,7 @@ TEST_P(GoalDialogs, EnterAfterTheAgeLeadsToTheGoalsThatSuitIt)
 {
     InNextWindow([&] {
         const QPointer<QWidget> chooser = TopWindow();
+        EXPECT_LE(chooser->minimumSizeHint().width(), 1000) << "a small screen cuts off its buttons";
         auto* tree = chooser->findChild<QTreeWidget*>("trvCombination");
         tree->setCurrentItem(tree->topLevelItem(0)->child(0));
         chooser->findChild<QLineEdit*>("sleFilterAge")->setFocus(Qt::TabFocusReason);
