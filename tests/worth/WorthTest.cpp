@@ -46,6 +46,26 @@ TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
     EXPECT_GT(compared, 20);
 }
 
+// Before its risk begins, a child's policy pays back what it has cost.
+TEST(Worth, WithoutPricesAChildsPremiumComesBackAllTheSame)
+{
+    const TestDatabase db(Engine::BuiltIn);
+    plans::ForgetTariff();
+    for (const int plan : {102, 834, 846}) {
+        const plans::BenefitArgs child{{.PlanInternalNo = plan,
+                                        .HolderBirthDate = {2020, 3, 1},
+                                        .DOC = {2026, 6, 1},
+                                        .AsOnDate = {2026, 12, 26},
+                                        .Term = 12,
+                                        .PremiumPayingTerm = 1,
+                                        .Mode = "P",
+                                        .SumAssured = 2'00'000,
+                                        .Premium = 1'00'000},
+                                       {}};
+        EXPECT_EQ(Worth(child).RiskCover().value_or(0), 1'00'000) << "plan " << plan;
+    }
+}
+
 class StoredWorth : public LedgerTest {
 protected:
     StoredWorth()

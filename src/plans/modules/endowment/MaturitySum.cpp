@@ -165,7 +165,7 @@ public:
     {
         const Timeline t(args, traits);
         if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity) return {};
-        if (args.AsOnDate < GetBonusCalcDate(args)) return CalcPremiumWithWorking(args);
+        if (args.AsOnDate < GetBonusCalcDate(args)) return CalcBasicInstalment(args);
         const Money sum = std::max({args.SumAssured, Percent(CalcBasicInstalment(args), 125), TabularPremium(args) * 10});
         BenefitArgs then = args;
         then.OnDeath = true;
