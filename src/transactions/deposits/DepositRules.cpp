@@ -221,6 +221,8 @@ void Check(Row d)
 {
     RequirePolicy(d);
     RefuseBeforePolicy(d, policyKey, monthsPaidAhead);
+    Refuse(d.Bit("IsReturned") && !d.Has("BounceDate") && d.Before("BounceDate").isNull(), d.In().captionOf("BounceDate") + " must have a value",
+           "BounceDate");
     Refuse(d.Has("BounceDate") && DateOf(d) > d.Date("BounceDate"), "BounceDate must be >= Deposit Date", "BounceDate");
     Refuse(!IsTopUp(d) && d.Int("NoOfInstallment") <= 0, "Please enter the No of installments", "NoOfInstallment");
     RefuseNegative(d, {"Unit", "LateFee", "ServiceTax", "LateFeeServiceTax", "OtherAmount"});

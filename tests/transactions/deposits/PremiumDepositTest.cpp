@@ -123,6 +123,8 @@ TEST_P(Deposits, PayWhatIsDueAndGiveItBack)
     const QVariant key = deposit.Key();
     EntityModule back(*db, PremiumDeposit());
     back.FormShowRecord(key);
+    back.Set().Current()["IsReturned"] = true;
+    EXPECT_EQ(RefusalOf([&] { back.FormSave(); }), "Chq Return Date must have a value");
     back.Set().Current()["BounceDate"] = QDate(2026, 12, 25);
     EXPECT_EQ(RefusalOf([&] { back.FormSave(); }), "BounceDate must be >= Deposit Date");
     EXPECT_EQ(RefusalOf([&] { back.Set().Current()["BounceDate"] = Today().addDays(1); }),
