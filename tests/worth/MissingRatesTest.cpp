@@ -111,8 +111,12 @@ TEST(MissingRates, AreNeverTakenForNone)
         ForgetTariff();
         std::map<std::string, std::string> faults;
         int missed = 0;
-        for (size_t i = 0; i < policies.size(); ++i)
-            for (const auto& [question, figure] : FiguresOf(policies[i])) {
+        for (size_t i = 0; i < policies.size(); ++i) {
+            const std::map<std::string, Figure> left = FiguresOf(policies[i]);
+            const bool hasParts = !policies[i].plan->traits.unitLinked && left.at("guaranteed") && left.at("special");
+            EXPECT_TRUE(left.at("surrender") || !hasParts)
+                << "plan " << policies[i].plan->traits.planNo << " is worth the larger of two known values";
+            for (const auto& [question, figure] : left) {
                 const Figure& before = right[i].at(question);
                 if (before.LacksRates()) continue;    // also while all tables are loaded
                 missed += figure.LacksRates();
@@ -121,6 +125,7 @@ TEST(MissingRates, AreNeverTakenForNone)
                 faults[question] += "\n  plan " + std::to_string(policies[i].plan->traits.planNo) + ", " + policies[i].state + ": " +
                                     is.ToText().toStdString() + " for " + was.ToText().toStdString();
             }
+        }
         EXPECT_GT(missed, 0) << "Nobody asks for " << qPrintable(table + ", " + missing);
         for (const auto& [question, plans] : faults) ADD_FAILURE() << question << " without " << qPrintable(table + ", " + missing) << plans;
         db->Run("insert into " + table + " select * from Kept");

@@ -205,7 +205,7 @@ public:
     Money CalcSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         BenefitArgs own = args;
-        own.Premium = 0;
+        own.Premium = CalcBasicInstalment(args);
         return AdditionsPlan::CalcSurrenderValue(own, working);
     }
 };
