@@ -116,6 +116,8 @@ TEST(MissingRates, AreNeverTakenForNone)
             const bool hasParts = !policies[i].plan->traits.unitLinked && left.at("guaranteed") && left.at("special");
             EXPECT_TRUE(left.at("surrender") || !hasParts)
                 << "plan " << policies[i].plan->traits.planNo << " is worth the larger of two known values";
+            EXPECT_TRUE(left.at("cover") || !right[i].at("cover") || !table.startsWith("Surrender"))
+                << "the cover of plan " << policies[i].plan->traits.planNo << ", " << policies[i].state << ", doesn't rest on " << qPrintable(table);
             for (const auto& [question, figure] : left) {
                 const Figure& before = right[i].at(question);
                 if (before.LacksRates()) continue;    // also while all tables are loaded

@@ -1,4 +1,5 @@
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/modules/RecentRules.h"
 #include "plans/modules/endowment/WholeLifeEndowment.h"
@@ -141,7 +142,13 @@ public:
         BenefitArgs basic = args;
         basic.AccidentAmount = 0;
         basic.Riders.clear();
-        return std::max(claim, claim - WholeLifeEndowment::CalcDeathClaimValue(basic) + CalcSurrenderValue(args));
+        RateWatch ofValue;
+        const Money value = CalcSurrenderValue(args);
+        if (std::exchange(ofValue.lacks, false)) {    // It hardly ever exceeds the claim.
+            RateWatch::MissAddition();
+            return claim;
+        }
+        return std::max(claim, claim - WholeLifeEndowment::CalcDeathClaimValue(basic) + value);
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
