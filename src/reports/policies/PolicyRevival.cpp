@@ -26,6 +26,14 @@ Codes Choices(const std::vector<int>& numbers)
     return choices;
 }
 
+// A policy is paid to its end where the plan allows that, else for the only time that the plan knows.
+QVariant UsualPayingTerm(Row form, const std::vector<int>& terms)
+{
+    const QVariant term = form.Value("Term");
+    if (term.isNull() || terms.empty() || std::ranges::count(terms, term.toInt())) return term;
+    return terms.size() == 1 ? terms[0] : QVariant();
+}
+
 // Helps to type in a policy: the plan's terms, the accident cover that is still allowed, and the premium where the tariff has one.
 void CompleteTyped(Row form)
 {
@@ -39,9 +47,10 @@ void CompleteTyped(Row form)
     const QDate born = FormPolicy(form).worth.args.HolderBirthDate;
     const int age = plan->GetAge(born, form.Date("DOC"));
     if (form.Woke("PlanInternalNo")) form["Term"] = QVariant();
-    if (form.Woke("PlanInternalNo") || form.Woke("Term")) form["PremiumPayiTerm"] = form.Value("Term");
+    const std::vector<int> paying = plan->GetPPTList(age, form.Int("Term"), form.Date("DOC"));
+    if (form.Woke("PlanInternalNo") || form.Woke("Term")) form["PremiumPayiTerm"] = UsualPayingTerm(form, paying);
     form.Suggest("Term", Choices(plan->GetTermList(age, form.Date("DOC"))));
-    form.Suggest("PremiumPayiTerm", Choices(plan->GetPPTList(age, form.Int("Term"), form.Date("DOC"))));
+    form.Suggest("PremiumPayiTerm", Choices(paying));
     if (form.Woke("SumAssured") || form.Woke("BirthDate") || form.Woke("HolderInternalNo"))
         form["AccidentAmount"] = std::min(form.Amount("SumAssured"), plan->GetMaxAccidentSA(FormPolicy(form).worth.args));
     const FormPolicy policy(form);

@@ -193,15 +193,18 @@ TEST_P(RevivalForm, APolicyTypedInByHand)
 // Of plan 834 that pays 15 % of the sum each year from the age of 20 on.
 TEST_P(RevivalForm, APolicyTypedInByHandHasThePlansUsualOption)
 {
+    AddRates();
+    db->Run("update BasicPremium set PlanInternalNo = 834, Age = 12, Term = 13, PremiumPayingTerm = 8 where BasicPremiumInternalNo = 900030");
+    plans::ForgetTariff();
     for (const auto& [field, value] : Values{{"BirthDate", D("1.3.2002")},
                                              {"PlanInternalNo", 834},
                                              {"DOC", D("1.3.2014")},
                                              {"Term", 13},
-                                             {"PremiumPayiTerm", 8},
                                              {"Mode", "Y"},
                                              {"SumAssured", 100'000},
                                              {"FUP", D("1.3.2021")}})
         form[field] = value;
+    EXPECT_EQ(form.Int("PremiumPayiTerm"), 8) << "the plan knows no other";
     EXPECT_GT(form.Amount("Premium"), 12'000);
     EXPECT_THAT(After(Letter().body, "Survival Benefit Available :"), ElementsAre("45,000.00")) << "since the premiums stopped";
 }
