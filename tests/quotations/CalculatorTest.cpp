@@ -129,7 +129,7 @@ TEST_P(Calculators, AskForAccidentCoverWhereThePlanHasSome)
     for (const char* name : {"tsPremium", "tsBackDate"}) {
         const Fields& fields = PageOf(pages, name).entity.pages[0].fields;
         const Field& amount = *std::ranges::find(fields, "AccidentAmount", &Field::column);
-        for (const auto& [plan, isAsked] : {std::pair(814, true), {904, false}}) {
+        for (const auto& [plan, isAsked] : {std::pair(814, true), {904, false}, {822, false}}) {
             Page(name)["PlanInternalNo"] = plan;
             EXPECT_EQ(amount.only->holds(Page(name)), isAsked) << name << ' ' << plan;
         }

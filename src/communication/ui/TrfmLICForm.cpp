@@ -15,15 +15,14 @@ constexpr int fileRole = Qt::UserRole, keyRole = Qt::UserRole + 1;
 
 TrfmLICForm::TrfmLICForm(QWidget* parent) : Dialog("LIC Forms", parent), tree(new QTreeWidget), view(new DocumentView)
 {
-    static const QRegularExpression numbered("^(\\d+ +)?(.*)$");
     const QDir forms(DataFolder("Forms"));
     for (const QFileInfo& group : forms.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         auto* above = new QTreeWidgetItem(tree, {group.fileName()});
         for (const QFileInfo& file : QDir(group.filePath()).entryInfoList({"*.pdf"}, QDir::Files)) {
-            const QRegularExpressionMatch name = numbered.match(file.completeBaseName());
-            auto* form = new QTreeWidgetItem(above, {name.captured(2)});
+            const QString name = file.completeBaseName();    // With its number, by which agents know the insurer's forms.
+            auto* form = new QTreeWidgetItem(above, {name});
             form->setData(0, fileRole, file.filePath());
-            form->setData(0, keyRole, name.captured(1).toInt());
+            form->setData(0, keyRole, name.section(' ', 0, 0).toInt());
         }
     }
     tree->sortItems(0, Qt::AscendingOrder);

@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
@@ -123,7 +124,12 @@ Field SexField()
     return {"Sex :", "Sex", codes::sexes, If{PlanHas(hasRatesForWomen).holds, true}};
 }
 
-bool MayCoverAccidents(Row page) { return !page.Has("PlanInternalNo") || plans::PlanRow(page.Int("PlanInternalNo")).AccidentDeathBenefit >= 1; }
+bool MayCoverAccidents(Row page)
+{
+    const int plan = page.Int("PlanInternalNo");
+    return !plan ||
+           (plans::PlanRow(plan).AccidentDeathBenefit >= 1 && !lines::HasUnknownAccidentCover({.PlanInternalNo = plan, .AccidentAmount = 1}));
+}
 
 Field Choice(const QString& caption, const QString& column, const Start& start)
 {

@@ -34,7 +34,7 @@ TEST(FormsViewer, AFormThatCantBeReadIsNotPrinted)
     file.close();
     TrfmLICForm viewer;
     viewer.ShowForm(40, "Loan");
-    EXPECT_EQ(viewer.findChild<QLabel*>("note")->text(), "Loan can't be read");
+    EXPECT_EQ(viewer.findChild<QLabel*>("note")->text(), "40 Loan can't be read");
     for (const QPushButton* button : viewer.findChildren<QPushButton*>()) EXPECT_EQ(button->isEnabled(), button->text() != "&Print");
     QDir(DataFolder("Forms/Servicing")).removeRecursively();
 }
