@@ -149,6 +149,17 @@ TEST_P(Commencement, ABilledPremiumIsNotTakenForTheFirstOneOfASlip)
     EXPECT_EQ(Billed(), QStringList("15.3.2023"));
 }
 
+TEST_P(Commencement, ASinglePremiumIsBilledOnceAlsoWhereThePolicyWasDatedBack)
+{
+    const int policy = Policy("P", D("12.9.2023"), 1, 50'000, {});
+    Put(*db, "Commission", {{"CommissionInternalNo", 900}, {"ReceivedOn", D("10.10.2023")}});
+    Bill(policy, "12.9.2023", 900);
+    for (const char* day : {"12.7.2023", "12.9.2023"}) {
+        BeginsOn(policy, day);
+        EXPECT_EQ(Billed(), QStringList(day));
+    }
+}
+
 TEST_P(Commencement, AMaturityIsClaimedAsOfTheRightDay)
 {
     const int policy = Policy("Y", D("15.3.2004"), 20, 5'000, D("15.3.2024"));
