@@ -113,8 +113,9 @@ void FollowCommencement(Database& db, Row header, Row written)
             db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                    {{"day", now.addYears(day.year() - before.year())}, {"key", row.Value("MaturityInternalNo")}});
     // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium. A later
-    // one that fell due on the wrong day was billed about then.
+    // one that fell due on the wrong day was billed about then. There is none after a single premium.
     const auto isLater = [&](Row line) {
+        if (held.First().mode == "P") return false;
         const QDate billed =
             db.Date("select ReceivedOn from Commission where CommissionInternalNo = :key", {{"key", line.Value("CommissionInternalNo")}});
         return billed.isValid() && std::abs(billed.daysTo(before)) < std::abs(billed.daysTo(now)) && Moved(before, before, now, held) >= now;

@@ -108,6 +108,16 @@ QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vecto
     return unpaid;
 }
 
+// Commission is told by the date of its premium. It goes along when the day of that is cut by another short month, or by none any more.
+void KeepCommission(Database& db, int policy, QDate before, QDate now)
+{
+    if (!before.isValid() || before == now || std::abs(before.daysTo(now)) > 3) return;
+    for (const char* table : {"CommissionDetail", "CommissionRecovery"})
+        db.Run(QString("update %1 set DueDate = :now where PolicyPropInternalNo = :policy and DueDate = :before").arg(table),
+               {{"now", now}, {"policy", policy}, {"before", before}});
+    db.Tell({"CommissionDetail.DueDate", "CommissionRecovery.DueDate"});
+}
+
 // Rows keep their numbers; an import may have begun higher than 1.
 void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<Due>& dues)
 {
@@ -119,6 +129,7 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
             row["PremiumDueInternalNo"] = number + 1;
         }
         number = row.Int("PremiumDueInternalNo");
+        KeepCommission(set.Base(), policy, row.Date("DueDate"), dues[i].date);
         row["DueDate"] = dues[i].date;
         row["PremiumAmount"] = dues[i].amount;
         row["AdjustAmount"] = dues[i].paid;

@@ -41,6 +41,20 @@ TEST_P(Commencement, DuesAndWhatWasBilledOnThemMoveToTheNearestDay)
     EXPECT_EQ(Billed(), (QStringList{"15.3.2022", "15.6.2023"}));
 }
 
+// February cuts the day of all premiums after it.
+TEST_P(Commencement, WhatWasBilledStaysWithItsPremiumAtAMonthsEnd)
+{
+    const int policy = Policy("M", D("20.12.2023"), 3, 1'000, D("20.1.2024"));
+    Deposit(policy, D("5.6.2024"), 4);
+    for (const char* due : {"20.12.2023", "20.1.2024", "20.2.2024", "20.3.2024", "20.4.2024"}) Bill(policy, due);
+    for (const auto& [day, billed] : {std::pair("31.12.2023", "31.12.2023 31.1.2024 29.2.2024 29.3.2024 29.4.2024"),
+                                      {"20.12.2023", "20.12.2023 20.1.2024 20.2.2024 20.3.2024 20.4.2024"}}) {
+        BeginsOn(policy, day);
+        EXPECT_EQ(Billed().join(' '), billed);
+        EXPECT_EQ(Settled(policy).value(3).section(' ', 0, 0), Billed().value(4));
+    }
+}
+
 // Begun in 2006 and unpaid since 2018. With 1996 typed for a while no premium falls due any more.
 TEST_P(Commencement, ASlipInTheYearReopensNoPremium)
 {
@@ -133,6 +147,17 @@ TEST_P(Commencement, ABilledPremiumIsNotTakenForTheFirstOneOfASlip)
     BeginsOn(policy, "15.3.2023");
     BeginsOn(policy, "15.3.2020");
     EXPECT_EQ(Billed(), QStringList("15.3.2023"));
+}
+
+TEST_P(Commencement, ASinglePremiumIsBilledOnceAlsoWhereThePolicyWasDatedBack)
+{
+    const int policy = Policy("P", D("12.9.2023"), 1, 50'000, {});
+    Put(*db, "Commission", {{"CommissionInternalNo", 900}, {"ReceivedOn", D("10.10.2023")}});
+    Bill(policy, "12.9.2023", 900);
+    for (const char* day : {"12.7.2023", "12.9.2023"}) {
+        BeginsOn(policy, day);
+        EXPECT_EQ(Billed(), QStringList(day));
+    }
 }
 
 TEST_P(Commencement, AMaturityIsClaimedAsOfTheRightDay)
