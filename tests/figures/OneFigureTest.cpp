@@ -16,7 +16,8 @@ const std::vector<Place> offers{{"quotation", AskQuotation},
 const std::vector<Place> ofAQuotation{
     {"quotation with typed rates", AskQuotationWithTypedRates}, {"newsletter", AskNewsletter}, {"product returns", AskProductReturns}};
 // These find their client in the book, who may be known by his age alone.
-const std::vector<Place> ofAClient{{"summarised reckoner", AskSummarisedReckoner}, {"best suitable plan", AskBestSuitablePlan}};
+const std::vector<Place> ofAClient{
+    {"summarised reckoner", AskSummarisedReckoner}, {"best suitable plan", AskBestSuitablePlan}, {"revival letter", AskRevivalLetter}};
 const std::vector<Place> ofAPolicy{{"family at a glance", AskFamily},
                                    {"status report", AskStatusReport},
                                    {"surrender letter", AskSurrenderLetter},

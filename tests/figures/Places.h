@@ -226,6 +226,19 @@ inline std::optional<Figures> AskBestSuitablePlan(Sale& sale)
                    {Yield, Find(body, "Yield (No TB)").value_or(0)}};
 }
 
+// Types the policy into the settings of the letter, as for a client whose policies aren't in the book. These know no family and no annuity.
+inline std::optional<Figures> AskRevivalLetter(Sale& sale)
+{
+    if (lines::IsPension(*sale.plan) || sale.plan->traits.unitLinked || sale.plan->traits.switches.FMultiMember) return {};
+    EntityModule letter(Db(), reports::PolicyRevival());
+    letter.FormRefresh();
+    const Row form = letter.Set().Current();
+    Type(form, {{"HolderInternalNo", sale.wish.HolderInternalNo}, {"DOC", Today()}});
+    if (sale.plan->Row().JointLife) form["JointHolderInternalNo"] = wife;
+    TypePlan(form, sale);
+    return Figures{{Premium, form.Amount("Premium")}};
+}
+
 inline std::optional<Figures> AskPlanReturns(Sale& sale)
 {
     const plans::BenefitArgs& wish = sale.wish;
