@@ -4,6 +4,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -68,13 +69,15 @@ void CheckPrice(Row p, const PlanLine& line)
     lines::CheckPrincipal(line);
 }
 
-// Another employer has been chosen since. The form prints them whoever he is, and nobody sees a date that is refused there. Where none is chosen,
-// they go on from the earlier proposal.
+// Another employer has been chosen since. The form prints them whoever he is, and nobody sees a date that is refused there. Where none was ever
+// chosen, those of the earlier proposal go on.
 void DropAnswersOfForces(Row p)
 {
-    const QString employer = p.Text("HolderEmploymentType").toUpper();
-    if (employer.isEmpty() || employer == "EMG") return;
-    for (const char* column : {"SRNo", "Wing", "Rank", "LastMedical", "BelowA1Date"}) p[column] = QVariant();
+    const char* employer = "HolderEmploymentType";
+    if (p.Text(employer).toUpper() == "EMG") return;
+    const bool wasChosen = p.Has(employer) || p.Changed(employer);
+    for (const char* column : {"SRNo", "Wing", "Rank", "LastMedical", "BelowA1Date"})
+        if (wasChosen || (p.IsNew() && entity::IsTyped(p, column))) p[column] = QVariant();
 }
 }
 

@@ -350,12 +350,22 @@ TEST_P(Proposals, CarryAnswersForward)
 // The next proposal needn't name the employer again.
 TEST_P(Proposals, KeepAServiceNumberUntilAnotherEmployerIsChosen)
 {
-    Propose({{"HolderEmploymentType", "EMG"}, {"SRNo", "JC-77"}, {"LastMedical", QDate(2026, 12, 20)}});
-    Propose();
+    const Values soldier{{"HolderEmploymentType", "EMG"}, {"SRNo", "JC-77"}, {"LastMedical", QDate(2026, 12, 20)}};
+    const auto change = [&](int key, const char* column, const QVariant& value) {
+        proposal.FormShowRecord(key);
+        proposal.Set().Current()[column] = value;
+        proposal.FormSave();
+    };
+    const int first = Propose(soldier);
+    change(Propose(), "FatherName", "Shivaji");
     Propose({{"Date", QDate(2026, 12, 1)}});
     Propose({{"HolderEmploymentType", "SEL"}});
+    change(first, "HolderEmploymentType", {});
+    Values slips = soldier;
+    for (const QVariant& employer : {QVariant("SEL"), QVariant()}) slips.push_back({"HolderEmploymentType", employer});
+    Propose(slips, wife);
     EXPECT_EQ(Stored("select SRNo, LastMedical from Proposal order by ProposalInternalNo"),
-              QStringList({"JC-77 20/12/2026", "JC-77 20/12/2026", "JC-77 ", " "}));
+              QStringList({" ", "JC-77 20/12/2026", "JC-77 ", " ", " "}));
 }
 
 // The husband has named his wife. To their son she is the mother.
