@@ -55,9 +55,9 @@ void PriceKeyman(Row k)
 }
 
 // Age, offered terms and premium follow the keyman's saved record. A premium that was typed for want of rates stays.
-void FollowMemberRecord(Row k, const SavedPeople&)
+void FollowMemberRecord(Row k, const SavedPeople& people)
 {
-    if (k.Text("Lives") == LifeOf(k.Int("HolderInternalNo"))) return;
+    if (!people.arePutRight && k.Text("Lives") == LifeOf(k.Int("HolderInternalNo"))) return;
     PlanLine line = keymanLine.Read(k);
     const Allowed years = line.Plan() && line.Term ? AllowedPayingTerms(line) : Allowed();
     if (!k.Has("PremiumPayiTerm") && years && std::ranges::count(*years, line.Term))

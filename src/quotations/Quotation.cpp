@@ -93,10 +93,10 @@ void FollowOtherLives(Row q)
     }
 }
 
-// A birth date may be put right while the quotation is open.
-void FollowPeople(Row q, const SavedPeople&)
+// A birth date may be put right while the quotation is open, or before it is opened again.
+void FollowPeople(Row q, const SavedPeople& people)
 {
-    if (q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
+    if (!people.arePutRight && q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));
     q.In().Quietly([&] {    // It shows the ages anew.
         for (const Row& row : LinesWithPlan(q)) RenewWaivers(row);
@@ -229,6 +229,24 @@ Entity Quotation()
             .pages = {GeneralPage()},
             .list = QuotationRegister(),
             .module = [](Database& db) { return ListeningModule(db, Quotation(), FollowPeople); }};
+}
+
+std::vector<PlanLine> LinesAsShown(const Entity& entity, const LineTable& table, int document)
+{
+    std::vector<PlanLine> lines = table.Load(document);
+    std::set<int> people;
+    for (const PlanLine& line : lines) {
+        people.insert({line.HolderInternalNo, line.JointHolderInternalNo, line.ProposerInternalNo});
+        for (const plans::THolderDetail& life : line.Members) people.insert(life.HolderInternalNo);
+    }
+    const QString main = entity.MainTable()->name,
+                  pricedFor = Db().Value("select PricedFor from " + main + " where " + main + "InternalNo = :key", {{"key", document}}).toString();
+    if (pricedFor.isEmpty() || pricedFor == LivesOf(people)) return lines;
+    const std::unique_ptr<EntityModule> dialog = MakeModule(Db(), entity);
+    dialog->FormShowRecord(document);
+    lines.clear();
+    for (const Row& row : dialog->Set(table.name).Rows()) lines.push_back(table.Read(row));
+    return lines;
 }
 
 bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, RecordSet& funds)

@@ -126,6 +126,7 @@ struct Entry {
                 QStringList cells;
                 for (const ColumnInfo& column : Schema::Get().Find(table.name)->columns) {
                     const bool isKey = column.key || (column.refTable.isEmpty() && column.name.endsWith("InternalNo"));
+                    if (column.name == "PricedFor") continue;    // Only the save notes it.
                     if (!isOwn(column.refTable) && !isKey && row.Has(column.name) && !IsClosed(name, column.name))
                         cells << column.name + " = " + Shown(row.Value(column.name));
                 }

@@ -548,6 +548,46 @@ TEST_P(Quotations, TheAmountThatWasTypedStaysWhenABirthDateIsPutRight)
     }
 }
 
+// The papers show it as the dialog does.
+TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
+{
+    LoadRates();
+    const std::unique_ptr<EntityModule> saved = MakeModule(*db, Quotation()), again = MakeModule(*db, Quotation());
+    saved->FormRefresh();
+    saved->Set().Current()["HolderInternalNo"] = client;
+    for (const int plan : {814, 189}) {    // The annuity of a pension goes by the age, not its price.
+        const Row line = saved->Set("QuotationDetail").Add();
+        line["PlanInternalNo"] = plan;
+        if (plan == 814) line["Term"] = 20;
+        line["SumAssured"] = Money(5'00'000);
+        saved->Set("QuotationDetail").Post(line);
+    }
+    saved->FormSave();
+    const int key = saved->Key().toInt();
+    const auto figures = [&](const std::vector<PlanLine>& lines) {
+        QStringList all;
+        for (const PlanLine& line : lines) all << line.Premium.ToText() + ' ' + line.MaturityAmount.ToText();
+        return all;
+    };
+    const QStringList before = figures(quotationLines.Load(key));
+    again->FormShowRecord(key);
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_FALSE(again->Changed());
+
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", QDate(1981, 10, 10)}, {"key", int(client)}});
+    EXPECT_EQ(figures(quotationLines.Load(key)), before) << "until the user has seen it";
+    const QStringList printed = figures(LinesAsShown(Quotation(), quotationLines, key));
+    for (int i : {0, 1}) EXPECT_NE(printed[i], before[i]);
+    answers.said.clear();
+    again->FormShowRecord(key);
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_TRUE(again->Changed());
+    again->FormSave();
+    EXPECT_EQ(figures(quotationLines.Load(key)), printed);
+    again->FormShowRecord(key);
+    EXPECT_EQ(answers.said.size(), 1);
+}
+
 TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)
 {
     LoadRates();

@@ -1,18 +1,23 @@
 #include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/People.h"
-#include <set>
+#include "platform/system/Ask.h"
 
 QString LifeOf(int person) { return person ? GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person) : QString(); }
+
+QString LivesOf(std::set<int> people)
+{
+    people.erase(0);    // Nobody is no question to the server.
+    QStringList lives;
+    for (const int person : people) lives << LifeOf(person);
+    return lives.join(' ');
+}
 
 QString LivesOf(Row document, const QString& linesOfLives)
 {
     std::set<int> people{document.Int("HolderInternalNo"), document.Int("JointHolderInternalNo"), document.Int("ProposerInternalNo")};
     for (const Row& life : document.Lines(linesOfLives).Rows()) people.insert(life.Int("HolderInternalNo"));
-    people.erase(0);    // Nobody is no question to the server.
-    QStringList lives;
-    for (const int person : people) lives << LifeOf(person);
-    return lives.join(' ');
+    return LivesOf(people);
 }
 
 bool IsLifePutRight(Row document)
@@ -24,18 +29,34 @@ bool IsLifePutRight(Row document)
 namespace {
 class Listening : public EntityModule {
 public:
-    Listening(Database& db, const Entity& entity, const FollowChanges& follow) : EntityModule(db, entity)
+    Listening(Database& db, const Entity& entity, const FollowChanges& follow) : EntityModule(db, entity), follow(follow)
     {
         connect(this, &EntityModule::Shown, this, [this] { isCorrectedByOthers = false; });
-        db.OnSave(this, [this, follow](const Changes& changes) {
+        this->entity.check = [this, check = entity.check](Row row) {
+            if (check) check(row);
+            if (KeepsLives()) row["PricedFor"] = Lives();
+        };
+        db.OnSave(this, [this](const Changes& changes) {
             const QVariantList people = changes.keys.value("Member") + changes.keys.value("ProspectiveClient");
             const bool isByOthers = changes.keys.isEmpty() && changes.Touch("select * from Member join Client");
             const Row row = Set().Current();
             if (!row || (people.isEmpty() && !isByOthers)) return;
             const QStringList before = Content();
-            follow(row, {people, isByOthers && IsNew()}, changes);
+            Follow({people, isByOthers && IsNew()}, changes);
             isCorrectedByOthers |= isByOthers && Content() != before;
         });
+    }
+
+    void FormShowRecord(const QVariant& record) override
+    {
+        EntityModule::FormShowRecord(record);
+        savedFor = KeepsLives() ? Set().Current().Text("PricedFor") : QString();
+        if (savedFor.isEmpty() || savedFor == Lives()) return;
+        const QStringList before = Content();
+        Follow({}, {});
+        if (Content() != before)
+            ask->Say("The record of a person named here was put right after this was saved, and what goes by it has followed. Please check ages and "
+                     "amounts, and save again.");
     }
 
     void FormSave() override
@@ -46,6 +67,24 @@ public:
     }
 
 private:
+    void Follow(SavedPeople people, const Changes& changes)
+    {
+        const QString now = IsNew() || savedFor.isEmpty() ? QString() : Lives();
+        people.arePutRight = now != std::exchange(savedFor, now);
+        follow(Set().Current(), people, changes);
+    }
+
+    bool KeepsLives() const { return Set().ColumnIndex("PricedFor") >= 0; }
+    QString Lives() const
+    {
+        std::set<int> people;
+        for (const entity::Table& table : entity.tables)
+            for (const char* life : {"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"})
+                if (RecordSet& set = Set(table.as.isEmpty() ? table.name : table.as); set.ColumnIndex(life) >= 0)
+                    for (const Row& row : set.Rows()) people.insert(row.Int(life));
+        return LivesOf(people);
+    }
+
     // All that would be stored, but for the keys of its lines.
     QStringList Content() const
     {
@@ -59,6 +98,8 @@ private:
         return content;
     }
 
+    const FollowChanges follow;
+    QString savedFor;                    // The lives by which a stored document stands; empty where it doesn't tell.
     bool isCorrectedByOthers = false;    // The user may not have seen it.
 };
 }

@@ -1,10 +1,12 @@
 #pragma once
 #include "platform/entity/EntityModule.h"
+#include <set>
 
 // For documents that are priced for people. Their records can be changed while the document is open.
 
 // Birth date and sex of a person. Empty for 0, which is nobody.
 QString LifeOf(int person);
+QString LivesOf(std::set<int> people);
 // Those of its holder, joint holder and proposer, and of the further lives in these lines. While they are the same, so is the price.
 QString LivesOf(Row document, const QString& linesOfLives);
 // The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
@@ -14,10 +16,11 @@ bool IsLifePutRight(Row document);
 struct SavedPeople {
     QVariantList keys{};
     bool isAnybody = false;
+    bool arePutRight = false;    // The lives of a stored document are others than those for which it was saved.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
 // The module of such a document, which `follow` gets when people were saved. What follows from a save at another desk the user may not have seen, so
-// the next save asks him to check it.
+// the next save asks him to check it. One that keeps in "PricedFor" whom it was saved for also follows when it is opened after a correction.
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const SavedPeople& people));
 // The same for one that also asks what was changed in them.
 using FollowChanges = std::function<void(Row document, const SavedPeople& people, const Changes& changes)>;

@@ -10,7 +10,7 @@ public:
     ~EntityModule() override;
 
     void FormRefresh();    // Starts a new record.
-    void FormShowRecord(const QVariant& key);
+    virtual void FormShowRecord(const QVariant& key);
     virtual void FormSave();
     void FormDelete();
     // Shows another stored record that the user has named in `field`. If he has entered more than that, he is asked first; false means that

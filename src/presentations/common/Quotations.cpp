@@ -24,7 +24,8 @@ Offer LoadQuotation(int key)
     if (!header.Count()) return {};
     const Row quotation = header.At(0);
     Offer offer{.Number = quotation.Text("QuotationNo"), .Date = quotation.Date("Date")};
-    for (const lines::PlanLine& line : quotationLines.Load(key)) offer.Lines.push_back({line, quotation.Amount("HolderIncomeTaxSlab")});
+    for (const lines::PlanLine& line : LinesAsShown(::Quotation(), quotationLines, key))
+        offer.Lines.push_back({line, quotation.Amount("HolderIncomeTaxSlab")});
     return offer;
 }
 

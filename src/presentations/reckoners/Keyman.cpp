@@ -16,6 +16,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/KeymanAnnexures.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "quotations/Quotation.h"
 #include "reports/common/LetterHead.h"
 
 using namespace entity;
@@ -163,7 +164,8 @@ Case Calculate(Row quotation, Row settings)
                  .BreakEvenFromYear = settings.Int("breakEvenFromYear"),
                  .YieldOnDeath = true},
                 {}};
-    keyman.figures = Illustrate({{keymanLine.Load(settings.Int("record")).at(0), quotation.Amount("HolderIncomeTaxSlab")}}, keyman.options);
+    keyman.figures =
+        Illustrate({{LinesAsShown(::Keyman(), keymanLine, settings.Int("record")).at(0), quotation.Amount("HolderIncomeTaxSlab")}}, keyman.options);
     return keyman;
 }
 
