@@ -375,15 +375,16 @@ Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& savin
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
 
-// After a maturity only what stays covered is left.
+// After a maturity, and once a pension is paid, only what stays covered is left.
 Figure Worth::PaidUpValue() const
 {
     return Left([](const Worth& w) {
         BenefitArgs policy = w.args;
         const Money value = w.plan->CalcPaidUpValue(policy);
-        if (!w.HasMatured() || w.IsOver()) return value;
+        const bool paysPension = w.plan->IsAnnuity() && policy.AsOnDate >= w.plan->GetVestingDate(policy);
+        if (!paysPension && (!w.HasMatured() || w.IsOver())) return value;
         policy.AccidentAmount = 0;
-        return std::min(value, w.plan->CalcDeathClaimValue(policy));
+        return std::min(value, CalcCoverInAll(*w.plan, policy));
     });
 }
 

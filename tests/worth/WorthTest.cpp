@@ -388,6 +388,30 @@ TEST(Worth, OfAPensionKeepsItsFirstAdditions)
     }
 }
 
+// Its whole price is paid, but comes back by a few options only.
+TEST(Worth, OfAnAnnuityForLifeIsNotItsPrice)
+{
+    const ClockAt clock{QDate(2026, 12, 26)};
+    TestDatabase db(Engine::BuiltIn);
+    plans::ForgetTariff();
+    for (const auto& [option, value] : {std::pair(150, 0), {158, 5'00'000}}) {
+        const Worth annuity({{.StoredKey = 1,
+                              .PlanInternalNo = 810,
+                              .HolderBirthDate = {1955, 3, 1},
+                              .DOC = {2018, 3, 1},
+                              .AsOnDate = Today(),
+                              .PremiumPayingTerm = 1,
+                              .Mode = "P",
+                              .SumAssured = 5'00'000,
+                              .Premium = 5'00'000,
+                              .AnnuityMode = "Y",
+                              .Annuity = 40'000,
+                              .AnnuityOptionInternalNo = option},
+                             {}});
+        EXPECT_EQ(annuity.PaidUpValue(), Figure(value)) << option;
+    }
+}
+
 // Few agents enter the units of every premium.
 TEST_P(StoredWorth, OfAFundGrowsByPremiumsWithoutUnits)
 {

@@ -4,6 +4,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "ledger/TermsHeld.h"
+#include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -83,7 +84,7 @@ void FollowSum(Row p)
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
-    if (!p.IsNew())
+    if (!p.IsNew() && HasUsualAccidentAmount(policyLine, p))
         p["AccidentAmount"] = usual;
     else
         FillInUpTo(p, "AccidentAmount", usual, anew || isOther ? most : std::max(most, p.Amount("AccidentAmount")));

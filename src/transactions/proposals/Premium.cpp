@@ -1,5 +1,6 @@
 #include "clients/people/Lives.h"
 #include "lines/Checks.h"
+#include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -72,7 +73,7 @@ void FollowSum(Row p)
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    if (anew && !p.IsNew())
+    if (anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p))
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);

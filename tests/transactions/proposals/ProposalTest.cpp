@@ -211,6 +211,27 @@ TEST_P(Proposals, HaveNoAccidentCoverThatThePlanDoesNotKnow)
     EXPECT_EQ(Save(proposal), "");
 }
 
+// The client may have wanted less than there could be. Plan 823 has none.
+TEST_P(Proposals, KeepASmallerAccidentCoverWhenPlanOrSumArePutRight)
+{
+    const struct {
+        int wrongPlan, wrongSum, stored, right;
+    } cases[] = {{815, 2'00'000, 50'000, 50'000}, {814, 3'00'000, 50'000, 50'000},     {815, 2'00'000, 0, 0},
+                 {823, 2'00'000, 0, 2'00'000},    {814, 3'00'000, 3'00'000, 2'00'000}, {814, 1'00'000, 1'00'000, 2'00'000}};
+    EntityModule policy(*db, Policy());
+    for (const auto& [module, table, key] : {std::tuple(&proposal, "Proposal", Propose()), {&policy, "PolicyProposal", AddPolicy()}})
+        for (const auto& [wrongPlan, wrongSum, stored, right] : cases) {
+            db->Run(QString("update %1 set PlanInternalNo = %2, SumAssured = %3, AccidentAmount = %4")
+                        .arg(table)
+                        .arg(wrongPlan)
+                        .arg(wrongSum)
+                        .arg(stored));
+            module->FormShowRecord(key);
+            const Row p = Fill(*module, {{wrongPlan == 814 ? "SumAssured" : "PlanInternalNo", wrongPlan == 814 ? 2'00'000 : 814}});
+            EXPECT_EQ(p.Amount("AccidentAmount"), right) << table << ' ' << wrongPlan << ' ' << wrongSum << ' ' << stored;
+        }
+}
+
 TEST_P(Proposals, HaveThePlansUsualOptionUntilAnotherIsChosen)
 {
     const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 834}});
