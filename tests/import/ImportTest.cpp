@@ -441,6 +441,12 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     // Files write the mode of salary savings and that of a single premium alike.
     line.paise = 51'000;
     EXPECT_EQ(import(line.Text().replace(184, 2, "00")), "7|S|1|510|0|20");
+    const std::vector<DataLine> lines{{.policyNo = "9", .holder = "ANIL RAO", .modeMonths = 1}};
+    OtherBook other = ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)));
+    for (const auto& [text, mode] : {std::pair("S", "S"), {"0", "S"}, {"Single", "P"}}) {
+        other.policies.rows[0][other.policies.fields.indexOf("Mode")] = text;
+        EXPECT_EQ(Analyse(other).policies.at(0).record.mode, QString(mode)) << "as another program has it";
+    }
     // A second premium that is known already is no new one.
     db->Run("update PolicyProposal set Premium2 = 520, Premium2DOC = '2030-03-15'");
     line.paise = 52'000;

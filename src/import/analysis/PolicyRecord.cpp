@@ -179,13 +179,14 @@ void ChangeMode(TPolicyRecord& record, const QString& mode)
     record = changed;
 }
 
-// Files write salary savings and a single premium alike, and one mode for all monthly premiums. What is stored, and what the plan offers, tells
-// which it is.
+// Many sources write salary savings and a single premium alike, and one mode for all monthly premiums. What is stored, and what the plan offers,
+// tells which it is.
 void RecordReader::SettleMode(const QStringList& row, TPolicyRecord& r) const
 {
     const QStringList monthly{"S", "E", "M"};
     const auto offered = std::ranges::find_if(monthly, [&](const QString& mode) { return Offers(r, mode); });
-    const bool mayBeSingle = source.lines.empty() || r.payingTermRead == 1 || Offers(r, "P") || IsNoDate(source.Text(row, "FUP"));
+    const bool mayBeSingle =
+        source.Text(row, "Mode").trimmed() == "Single" || r.payingTermRead == 1 || Offers(r, "P") || IsNoDate(source.Text(row, "FUP"));
     if (r.mode == "P" && (stored.value(r.policyNo).mode == "S" || (!mayBeSingle && offered != monthly.end()))) r.mode = "S";
     if (Offers(r, r.mode)) return;
     if (plans::Rows<plans::tariff::Mode>(r.plan.PlanInternalNo).size() == 1 && Offers(r, "P")) r.mode = "P";
