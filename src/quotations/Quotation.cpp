@@ -7,6 +7,7 @@
 #include "lines/LineGrid.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "platform/entity/AskedBefore.h"
 #include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SharedRows.h"
@@ -243,9 +244,14 @@ std::vector<PlanLine> LinesAsShown(const Entity& entity, const LineTable& table,
                   pricedFor = Db().Value("select PricedFor from " + main + " where " + main + "InternalNo = :key", {{"key", document}}).toString();
     if (pricedFor.isEmpty() || pricedFor == LivesOf(people)) return lines;
     const std::unique_ptr<EntityModule> dialog = MakeModule(Db(), entity);
+    AskedBefore::Answers none;
+    const AskedBefore silent(none, true);    // The dialog tells it once it is opened.
     dialog->FormShowRecord(document);
-    lines.clear();
-    for (const Row& row : dialog->Set(table.name).Rows()) lines.push_back(table.Read(row));
+    const std::vector<Row> rows = dialog->Set(table.name).Rows();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const Money stored = std::exchange(lines[i], table.Read(rows.at(i))).Premium;
+        Refuse(stored != 0 && lines[i].Premium == 0, putRightSinceSaved);    // The plan may be closed to this age.
+    }
     return lines;
 }
 

@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "lines/LineGrid.h"
 #include "lines/Price.h"
 #include "quotations/QuotationBook.h"
@@ -578,7 +579,7 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(figures(quotationLines.Load(key)), before) << "until the user has seen it";
     const QStringList printed = figures(LinesAsShown(Quotation(), quotationLines, key));
     for (int i : {0, 1}) EXPECT_NE(printed[i], before[i]);
-    answers.said.clear();
+    EXPECT_EQ(answers.said, QStringList()) << "Printing tells nothing.";
     again->FormShowRecord(key);
     EXPECT_EQ(answers.said.size(), 1);
     EXPECT_TRUE(again->Changed());
@@ -586,6 +587,9 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(figures(quotationLines.Load(key)), printed);
     again->FormShowRecord(key);
     EXPECT_EQ(answers.said.size(), 1);
+
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", QDate(1956, 10, 10)}, {"key", int(client)}});
+    EXPECT_EQ(RefusalOf([&] { LinesAsShown(Quotation(), quotationLines, key); }), putRightSinceSaved) << "Nobody sells plan 814 at this age.";
 }
 
 TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)

@@ -54,9 +54,7 @@ public:
         if (savedFor.isEmpty() || savedFor == Lives()) return;
         const QStringList before = Content();
         Follow({}, {});
-        if (Content() != before)
-            ask->Say("The record of a person named here was put right after this was saved, and what goes by it has followed. Please check ages and "
-                     "amounts, and save again.");
+        if (Content() != before) ask->Say(putRightSinceSaved);
     }
 
     void FormSave() override

@@ -19,6 +19,9 @@ struct SavedPeople {
     bool arePutRight = false;    // The lives of a stored document are others than those for which it was saved.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
+// What a stored document says that no longer stands as it was saved.
+inline constexpr auto putRightSinceSaved = "The record of a person named here was put right after this was saved, and what goes by it has followed. "
+                                           "Please check ages and amounts, and save again.";
 // The module of such a document, which `follow` gets when people were saved. What follows from a save at another desk the user may not have seen, so
 // the next save asks him to check it. One that keeps in "PricedFor" whom it was saved for also follows when it is opened after a correction.
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, void (*follow)(Row document, const SavedPeople& people));
