@@ -62,7 +62,7 @@ List OptaraRegister()
             .all = "Names",
             .sql = "select c.BestCombinationInternalNo, t.No, t.Date, coalesce(m.Name, head.Name) as Name, x.Name as CombinationName, c.Premium, "
                    "c.IncludePreviousPolicy, c.Inflation, c.PremiumPaymentUpto, n.GoalName, n.RequiredAtAge, n.UptoAge, n.ExpectedCost, "
-                   "coalesce(m.BirthDate, head.BirthDate) as BirthDate "
+                   "case when m.MemberInternalNo is null then head.BirthDate else m.BirthDate end as BirthDate "
                    "from BestCombination c join InsuranceTransaction t on t.TransactionInternalNo = c.BestCombinationInternalNo "
                    "join PlanMix x on x.PlanMixInternalNo = c.PlanMixInternalNo "
                    "join BestCombinationMember h on h.BestCombinationInternalNo = c.BestCombinationInternalNo and " +

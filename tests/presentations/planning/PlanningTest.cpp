@@ -390,6 +390,21 @@ TEST_P(Planning, ADocumentWhoseHeadWasDeletedStaysInItsRegister)
     }
 }
 
+TEST_P(Planning, AnOptaraListsANeedWithNobodyElsesBirthDate)
+{
+    EntityModule module(*db, goals::Optara());
+    module.FormRefresh();
+    module.Set().Current()["FamilyInternalNo"] = 1;
+    module.Set().Current()["PlanMixInternalNo"] = db->Value("select min(PlanMixInternalNo) from PlanMix");
+    AddRow(module.Set("BestCombinationNeed"), {{"GoalName", "Rest"}, {"MemberInternalNo", wife}, {"PaymentType", "L"}, {"RequiredAtAge", 60}});
+    module.FormSave();
+    db->Run("update Member set BirthDate = null where MemberInternalNo = :wife", {{"wife", wife}});
+    RecordSet list(*db, module.entity.list.sql);
+    list.Open({{"sprmName", "%"}});
+    EXPECT_TRUE(list.At(0).Text("Name").startsWith("Sunita"));
+    EXPECT_FALSE(list.At(0).Has("BirthDate"));
+}
+
 TEST_P(Planning, AFundGrowsInAPlannerAsInAGroupPresentation)
 {
     std::vector<Money> maturities;
