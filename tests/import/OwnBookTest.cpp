@@ -181,7 +181,9 @@ TEST_F(OwnBook, KeepsTheTermsThatTheUserHasNotTaken)
             const auto before = kept.find(no);
             SCOPED_TRACE(QString("file %1: %2 from %3").arg(file).arg(no, change.record.FUP.toString("MM/yyyy")).toStdString());
             EXPECT_EQ(terms(no), before == kept.end() ? terms(no) : before->second);
-            const bool keepsDues = change.Convert || change.NewMode() == change.stored.mode;
+            // Who goes back before a conversion has his former mode again.
+            const QString mode = db->Value("select Mode from PolicyProposal where PolicyNo = :no", {{"no", no}}).toString();
+            const bool keepsDues = change.Convert || change.NewMode() == mode;
             EXPECT_EQ(keepsDues ? DuesOtherThan(no, change.record.FUP) : 0, 0);
         }
     }
