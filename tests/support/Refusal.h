@@ -8,7 +8,7 @@ inline QString RefusalOf(const std::function<void()>& work)
     try {
         work();
     } catch (const DatabaseError& error) {
-        return error.message;
+        return error.message.isEmpty() ? "stopped" : error.message;
     } catch (const Abort&) {
         return "stopped";
     }
