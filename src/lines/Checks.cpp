@@ -91,7 +91,8 @@ void CheckAccidentForSum(const plans::TPolicyDetail& policy)
 bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy)
 {
     const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
-    return plan && policy.AccidentAmount > 0 && plan->traits.accident.ceiling == 0 && !plan->Row().InBuiltAccident;
+    if (!plan || policy.AccidentAmount <= 0) return false;
+    return plan->Row().AccidentDeathBenefit < 1 || (plan->traits.accident.ceiling == 0 && !plan->Row().InBuiltAccident);
 }
 
 static QString PensionAgeObjection(const PlanLine& line)

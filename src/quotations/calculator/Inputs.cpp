@@ -124,12 +124,7 @@ Field SexField()
     return {"Sex :", "Sex", codes::sexes, If{PlanHas(hasRatesForWomen).holds, true}};
 }
 
-bool MayCoverAccidents(Row page)
-{
-    const int plan = page.Int("PlanInternalNo");
-    return !plan ||
-           (plans::PlanRow(plan).AccidentDeathBenefit >= 1 && !lines::HasUnknownAccidentCover({.PlanInternalNo = plan, .AccidentAmount = 1}));
-}
+bool MayCoverAccidents(Row page) { return !lines::HasUnknownAccidentCover({.PlanInternalNo = page.Int("PlanInternalNo"), .AccidentAmount = 1}); }
 
 Field Choice(const QString& caption, const QString& column, const Start& start)
 {

@@ -209,6 +209,8 @@ TEST_P(Proposals, HaveNoAccidentCoverThatThePlanDoesNotKnow)
     EXPECT_EQ(Save(proposal), "This plan has no accident cover");
     p["AccidentAmount"] = 0;
     EXPECT_EQ(Save(proposal), "");
+    Fill(proposal, {{"PlanInternalNo", 904}, {"SumAssured", 4'00'000}, {"AccidentAmount", 1'00'000}});
+    EXPECT_EQ(Save(proposal), "This plan has no accident cover") << "but a rider";
 }
 
 // The client may have wanted less than there could be. Plan 823 has none.
