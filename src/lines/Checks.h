@@ -22,7 +22,9 @@ void CheckAccident(const PlanLine& line);
 // Of a policy in hand. What its life has besides doesn't matter, since the insurer has accepted it; but no plan gives more for its sum.
 void CheckAccidentForSum(const plans::TPolicyDetail& policy);
 bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy);    // one that its plan doesn't know
-inline const QString noAccidentCover = "This plan has no accident cover";
+constexpr auto noAccidentCover = "This plan has no accident cover";
+// A policy in hand may have one all the same.
+inline const Ask::Objection unknownAccidentCover{noAccidentCover, "Please compare the accident amount with the policy."};
 void CheckPensionAge(const PlanLine& line);
 void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder, and its sum those of all.
 void CheckProposer(const PlanLine& line);        // Where each line names its own: a minor has none until the user chooses him.

@@ -109,8 +109,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);
-    if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy))
-        objections.push_back({lines::noAccidentCover, "Please compare the accident amount with the policy."});
+    if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy)) objections.push_back(lines::unknownAccidentCover);
     // All units are valued at the price of the policy's fund.
     Money ofOtherFunds;
     for (const Row& unit : p.Lines("PolicyProposalUnit").Rows())

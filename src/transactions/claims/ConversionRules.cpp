@@ -236,6 +236,8 @@ void CheckAccident(Row c, const TdmPolicy& policy)
     if (c.Has("SumAssured")) then.SumAssured = c.Amount("SumAssured");
     if (!c.Value("AccidentAmount").isNull()) then.AccidentAmount = c.Amount("AccidentAmount");
     lines::CheckAccidentForSum(then);
+    const bool bringsCover = c.Changed("AccidentAmount") && then.AccidentAmount > policy.AccidentAmount;
+    if (bringsCover && lines::HasUnknownAccidentCover(then)) lines::WarnOfUnderwriting({}, {lines::unknownAccidentCover});
 }
 
 // The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut. Premiums that go on as

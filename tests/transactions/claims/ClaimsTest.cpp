@@ -486,6 +486,19 @@ TEST_P(Claims, AConversionProposesThePremiumAndTheCoverOfTheNewTerms)
     EXPECT_EQ(Stored("select SumAssured, AccidentAmount, Premium from PolicyProposal"), QStringList("100000 40000 2345"));
 }
 
+TEST_P(Claims, AConversionAsksOfAccidentCoverThatThePlanDoesNotKnow)
+{
+    const int policy = AddPolicy();
+    db->Run("update PolicyProposal set PlanInternalNo = 822, AccidentAmount = 0");
+    EntityModule conversion(*db, Conversion());
+    Begin(conversion, {{policyKey, policy}, {"AccidentAmount", 1'00'000}, {"Premium", 2'000}});
+    answers.yes = false;
+    EXPECT_EQ(Save(conversion), "stopped");
+    EXPECT_EQ(answers.said.last(), "This plan has no accident cover");
+    answers.yes = true;
+    EXPECT_EQ(Save(conversion), "");
+}
+
 // It was agreed for instalments of the former mode. Without a rate the save asks, as for a new conversion.
 TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
 {
