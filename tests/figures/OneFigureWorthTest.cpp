@@ -931,6 +931,11 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
         const QString valued = plans::Timeline(worth.args, worth.plan->traits).status;
         if (valued != status && !worth.plan->IsAnnuity()) complaints.Add("valued in another status", policy, valued + " and " + status);
     }
+    RecordSet messages(db, db.Value("select SQLStatement from SQLStatement where SQLStatementID = 4").toString());
+    messages.Open({{"FromDay", Today().addYears(-50)}, {"UptoDay", Today().addYears(50)}, {"ExecOn", Today()}});
+    for (const Row& message : messages.Rows())
+        if (const int key = message.Int("PolicyPropInternalNo"); TdmPolicy(key).GetMaturityDate() != message.Date("MaturityDate"))
+            complaints.Add("maturity in messages", *std::ranges::find(policies, key, &AskedPolicy::key), FormatDate(message.Date("MaturityDate")));
     AskEverywhere(policies, complaints, {{{0, ""}, ""}});
     ExpectBenefitsAsInTheRegister(policies, complaints);
     ExpectCoverOfTheYearAsToday(db, policies, complaints);
