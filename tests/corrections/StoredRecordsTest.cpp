@@ -147,9 +147,7 @@ const QRegularExpression namesTheCause("already claimed under|Details exists for
                                        "was entered first and has paid|Use Policy Conversion|Covnersion date must be between|This Policy is Matured|"
                                        "This Policy  is Surrendered|Appointee Name, Age and Relation");
 // An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
-// For whom a presentation was priced is noted by its first save.
-const QRegularExpression
-    staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge|Quotation.PricedFor = .*before empty");
+const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 
 // He answers No where something would be lost.
 struct Careful : Answers {
