@@ -123,7 +123,7 @@ void FollowRecords(const LineTable& table, Row row)
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
         if (isFoundPension || entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
         if (entity::IsTyped(row, "Bonus")) line.BonusRate = before.BonusRate;
-        table.isQuotation ? RaiseRiders(line) : CutRiders(line);
+        CutRiders(line);
         PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
     });
     const PlanLine line = table.Read(row);

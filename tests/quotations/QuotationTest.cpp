@@ -561,6 +561,7 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
         line["PlanInternalNo"] = plan;
         if (plan == 814) line["Term"] = 20;
         line["SumAssured"] = Money(5'00'000);
+        if (plan == 814) TickRider(line, termRider, 2'00'000);
         saved->Set("QuotationDetail").Post(line);
     }
     saved->FormSave();
@@ -579,6 +580,7 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(figures(quotationLines.Load(key)), before) << "until the user has seen it";
     const QStringList printed = figures(LinesAsShown(Quotation(), quotationLines, key));
     for (int i : {0, 1}) EXPECT_NE(printed[i], before[i]);
+    EXPECT_EQ(LinesAsShown(Quotation(), quotationLines, key)[0].Riders.at(0).RiderSumAssured, 2'00'000) << "He wanted no more.";
     EXPECT_EQ(answers.said, QStringList()) << "Printing tells nothing.";
     again->FormShowRecord(key);
     EXPECT_EQ(answers.said.size(), 1);
