@@ -561,7 +561,11 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
         line["PlanInternalNo"] = plan;
         if (plan == 814) line["Term"] = 20;
         line["SumAssured"] = Money(5'00'000);
-        if (plan == 814) TickRider(line, termRider, 2'00'000);
+        if (plan == 814) {
+            line["AccidentAmount"] = Money(1'00'000);
+            line["Bonus"] = 30;
+            TickRider(line, termRider, 2'00'000);
+        }
         saved->Set("QuotationDetail").Post(line);
     }
     saved->FormSave();
@@ -580,7 +584,9 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(figures(quotationLines.Load(key)), before) << "until the user has seen it";
     const QStringList printed = figures(LinesAsShown(Quotation(), quotationLines, key));
     for (int i : {0, 1}) EXPECT_NE(printed[i], before[i]);
-    EXPECT_EQ(LinesAsShown(Quotation(), quotationLines, key)[0].Riders.at(0).RiderSumAssured, 2'00'000) << "He wanted no more.";
+    const PlanLine chosen = LinesAsShown(Quotation(), quotationLines, key)[0];
+    EXPECT_EQ(std::tuple(chosen.Riders.at(0).RiderSumAssured, chosen.AccidentAmount, chosen.BonusRate), std::tuple(2'00'000, 1'00'000, 30))
+        << "He wanted no more.";
     EXPECT_EQ(answers.said, QStringList()) << "Printing tells nothing.";
     again->FormShowRecord(key);
     EXPECT_EQ(answers.said.size(), 1);
