@@ -37,6 +37,14 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
                               "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
                               "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
                               deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
+// For a query on the policy p: when its holder has died, his heirs claim it. Until they do, nobody is asked for premiums or interest on it.
+inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and p.HolderInternalNo in " + peopleWhoDied + ')';
+// Nor does it pay what falls due later than the death: the condition that this day isn't later. Once claimed, it pays what its own claim has left.
+inline QString FallsDueInLife(const QString& day)
+{
+    return "(not " + isLeftToClaim + " or not exists (select 1 from " + deaths +
+           " as death where death.Died = p.HolderInternalNo and death.DiedOn < " + day + "))";
+}
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
 // to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too. A
 // head of whom no date is known may have been followed by his son: the wife who shares hers with somebody else isn't his.

@@ -54,7 +54,8 @@ QString Claims()
                            R"( as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     where not)" + plans::VestsEarly() +
-                           "and " + plans::MaturityDate() + R"( between :from and :to and ((p.PolicyStatus not in ('C', 'S')
+                           "and " + plans::MaturityDate() + " between :from and :to and " + FallsDueInLife(plans::MaturityDate()) +
+                           R"( and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
                            closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
     union

@@ -1,6 +1,7 @@
 #include "communication/sms/Figures.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "home/HomeList.h"
 #include "ledger/Loans.h"
@@ -62,7 +63,7 @@ QString Premiums()
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
     where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
         and )" + plans::OwesPremiums() +
-                           R"( and (:remark = 'All' or p.SpecialRemark = :remark)
+                           "and not " + isLeftToClaim + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null, 0
@@ -145,7 +146,8 @@ QString Interest()
     join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where )" + ledger::OwesInterest("h.Date"),
+    where )" + ledger::OwesInterest("h.Date") +
+                           "and not " + isLeftToClaim,
                        "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
 }
 

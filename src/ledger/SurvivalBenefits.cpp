@@ -1,5 +1,5 @@
 #include "ledger/SurvivalBenefits.h"
-#include "core/PolicyStatus.h"
+#include "core/People.h"
 #include "plans/Plan.h"
 #include "plans/benefits/CoverInAll.h"
 
@@ -61,10 +61,10 @@ QString MaturesForHeirs()
 QString PaysBenefitOn(const QString& day)
 {
     static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.switches.FIncomeAfterMaturity; });
-    return '(' + MaturesForHeirs() +
+    return '(' + FallsDueInLife(day) + " and (" + MaturesForHeirs() +
            "or not exists (select 1 from Maturity as x join InsuranceTransaction as claim on claim.TransactionInternalNo = x.MaturityInternalNo "
            "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.MaturityType in " +
-           closingClaims + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + "))) ";
+           closingClaims + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + ")))) ";
 }
 
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.

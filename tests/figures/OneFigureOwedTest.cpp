@@ -215,7 +215,6 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
     for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
     for (const auto& [today, policies] : byDay) {
         const ClockAt then(today);
-        db->Run("update Maturity set DiedInternalNo = 0");    // All these policies are on one life, and no letter goes to him who has died.
         const std::pair<QString, OwedByPolicy> lists[]{{"Premium Due", InDueList()},
                                                        {"SMS from Premium Due", InMessagesOfDueList()},
                                                        {"Premium Outstanding", InOutstandingList()},

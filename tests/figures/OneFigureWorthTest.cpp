@@ -8,6 +8,7 @@
 #include "plans/Timeline.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Resource.h"
+#include "presentations/family/CashFlow.h"
 #include "presentations/family/Returns.h"
 #include "reports/premiums/Reports.h"
 #include "transactions/loans/Loans.h"
@@ -727,6 +728,43 @@ TEST_P(WhatAPolicyIsWorth, OwesNoInterestOnceItsFundWasPaidOut)
         ledger::SetStatus(*db);
         EXPECT_EQ(AskedForInterest(policy), asked) << months;
     }
+}
+
+// Another of his policies tells that he has died. What fell due before is still theirs.
+TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
+{
+    const Sale& endowment = *std::ranges::find(sales, 814, [](const Sale& sale) { return sale.plan->traits.planNo; });
+    const int open = Enter(States()[0], endowment)->key, claimed = Enter(States()[0], endowment)->key;
+    const QDate matures = TdmPolicy(open).GetMaturityDate();
+    const auto askingForPremiums = [&] {
+        const ClockAt then(AfterMonths(97));
+        const HomeList list = PremiumDueList();
+        HomeChosen chosen;
+        for (const HomeChoice& choice : list.choices) chosen[choice.kept] = choice.start;
+        const auto home = list.MakeSet(Db());
+        list.read(*home, chosen);
+        const Values year{{"order", "P"}, {"from", AfterMonths(90)}, {"to", Today()}};
+        const auto family = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, open}));
+        return int(bool(home->Find({{"PolicyPropInternalNo", open}}))) +
+               !Listed(Make(reports::PremiumDue(), year).body, "Policy No", open, {}).empty() + !family::BuildPremiumDue(family).dues.empty();
+    };
+    const auto promisingMaturity = [&] {
+        const ClockAt then(matures);
+        return std::ranges::count_if(std::vector{AskFamily, AskReturns, AskRegister, AskMaturityLetter, AskHomePage},
+                                     [&](auto ask) { return ask(open)["maturity amount"].toDouble() > 0; });
+    };
+    EXPECT_EQ(askingForPremiums(), 3);
+    EXPECT_EQ(promisingMaturity(), 5);
+    {
+        const ClockAt then(day);
+        Claim(claimed, "DT", day);
+    }
+    EXPECT_EQ(askingForPremiums(), 0);
+    EXPECT_EQ(promisingMaturity(), 0);
+    EXPECT_EQ(family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, open})).size(), 1u) << "they must know of it";
+    db->Run("update InsuranceTransaction set Date = :later where TransactionInternalNo in (select MaturityInternalNo from Maturity)",
+            {{"later", matures}});
+    EXPECT_EQ(promisingMaturity(), 5);
 }
 
 // All who tell of benefits and maturities tell it.

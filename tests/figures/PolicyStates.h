@@ -189,6 +189,7 @@ protected:
         for (const StateOfPolicy& state : States())
             for (const Sale& sale : sales)
                 if (const auto policy = Enter(state, sale)) policies.push_back(*policy);
+        Db().Run("update Maturity set DiedInternalNo = 0");    // All are on one life, and the others aren't those of a dead man.
         return policies;
     }
 

@@ -356,5 +356,5 @@ TEST_P(Filters, PoliciesThatHaveEndedAreListedWithWhatLayOpenAndNothingIsAskedFo
             EXPECT_EQ(Line(list.body[0], "Due Amount"), "0 0") << number << " and the total";
             EXPECT_TRUE(list.recipients().isEmpty()) << "nobody is reminded of it";
         }
-    EXPECT_EQ(Listed(Widest(PremiumDue(), {})).join(' '), "950003 950004");
+    EXPECT_EQ(Listed(Widest(PremiumDue(), {})).join(' '), "950004") << "the heirs have still to claim 950003";
 }

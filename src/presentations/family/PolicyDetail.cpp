@@ -49,8 +49,14 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     detail.survivalAmount = 0;
+    if (policy.IsLeftToClaim()) detail.maturityDate = policy.died;
     for (const QDate day : policy.benefitDates)
         if (day < detail.maturityDate) AddUp(detail.survivalAmount, policy.PaysOn(day));
+    if (policy.IsLeftToClaim()) {
+        detail.maturityDate = {};
+        detail.maturityAmount = detail.annuity = 0;
+        return;
+    }
     detail.maturityAmount = policy.MaturityClaim() ? Figure(0) : policy.PaysOn(detail.maturityDate);
     if (!policy.IsAnnuity()) return;
 
@@ -239,7 +245,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     for (const PolicyDetail& detail : details) {
         progress.Step();
         const StoredPolicy& policy = detail.policy;
-        if (!policy.plan) continue;
+        if (!policy.plan || policy.IsLeftToClaim()) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.

@@ -29,6 +29,7 @@ public:
     {
         if (policy.plan) AddSurvivalBenefits();
         for (const StoredPolicy::Claim& claim : policy.claims) AddClaim(claim);
+        if (policy.IsLeftToClaim()) return;
         if (policy.settled)
             AddPaidToHeirs();
         else if (policy.GetsPension())
@@ -88,6 +89,7 @@ private:
         if (!policy.EndIsKnown()) return {};
         QDate last = policy.CoverEnds();
         if (args.HolderBirthDate.isValid()) last = std::max(maturity, std::min(last, args.HolderBirthDate.addYears(101).addDays(-1)));
+        if (policy.IsLeftToClaim()) last = std::min(last, policy.died);
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const QDate date : policy.benefitDates)

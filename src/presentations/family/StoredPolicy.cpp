@@ -122,6 +122,14 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
                   deathClaims + R"(
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
+    ForRowsOf(policies,
+              "select p.PolicyPropInternalNo, death.DiedOn as Date from PolicyProposal as p join " + deaths +
+                  " as death on death.Died = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
+              [](StoredPolicy& policy, Row death) {
+                  if (policy.settled || death.Date("Date") >= policy.Matures()) return;
+                  policy.died = death.Date("Date");
+                  policy.waived = {policy.died, QDate(9999, 1, 1)};
+              });
     return policies;
 }
 

@@ -1,6 +1,7 @@
 #include "reports/common/Instalments.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -42,6 +43,10 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
                                      ofThese + "and " + plans::FundEnd() + " <= :today",
                                  {keys, {"today", Today()}});
     while (paidOut.next()) ended[paidOut.value(0).toInt()] = DateAt(paidOut, 1);
+    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, DiedOn from PolicyProposal as p join " + deaths +
+                                   " as death on Died = p.HolderInternalNo" + ofThese + "and " + isLeftToClaim,
+                               {keys});
+    while (death.next()) ended[death.value(0).toInt()] = DateAt(death, 1);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +
                                    ofThese + "and MaturityType in " + closingClaims + " group by PolicyPropInternalNo",

@@ -18,8 +18,7 @@ void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
 {
     if (!toFamily) return void(query.OfTheLiving());
     query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and p.HolderInternalNo not in " + peopleWhoDied + ')');
-    query.Where("(p.PolicyStatus = 'C' or p.HolderInternalNo not in " + peopleWhoDied + " or not exists (select 1 from " + deaths +
-                " as death where death.Died = p.HolderInternalNo and death.DiedOn < " + day + "))");
+    query.Where(FallsDueInLife(day));
 }
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)

@@ -1,3 +1,4 @@
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -79,7 +80,7 @@ Report Register(Row settings)
     query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
     if (byMaturity)
-        query.Where("not" + plans::VestsEarly());
+        query.Where("not" + plans::VestsEarly()).Where(FallsDueInLife(plans::MaturityDate()));
     else    // Once its fund is paid out, a policy has no last premium to come.
         query.Where("coalesce(" + plans::FundEnd() + " > :today, true)", {{"today", Today()}});
     std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));

@@ -1,5 +1,6 @@
 #include "reports/premiums/Dues.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 
 using namespace entity;
@@ -33,6 +34,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 {
     Refuse(!choice.to.isValid(), "Please enter both dates", "to");
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
+    query.Where("(p.PolicyStatus in ('M', 'S') or not " + isLeftToClaim + ')');    // Those had ended by themselves.
     const std::vector<Row> found = query.Rows(Sql(choice), range);
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
     // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.

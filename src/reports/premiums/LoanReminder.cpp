@@ -72,7 +72,7 @@ Report Make(Row settings)
     const QString status = "case when p.PolicyStatus = 'M' then 'F' else p.PolicyStatus end";
     Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In(status, "statuses");
     query.Between("d.DueDate").NotOlder("u.FUP");
-    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}});
+    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).OfTheLiving();
     const bool saving = settings.Text("layout") == "S";
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
