@@ -19,7 +19,7 @@ struct SavedPeople {
     bool arePutRight = false;    // The lives of a stored document are others than those for which it was saved.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
-// What a stored document says that no longer stands as it was saved.
+// Told when a stored document is opened, and one of its people was put right since its last save.
 inline constexpr auto putRightSinceSaved = "The record of a person named here was put right after this was saved, and what goes by it has followed. "
                                            "Please check ages and amounts, and save again.";
 // The module of such a document, which `follow` gets when people were saved. What follows from a save at another desk the user may not have seen, so
