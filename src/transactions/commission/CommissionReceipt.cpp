@@ -22,8 +22,6 @@ public:
     }
 };
 
-Pick PoliciesOfAgency(const QString& more = {}) { return Policies("p.AgencyInternalNo = :AgencyInternalNo" + more); }
-
 const Unlisted ofOtherAgency{[](Row line, const QString& typed) {
     const int agency = line.In("Commission").Int("AgencyInternalNo");
     if (!agency) return QString("Agency must have a value");
@@ -42,7 +40,7 @@ Fields ReceiptFields()
             {"Auotomatically fill the pending commission", "NoOfRecords", ReadOnly, Link,
              Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
             {"", "CommissionDetail",
-             Fields{{"Policy No", policyKey, PoliciesOfAgency(), ofOtherAgency},
+             Fields{{"Policy No", policyKey, Policies("p.AgencyInternalNo = :AgencyInternalNo"), ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},
                     {"P/T/PPT", "StrPlanTermPPT", ReadOnly},
                     {"DueDate", "DueDate"},
@@ -60,9 +58,10 @@ Fields ReductionFields()
     const Pick advances{
         "AgencyLoan", "",
         "select AgencyAdvanceInternalNo, Name from AgencyAdvance v join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo order by Name"};
+    const Pick earning =
+        Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail) and " + QString(commission::canBeTakenBack));
     return {{"Recovery :", "CommissionRecovery",
-             Fields{{"Policy No", policyKey, PoliciesOfAgency(" and p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail)"),
-                     ofOtherAgency},
+             Fields{{"Policy No", policyKey, earning, ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},
                     {"Type", "Type", codes::commissionRecoveries},
                     {"DueDate", "DueDate"},

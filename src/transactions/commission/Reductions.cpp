@@ -13,8 +13,9 @@ void FollowRecoveredPolicy(Row recovery)
 {
     const Values of{{"policy", recovery.Int(policyKey)}, {"own", recovery.Int("CommissionRecoveryInternalNo")}};
     if (recovery.Woke(policyKey)) {
-        const int agency = Db().Int("select AgencyInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", of);
-        Refuse(agency && agency != recovery.In("Commission").Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
+        Refuse(Db().Int(QString("select count(*) from PolicyProposal p where p.PolicyPropInternalNo = :policy and not ") + canBeTakenBack,
+                        {{"policy", recovery.Int(policyKey)}, {"AgencyInternalNo", recovery.In("Commission").Int("AgencyInternalNo")}}),
+               "This policy belongs to another agency", policyKey);
         recovery["DueDate"] = QVariant();
     }
     recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));

@@ -301,6 +301,22 @@ TEST_P(Commissions, APremiumWhoseCommissionWasTakenBackMayEarnItAgain)
     EXPECT_EQ(Choices(bill, again, "DueDate"), QStringList()) << "it is taken back once";
 }
 
+TEST_P(Commissions, AnAgencyPaysBackWhatItGotForAPolicyThatAnotherOneHasTakenOver)
+{
+    const int policy = AddPolicy({2025, 3, 15}, {2027, 3, 15}), others = AddPolicy({2025, 3, 15}, {2027, 3, 15});
+    BeginBill();
+    AddLine(policy, {2026, 3, 15});
+    ASSERT_EQ(Save(bill), "");
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
+    db->Run("update PolicyProposal set AgencyInternalNo = 2");
+    BeginBill();
+    AddLine("CommissionRecovery", {{policyKey, policy}, {"DueDate", QDate(2026, 3, 15)}, {"Type", "DIS"}, {"Amount", 750}});
+    for (const int either : {2, agency}) Fill(bill, {{"AgencyInternalNo", either}});
+    EXPECT_EQ(Save(bill), "");
+    BeginBill();
+    EXPECT_EQ(RefusalOf([&] { AddLine("CommissionRecovery", {{policyKey, others}}); }), "This policy belongs to another agency");
+}
+
 TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
 {
     const int policy = AddPolicy({2020, 3, 15}, {2024, 3, 15});
