@@ -296,6 +296,15 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
         }
 }
 
+TEST_P(Imports, APolicyIsTheSameWithoutTheLeadingZerosOfItsNumber)
+{
+    RaiseKeyCounters(*db);
+    for (const auto& [stored, read] : {std::pair("12345678", "012345678"), {"001234567", "1234567"}}) {
+        SaveImport(Read({{.policyNo = stored, .holder = "RAMESH PATIL"}}));
+        EXPECT_EQ(Read({{.policyNo = read, .holder = "RAMESH PATIL"}}).unchanged, 1) << read;
+    }
+}
+
 TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)
 {
     RaiseKeyCounters(*db);
