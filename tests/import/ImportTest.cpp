@@ -180,6 +180,21 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_THROW(import({2025, 7, 1}), Abort) << "an old file has old terms";
 }
 
+// The first client has paid since. The second one's policy was converted, and its next premium is the same.
+TEST_P(Imports, LastMonthsFileChangesNothing)
+{
+    RaiseKeyCounters(*db);
+    const std::vector<DataLine> old{{.policyNo = "1", .holder = "RAMESH PATIL"}, {.policyNo = "2", .holder = "RAMESH PATIL"}};
+    std::vector<DataLine> now = old;
+    now[0].fup = {2027, 3, 15};
+    now[1].paise = 800'000;
+    for (const auto& lines : {old, now}) SaveImport(Read(lines));
+    const QStringList before = AllCells(*db);
+    answers.yes = false;
+    EXPECT_THROW(SaveImport(Read(old)), Abort);
+    EXPECT_EQ(Difference(AllCells(*db), before), "");
+}
+
 // Two clients have paid since the file was written, and a third one's cheque has come back. A file of the next month would know of the two.
 TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
 {
@@ -279,6 +294,15 @@ TEST_P(Imports, AnotherModeBeginsOnItsOwnDays)
             EXPECT_EQ(dues.join(' '), c.next);
             EXPECT_EQ(Read({line}).changes.size(), 0u);
         }
+}
+
+TEST_P(Imports, APolicyIsTheSameWithoutTheLeadingZerosOfItsNumber)
+{
+    RaiseKeyCounters(*db);
+    for (const auto& [stored, read] : {std::pair("12345678", "012345678"), {"001234567", "1234567"}}) {
+        SaveImport(Read({{.policyNo = stored, .holder = "RAMESH PATIL"}}));
+        EXPECT_EQ(Read({{.policyNo = read, .holder = "RAMESH PATIL"}}).unchanged, 1) << read;
+    }
 }
 
 TEST_P(Imports, PremiumsArePaidAlsoWhereAnotherCommencementWasTyped)

@@ -217,9 +217,19 @@ void RecordReader::ReadFup(const QStringList& row, TPolicyRecord& r) const
                                " Premium Paying Term : " + QString::number(r.payingTerm) + " Fup : " + FormatDate(r.FUP));
 }
 
+// The insurer's numbers have nine digits. Older books and some programs keep them as figures, which have no leading zeros.
+QString RecordReader::StoredNumber(const QString& read) const
+{
+    static const QRegularExpression zeros("^0+");
+    const QString figure = QString(read).remove(zeros);
+    for (const QString& number : {read, figure, figure.rightJustified(9, '0')})
+        if (stored.contains(number)) return number;
+    return read;
+}
+
 TPolicyRecord RecordReader::ReadPolicyRecord(const QStringList& row) const
 {
-    TPolicyRecord r{.policyNo = source.Text(row, "PolicyNo").trimmed().remove('~')};
+    TPolicyRecord r{.policyNo = StoredNumber(source.Text(row, "PolicyNo").trimmed().remove('~'))};
     QString field;
     try {
         for (const LayoutColumn& column : layout.columns) {

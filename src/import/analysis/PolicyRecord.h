@@ -56,6 +56,7 @@ public:
     TPolicyRecord ReadPolicyRecord(const QStringList& row) const;
 
 private:
+    QString StoredNumber(const QString& read) const;
     void SettleMode(const QStringList& row, TPolicyRecord& record) const;
     void ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& record) const;
     void ReadFup(const QStringList& row, TPolicyRecord& record) const;

@@ -6,19 +6,18 @@
 
 namespace importing {
 namespace {
-// An old file looks just like cheques that came back, and has old terms, too.
+// An old file looks just like cheques that came back, and has old terms, also of policies that nobody has paid since.
 bool MayMoveBack(WorkBook& book)
 {
     const auto count = std::ranges::count_if(book.changes, &PolicyChange::MovesBack);
     if (!count ||
         ask->YesOrNo(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
                              "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
-                             "leaves their dates as they are.")
+                             "leaves these dates, and the terms of all policies, as they are.")
                          .arg(count),
                      true))
         return true;
-    for (PolicyChange& change : book.changes)
-        if (change.MovesBack()) change.GoBack = change.Convert = false;
+    for (PolicyChange& change : book.changes) change.GoBack = change.Convert = false;
     return false;
 }
 
