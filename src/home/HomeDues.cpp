@@ -71,7 +71,8 @@ QString Premiums()
         (select max(DueDate) from OtherPolicyPremium
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
-        and :onlyLic = 0 and o.Mode <> 'S')",
+        and :onlyLic = 0 and o.Mode <> 'S' and o.HolderInternalNo not in )" +
+                           peopleWhoDied,
                        "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
                        "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +
                            latestFirst,

@@ -194,6 +194,9 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(shown({{"ExcludeOthers", true}}), "1349");
     EXPECT_EQ(shown({{"ExcludeECS", true}}), "1249");
     EXPECT_EQ(shown({{"ExcludeOtherPolicy", true}}), "1234");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 8}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
+    EXPECT_EQ(shown({}), "") << "They were his.";
+    db->Run("delete from Maturity");
     EXPECT_EQ(shown({{"SpecialRemark", "friend"}}), "49") << "other insurers' policies have no remark";
     EXPECT_EQ(Due({"DueDate", "ExpiryDate", "PremiumAmount", "Commission", "CompanyShortName"}).last(), "1/6/24 1/6/24 500  PST");
 

@@ -1,6 +1,7 @@
 #include "presentations/family/GlancePages.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/People.h"
 #include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
@@ -196,8 +197,8 @@ GlancePage Premiums()
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo)" +
                              JoinBranch("p", "g") + R"(where d.DueDate <= :inAYear and not )" + IsWaived("d") +
-                             " and (d.AdjustAmount >= d.PremiumAmount or " + plans::OwesPremiums() + ") and " + selection.Condition() +
-                             " order by d.DueDate desc, h.Name, p.PolicyNo";
+                             " and (d.AdjustAmount >= d.PremiumAmount or (" + plans::OwesPremiums() + "and not " + isLeftToClaim + ")) and " +
+                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

@@ -49,10 +49,11 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     detail.survivalAmount = 0;
-    if (policy.IsLeftToClaim()) detail.maturityDate = policy.died;
+    const bool isLost = policy.IsLeftToClaim() && policy.died < detail.maturityDate;
+    if (isLost) detail.maturityDate = policy.died;
     for (const QDate day : policy.benefitDates)
         if (day < detail.maturityDate) AddUp(detail.survivalAmount, policy.PaysOn(day));
-    if (policy.IsLeftToClaim()) {
+    if (isLost) {
         detail.maturityDate = {};
         detail.maturityAmount = detail.annuity = 0;
         return;
@@ -63,7 +64,7 @@ void AddMaturity(PolicyDetail& detail)
     const std::optional<Worth> held = policy.HeldPension();
     const QDate begins = held ? held->args.AsOnDate : policy.plan->GetVestingDate(policy.args);
     const bool getsPension = policy.GetsPension(), endsWithInstalment = !policy.args.Term && !policy.PaysPriceBack();
-    detail.annuity = getsPension ? policy.PaysOn(begins) : Figure(0);
+    detail.annuity = getsPension && !policy.IsLeftToClaim() ? policy.PaysOn(begins) : Figure(0);
     if (held || endsWithInstalment || (getsPension && begins == detail.maturityDate)) detail.maturityAmount = 0;
     if (detail.sumAssured != 0) return;
     BenefitArgs before = policy.On(detail.maturityDate).args;

@@ -29,7 +29,6 @@ public:
     {
         if (policy.plan) AddSurvivalBenefits();
         for (const StoredPolicy::Claim& claim : policy.claims) AddClaim(claim);
-        if (policy.IsLeftToClaim()) return;
         if (policy.settled)
             AddPaidToHeirs();
         else if (policy.GetsPension())
@@ -45,7 +44,8 @@ private:
     }
     void Add(const Return& row)
     {
-        if (row.amount.value_or(1) > 0 && (options.past || row.date >= Today())) returns.rows.push_back(row);
+        const bool isLost = policy.IsLeftToClaim() && IsForHeirs(row.date);    // They get the cover in its place.
+        if (row.amount.value_or(1) > 0 && !isLost && (options.past || row.date >= Today())) returns.rows.push_back(row);
     }
 
     bool IsForHeirs(QDate date) const { return policy.died.isValid() && date > policy.died; }
@@ -89,7 +89,6 @@ private:
         if (!policy.EndIsKnown()) return {};
         QDate last = policy.CoverEnds();
         if (args.HolderBirthDate.isValid()) last = std::max(maturity, std::min(last, args.HolderBirthDate.addYears(101).addDays(-1)));
-        if (policy.IsLeftToClaim()) last = std::min(last, policy.died);
         if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
         std::set<QDate> dates;
         for (const QDate date : policy.benefitDates)
@@ -181,7 +180,8 @@ Returns BuildReturns(const std::vector<StoredPolicy>& policies, const std::vecto
     for (const StoredPolicy& policy : policies) {
         if (policy.heldJointly) continue;
         const auto detail = std::ranges::find_if(details, [&](const PolicyDetail& d) { return d.policy.key == policy.key && !d.isJointRow; });
-        PolicyReturns(policy, detail == details.end() ? nullptr : &*detail, options, returns).AddAll();
+        const bool isAlive = detail != details.end() && !policy.IsLeftToClaim();
+        PolicyReturns(policy, isAlive ? &*detail : nullptr, options, returns).AddAll();
     }
     std::ranges::stable_sort(returns.rows, {}, &Return::date);
     std::ranges::stable_sort(returns.annuities, {}, &AnnuityReturn::from);

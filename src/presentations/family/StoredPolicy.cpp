@@ -126,7 +126,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               "select p.PolicyPropInternalNo, death.DiedOn as Date from PolicyProposal as p join " + deaths +
                   " as death on death.Died = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
               [](StoredPolicy& policy, Row death) {
-                  if (policy.settled || death.Date("Date") >= policy.Matures()) return;
+                  if (policy.settled) return;
                   policy.died = death.Date("Date");
                   policy.waived = {policy.died, QDate(9999, 1, 1)};
               });

@@ -38,20 +38,26 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
             {DateAt(due, 1), premium, {}, AmountAt(due, 4), true, AmountAt(due, 3) >= premium, !due.value(5).isNull()});
     }
 
+    const auto end = [this](QSqlQuery& found) {    // The first of these has ended it.
+        while (found.next()) {
+            QDate& day = ended[found.value(0).toInt()];
+            if (const QDate other = DateAt(found, 1); !day.isValid() || other < day) day = other;
+        }
+    };
     QSqlQuery paidOut = Db().Run("select PolicyPropInternalNo, " + plans::FundEnd() +
                                      " from PolicyProposal as p join InsuranceTransaction as t on TransactionInternalNo = PolicyPropInternalNo" +
                                      ofThese + "and " + plans::FundEnd() + " <= :today",
                                  {keys, {"today", Today()}});
-    while (paidOut.next()) ended[paidOut.value(0).toInt()] = DateAt(paidOut, 1);
+    end(paidOut);
     QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, DiedOn from PolicyProposal as p join " + deaths +
                                    " as death on Died = p.HolderInternalNo" + ofThese + "and " + isLeftToClaim,
                                {keys});
-    while (death.next()) ended[death.value(0).toInt()] = DateAt(death, 1);
+    end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +
                                    ofThese + "and MaturityType in " + closingClaims + " group by PolicyPropInternalNo",
                                {keys});
-    while (claim.next()) ended[claim.value(0).toInt()] = DateAt(claim, 1);
+    end(claim);
 }
 
 std::vector<Instalment> Instalments::Of(Row policy) const

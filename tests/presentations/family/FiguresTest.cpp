@@ -321,6 +321,24 @@ TEST_P(Figures, TheHeirsAreToldWhatIsStillPaid)
     EXPECT_EQ(ReturnsOf(pension).value(1), "15/07/2026 Pension 0 12000") << "whatever charges of the fund are missing";
 }
 
+// Another policy tells of his death. The maturity that fell due before it is still his.
+TEST_P(Figures, WhoDiesAfterAMaturityHasNoPensionNorCoverToCome)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const int pension = Add({.plan = 818, .doc = {2014, 6, 15}, .term = 10, .ppt = 10, .status = "M", .fup = {}, .more = {{"AnnuityMode", "Y"}}}),
+              covered = Add({.plan = 149, .doc = {2004, 8, 26}, .status = "M", .fup = {}});
+    const ReturnOptions all{.past = true, .annuities = true};
+    EXPECT_GT(ReturnsOf(pension, all).size(), 30);
+    EXPECT_EQ(ReturnsOf(covered, all).size(), 2);
+    AddClaim(Add({.status = "C"}), "DT", {2026, 9, 1}, 3'000);
+    EXPECT_EQ(ReturnsOf(pension, all), QStringList());
+    EXPECT_EQ(ReturnsOf(covered, all), QStringList("26/08/2024 Maturity 38"));
+    EXPECT_EQ(DetailOf(pension).annuity, Figure(0));
+    EXPECT_GT(DetailOf(covered).maturityAmount.value_or(0), 1'00'000);
+    EXPECT_GT(DetailOf(covered).riskCover.value_or(0), 0) << "They have still to claim it.";
+    EXPECT_TRUE(BuildRiskCover(Details()).empty());
+}
+
 TEST_P(Figures, OfACoupleTheOneIsNamedWhoHasDied)
 {
     const int policy = Add({.plan = 89, .status = "C", .more = {{"JointHolderInternalNo", wife}}});

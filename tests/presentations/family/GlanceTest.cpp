@@ -75,6 +75,9 @@ TEST_P(Glance, NobodyOwesAnythingAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     EXPECT_FALSE(listed(LoanPage, his, "Amount").value(0).isNull());
     EXPECT_TRUE(listed(LoanPage, surrendered, "Amount").value(0).isNull()) << "the surrender has settled its loan";
     EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
+    AddClaim(surrendered, "DT", {2026, 9, 1}, 0);
+    EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 0) << "His heirs have still to claim it.";
+    EXPECT_EQ(listed(PremiumPage, single, "PaidOn").size(), 1);
     EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }
 

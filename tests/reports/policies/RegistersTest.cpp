@@ -333,6 +333,8 @@ TEST_P(PolicyLists, AFundThatWasPaidOutHasNoLastPremium)
     Add("paid out", "Y", "1.6.2010", 20, 30'000, "1.6.2016", {{"PlanInternalNo", 802}});
     Add("locked in", "Y", "1.6.2021", 9, 30'000, "1.6.2023", {{"PlanInternalNo", 802}});    // It may still be revived.
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}), "PolicyNo"), "locked in 1");
+    Claim(Add("another", "Y", "1.6.2010", 20, 1'000, "1.6.2024"), "DT", "1.5.2024");
+    EXPECT_TRUE(print::IsEmpty(Print(PremiumCalendar(), {{"year", 2018}, {"statuses", "L,R,E,M"}}))) << "nor one up to a later death";
 }
 
 // They are neither to be paid nor do they earn a commission.
