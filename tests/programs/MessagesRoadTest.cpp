@@ -453,6 +453,7 @@ TEST_P(SmsButtons, APromotionFallsBackOnAPhoneThatIsAMobile)
     const auto send = [&] { return RefusalOf([&] { Press(entity, "Promotional SMS...", row, screens); }); };
     for (const char* column : {"Mobile", "Phone1", "Phone2"}) row[column] = "2345678";
     EXPECT_EQ(send(), "SMS cannot be send. Mobile no not found.");
+    row["Phone1"] = "0253 2314276";
     row["Phone2"] = "9800000002 / 9800000003";
     EXPECT_EQ(send(), "");
     EXPECT_THAT(server.Delivered().filter("919800000002 "), testing::SizeIs(1));

@@ -108,14 +108,16 @@ void ShowDues(Row form, const QVariantList& dues)
 {
     if (form.Has("count")) return;    // They are there already.
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
-    QSet<QString> paidByEmployer;    // The user may tick them all the same.
-    for (QSqlQuery found = Db().Run("select PolicyNo, PolicyStatus from PolicyProposal where Mode = 'S'"); found.next();)
-        if (!HasStoppedPaying(found.value(1).toString())) paidByEmployer << found.value(0).toString();
+    QSet<QString> notAsked;    // The employer pays, or the client wants no reminder. The user may tick them all the same.
+    QSqlQuery found = Db().Run("select PolicyNo, PolicyStatus, SendPremiumDueReminderSMS from PolicyProposal "
+                               "where Mode = 'S' or SendPremiumDueReminderSMS = 0");
+    while (found.next())
+        if (!found.value(2).toBool() || !HasStoppedPaying(found.value(1).toString())) notAsked << found.value(0).toString();
     std::vector<QVariantList> rows;
     bool areAll = true;
     for (int number = 1; const QVariant& due : dues) {
         const NamedValues row(due.toMap());
-        const bool isAsked = !paidByEmployer.contains(row.Text("PolicyNo"));
+        const bool isAsked = !notAsked.contains(row.Text("PolicyNo"));
         if (!dead.contains(row.Int("MemberInternalNo"))) {
             rows.push_back({isAsked, row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});
             areAll &= isAsked;

@@ -201,12 +201,13 @@ void SendFromRegister(const SmsRequest& request, Screens& screens)
     Send(MessagesTo(chosen.rows, templateKey), chosen.rows, {.notes = QStringList{chosen.HowMany()} + leftOut}, screens);
 }
 
-// The first of a client's numbers that is a mobile.
+// The first of a client's numbers that is a mobile. A telephone with its area code has as many digits, and is taken where there is no other.
 static QString AnyMobileOf(const Row& row)
 {
+    QStringList numbers;
     for (const char* column : {"Mobile", "Phone1", "Phone2"})
-        if (const QString number = row.Text(column).trimmed(); IsValidMobileNo(number)) return number;
-    return {};
+        if (IsValidMobileNo(row.Text(column))) numbers << row.Text(column);
+    return numbers.isEmpty() ? QString() : NormaliseMobileNo(numbers.join('/'));
 }
 
 void SendPromotion(const SmsRequest& request, Screens& screens)

@@ -83,7 +83,9 @@ void SendPending(const ChosenRows& list, Screens& screens)
         outcome = mobile.SendWaiting(month);
     }
     if (!outcome.isCancelled) outcome += UploadScheduledQueue(Db(), month);
-    outcome.Tell("Message Sent Successfully");
+    // What has failed on the last day of a month isn't on show on the next one.
+    const int others = Db().Int("select count(*) from SMSQueue where SentID is null and " + immediate + " and not " + inMonth, month.values);
+    outcome.Tell("Message Sent Successfully", others ? QString("No SMS Pending in this month, but %1 in others").arg(others) : "No SMS Pending");
 }
 
 void DeletePending(const ChosenRows& list, Screens&)

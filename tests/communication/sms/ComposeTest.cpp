@@ -323,7 +323,7 @@ TEST_P(Composing, WhosePremiumHisBankPaysIsToldSoWithoutASummaryToo)
 }
 
 // Their premiums come from the salary. Once these have stopped, the client pays himself.
-TEST_P(Composing, WhosePremiumHisEmployerPaysIsNotTicked)
+TEST_P(Composing, WhosePremiumHisEmployerPaysOrWhoWantsNoReminderIsNotTicked)
 {
     const auto paidBySalary = [&](const char* status) {
         return db.Value("select PolicyNo from PolicyProposal where Mode = 'S' and PolicyStatus = :status", {{"status", status}}).toString();
@@ -338,7 +338,9 @@ TEST_P(Composing, WhosePremiumHisEmployerPaysIsNotTicked)
     EXPECT_EQ(ticked(), "1 Person(s) selected");
     db.Run("update PolicyProposal set PolicyStatus = 'L' where PolicyNo = :policy", {{"policy", paying}});
     EXPECT_EQ(ticked(), "2 Person(s) selected all");
-    db.Run("update PolicyProposal set PolicyStatus = 'I' where PolicyNo = :policy", {{"policy", paying}});
+    db.Run("update PolicyProposal set SendPremiumDueReminderSMS = 0 where PolicyNo = :policy", {{"policy", paying}});
+    EXPECT_EQ(ticked(), "1 Person(s) selected");
+    db.Run("update PolicyProposal set PolicyStatus = 'I', SendPremiumDueReminderSMS = 1 where PolicyNo = :policy", {{"policy", paying}});
 }
 
 TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)

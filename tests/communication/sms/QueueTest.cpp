@@ -379,6 +379,14 @@ TEST_P(SmsQueue, OnlyTheMessagesAskedAboutAreDeleted)
     EXPECT_EQ(RowsOf(*db, "select Message, count(*) from SMSQueue group by Message order by Message"), QStringList({"New|3", "Old|1"}));
 }
 
+TEST_P(SmsQueue, WhatFailedOnTheLastDayOfAMonthIsNotForgottenOnTheNext)
+{
+    QueueMessages(*db, Messages(2));
+    const ClockAt next(QDateTime(Today().addMonths(1), QTime(9, 0)));
+    PressInHistory("Send &Pending SMS");
+    EXPECT_THAT(answers.said, ElementsAre("No SMS Pending in this month, but 2 in others"));
+}
+
 TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
 {
     const QDate due = Today().addDays(-3);
