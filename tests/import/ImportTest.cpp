@@ -13,6 +13,7 @@
 #include "support/Cells.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/deposits/PremiumDeposit.h"
 #include <csignal>
 
@@ -222,6 +223,24 @@ TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
     EXPECT_EQ(db->Int("select count(*) from Conversion"), 0) << "an old file has old terms";
     const ClockAt later{QDate(2027, 1, 26)};
     EXPECT_EQ(unpaid(), "2025-03-15 2025-03-15 2025-03-15");
+}
+
+// It was entered after the file was written. That of the next month would know of it.
+TEST_P(Imports, AnAgentsLatestConversionIsNotUndone)
+{
+    RaiseKeyCounters(*db);
+    const DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 12, 10}, .fup = {2026, 12, 1}};
+    SaveImport(Read({line}));
+    EntityModule conversion(*db, Conversion());
+    conversion.FormRefresh();
+    const Row row = conversion.Set().Current();
+    row["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
+    row["SumAssured"] = 200'000;
+    row["Premium"] = 9'000;
+    conversion.FormSave();
+    EXPECT_EQ(Read({line}).unchanged, 1);
+    const ClockAt later{QDate(2027, 1, 26)};
+    EXPECT_EQ(Read({line}).changes.size(), 1u);
 }
 
 // The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.

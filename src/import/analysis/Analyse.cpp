@@ -22,16 +22,15 @@ bool IsStatusExcluded(const QString& status, const FileOptions& options)
     return options.excludedStatuses.contains(isNumber ? code : inForce);
 }
 
-// Premium and sum assured of today, by policy, where a conversion changes them later.
-QHash<int, std::pair<Money, Money>> TermsUntilConversions()
+// Premium and sum assured, by policy, before each conversion of the last month and those that lie ahead. A file may have been written before them.
+QMultiHash<int, std::pair<Money, Money>> TermsBeforeConversions()
 {
     const auto amount = [](const QVariant& value) { return Normal(Type::Money, value).value<Money>(); };
-    QHash<int, std::pair<Money, Money>> terms;
-    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, Premium, SumAssured from ConversionHistory where ApplicableTo >= :today "
-                                  "order by ApplicableTo desc, ConversionInternalNo desc",
-                                  {{"today", Today()}});
+    QMultiHash<int, std::pair<Money, Money>> terms;
+    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, Premium, SumAssured from ConversionHistory where ApplicableTo >= :day",
+                                  {{"day", Today().addMonths(-1)}});
          row.next();)
-        terms[row.value(0).toInt()] = {amount(row.value(1)), amount(row.value(2))};
+        terms.insert(row.value(0).toInt(), {amount(row.value(1)), amount(row.value(2))});
     return terms;
 }
 
@@ -49,15 +48,15 @@ QHash<int, QDate> LatelyPaid()
     return dues;
 }
 
-PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const std::pair<Money, Money>& untilConversion, QDate latelyPaid)
+PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, bool hasFormerTerms, QDate latelyPaid)
 {
     PolicyChange change{stored, record};
     // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
     if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months)
         change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, stored.commencement) -
                                                  ledger::MonthsSkipped(stored.mode, record.DOC, stored.commencement));
-    // Files write 0 where nothing is paid any more, and know nothing of a conversion until it begins. Neither is a new premium.
-    const bool isAsBefore = untilConversion == std::pair(record.premium, record.sumAssured) && !change.InstalmentsPaid() && !change.MovesBack();
+    // Files write 0 where nothing is paid any more, and may not know of the latest conversion yet. Neither is a new premium.
+    const bool isAsBefore = hasFormerTerms && !change.InstalmentsPaid() && !change.MovesBack();
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
     change.GoBack = !latelyPaid.isValid() || MonthsBetween(latelyPaid, change.record.FUP) < 0;
     change.Convert = change.GoBack || !change.HasEarlierDate();    // An old file has old terms, too.
@@ -68,7 +67,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
 {
     const bool isFile = !source.lines.empty();
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    const QHash<int, std::pair<Money, Money>> untilConversions = TermsUntilConversions();
+    const QMultiHash<int, std::pair<Money, Money>> formerTerms = TermsBeforeConversions();
     const QHash<int, QDate> latelyPaid = LatelyPaid();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
@@ -81,7 +80,8 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            book.changes.push_back(ChangeOf(*known, record, untilConversions.value(known->key), latelyPaid.value(known->key)));
+            const bool hasFormerTerms = formerTerms.contains(known->key, {record.premium, record.sumAssured});
+            book.changes.push_back(ChangeOf(*known, record, hasFormerTerms, latelyPaid.value(known->key)));
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {
