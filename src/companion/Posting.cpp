@@ -86,7 +86,8 @@ void QueueRuns(Database& db, const std::vector<Row>& runs)
 void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesByItself)
 {
     const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
-    const auto shownRemark = [&, today = Today()](Row run) { return run.Date("ExecOn") < today && !run.Has("Remark") ? late : run.Value("Remark"); };
+    QDate today = Today();
+    const auto shownRemark = [&](Row run) { return run.Date("ExecOn") < today && !run.Has("Remark") ? late : run.Value("Remark"); };
     std::vector<QVariantList> lines;
     QStringList summaries;
     for (const Row& run : waiting.Rows()) {
@@ -94,7 +95,19 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesB
         summaries << run.Text("Title") + ": " + ScheduleSummaryText(run);
     }
     summaries.removeDuplicates();
+    // The window may have stood open for days, and the user thinks of the one on which it came.
+    const auto tellWhatIsLateNow = [&](Row form) {
+        const QDate before = std::exchange(today, Today());
+        bool areTicked = false;
+        for (const Row& run : form.Lines("runs").Rows())
+            if (run.Date("ExecOn") >= before && run.Date("ExecOn") < today) {
+                if (!run.Has("Remark")) run["Remark"] = late;
+                areTicked |= run.Bit("IsActive");
+            }
+        Refuse(areTicked, late, "runs");
+    };
     const auto post = [&](Row form) {
+        tellWhatIsLateNow(form);
         std::vector<Row> ticked;
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {

@@ -167,6 +167,22 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(db->Value("select Remark from SMSScheduleDetail order by ExecOn limit 1"), "The run was dropped");
 }
 
+// It comes by itself, maybe on a Saturday on which nobody is there.
+TEST_P(Schedules, AConfirmationThatStoodOpenTellsThatItsMessagesGoLate)
+{
+    Save({});
+    std::optional<ClockAt> monday;
+    const QString late = "Its day is over, so its messages go late";
+    screens.fill = [&](EntityModule& form) {
+        monday.emplace(QDateTime(today.addDays(2), QTime(9, 0)));
+        EXPECT_EQ(RefusalOf([&] { form.FormSave(); }), late);
+        EXPECT_EQ(form.Set("runs").At(0).Text("Remark"), late);
+        EXPECT_THAT(server.Sends(), IsEmpty());
+    };
+    PostSchedules(*db, screens);
+    EXPECT_THAT(server.Sends(), Not(IsEmpty()));
+}
+
 TEST_P(Schedules, AFieldThatTheListLacksIsAskedAbout)
 {
     answers.yes = false;
