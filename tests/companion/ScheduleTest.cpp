@@ -583,6 +583,34 @@ TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
         }
 }
 
+// The companion posts at midnight, and the agent may be away for days.
+TEST_P(Schedules, NoMessageWaitsForSomebodyWhoReadsAnother)
+{
+    const QString list = "select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member where "
+                         "substr(cast(ActualBirthDate as varchar(30)), 6, 5) = substr(cast(:ExecOn as varchar(30)), 6, 5)";
+    UseStatement(list);
+    for (int i : {1, 2})
+        db->Run("update Member set ActualBirthDate = :born where MemberInternalNo = :key",
+                {{"born", today.addDays(i - 1).addYears(-40)}, {"key", i}});
+    Save({{"ConfirmBeforeScheduling", false}});
+    SetSetting("SMSHost24x7", HttpServer::DeadHost());
+    PostSchedules(*db, screens);
+    SetSetting("SMSHost24x7", server.Host());
+    Put(*db, "SQLStatement", {{"SQLStatementID", 91}, {"SQLStatement", "select Name, ActualBirthDate as Date from Member"}});
+    Save({{"ConfirmBeforeScheduling", false}, {"SQLStatementID", 91}, {"DeliveryField", "Date"}});
+
+    struct : Answers {
+        void Say(const QString& message, Kind kind) override { Answers::Say(message, kind), look(); }
+        bool Yes(const QString& question) override { return look(), Answers::Yes(question); }
+        std::function<void()> look;
+    } user;
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(9, 0)));
+    user.look = [&] { EXPECT_TRUE(QTest::qWaitFor([&] { return server.Delivered().contains("919800000002 Hi M2"); }, 2000)); };
+    PostSchedules(*db, screens, Upload::InBackground);
+    EXPECT_EQ(user.said.size(), 2) << qPrintable(user.said.join('|'));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return server.Delivered().contains("919800000001 Hi M1"); }));
+}
+
 TEST_P(Schedules, WithinTheDaysAllowedForAMissedRunItsMessagesGoUnasked)
 {
     db->Run("update Member set ActualBirthDate = :day", {{"day", today.addYears(-40)}});
