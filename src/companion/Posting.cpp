@@ -73,20 +73,26 @@ const QString waitingRuns = "select s.*, d.SMSScheduleDetailID, d.CreatedOn, d.E
                             "on d.SMSScheduleID = s.SMSScheduleID where d.IsActive = 1 and s.ConfirmBeforeScheduling = :confirmed "
                             "order by s.Title, d.ExecOn, d.CreatedOn";
 
-// The rows have Title, ExecOn and SMSScheduleDetailID.
-void QueueRuns(Database& db, const std::vector<Row>& runs)
+// The rows have Title, ExecOn and SMSScheduleDetailID. Gives what could not be done.
+QStringList QueueRuns(Database& db, const std::vector<Row>& runs)
 {
     QStringList failures;
     for (const Row& run : runs)
         if (const QString why = QueueRun(db, run.Int("SMSScheduleDetailID")); !why.isEmpty())
             failures << "Title : " + run.Text("Title") + " (Execution On : " + FormatDate(run.Date("ExecOn")) + ") " + Tr(why);
+    return failures;
+}
+
+void Tell(const QStringList& failures)
+{
     if (!failures.isEmpty()) ask->Say(Tr("Schedule for the following could not be done : ") + '\n' + failures.join('\n'), Ask::Error);
 }
 
 void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesByItself)
 {
     const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
-    const auto shownRemark = [&, today = Today()](Row run) { return run.Date("ExecOn") < today && !run.Has("Remark") ? late : run.Value("Remark"); };
+    QDate today = Today();
+    const auto shownRemark = [&](Row run) { return run.Date("ExecOn") < today && !run.Has("Remark") ? late : run.Value("Remark"); };
     std::vector<QVariantList> lines;
     QStringList summaries;
     for (const Row& run : waiting.Rows()) {
@@ -94,7 +100,19 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesB
         summaries << run.Text("Title") + ": " + ScheduleSummaryText(run);
     }
     summaries.removeDuplicates();
+    // The window may have stood open for days, and the user thinks of the one on which it came.
+    const auto tellWhatIsLateNow = [&](Row form) {
+        const QDate before = std::exchange(today, Today());
+        bool areTicked = false;
+        for (const Row& run : form.Lines("runs").Rows())
+            if (run.Date("ExecOn") >= before && run.Date("ExecOn") < today) {
+                if (!run.Has("Remark")) run["Remark"] = late;
+                areTicked |= run.Bit("IsActive");
+            }
+        Refuse(areTicked, late, "runs");
+    };
     const auto post = [&](Row form) {
+        tellWhatIsLateNow(form);
         std::vector<Row> ticked;
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {
@@ -109,7 +127,7 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesB
                 if (run.Bit("IsActive")) ticked.push_back(run);
             }
         });
-        QueueRuns(db, ticked);
+        Tell(QueueRuns(db, ticked));
     };
     const Fields columns{{"", "IsActive", Start{true}},        {"Title", "Title", ReadOnly},     {"Created On", "CreatedOn", ReadOnly},
                          {"Execution On", "ExecOn", ReadOnly}, {"Remark", "Remark", Translated}, {"", "SMSScheduleDetailID", Hidden}};
@@ -144,13 +162,14 @@ void CreateDueRuns(Database& db)
 }
 
 namespace {
-void QueueUnasked(Database& db)
+QStringList QueueUnasked(Database& db)
 {
     CreateDueRuns(db);
     RecordSet waiting(db, waitingRuns);
     waiting.Open({{"confirmed", false}});
-    QueueRuns(db, waiting.Rows());
+    const QStringList failures = QueueRuns(db, waiting.Rows());
     db.Tell({"SMSSchedule"});
+    return failures;
 }
 }
 
@@ -158,8 +177,9 @@ void PostUnasked(Database& db)
 {
     db.CheckVersion();    // A book that is still to be upgraded lacks columns of the schedules.
     CheckPosted(db, Upload::InBackground);
-    QueueUnasked(db);
+    const QStringList failures = QueueUnasked(db);
     sms::UploadInBackground(db);
+    Tell(failures);    // Nobody may be there to read it.
 }
 
 sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
@@ -167,7 +187,7 @@ sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
     if (upload == Upload::Now) {
         db.CheckVersion();
         CheckPosted(db, upload);
-        QueueUnasked(db);
+        Tell(QueueUnasked(db));
     } else {
         PostUnasked(db);    // Nobody may be there to answer the question that follows.
     }

@@ -120,8 +120,8 @@ QVariantList PutRight(Database& db, Row run, const QVariantList& kept = {})
     return {};
 }
 
-// Each message that the gateway has kept is told once.
-void TellKept(Database& db, const sms::Cancelled& result)
+// What to say of the messages that the gateway has kept. Each is told once.
+QString NoteKept(Database& db, const sms::Cancelled& result)
 {
     int count = 0;
     db.Transaction([&] {
@@ -129,9 +129,9 @@ void TellKept(Database& db, const sms::Cancelled& result)
                        {{"refused", refused}, {"kept", result.kept}})
                     .numRowsAffected();
     });
-    if (!count) return;
+    if (!count) return {};
     const QString told = Tr("%1 message(s) should not go any more, but the gateway did not withdraw them. Please see the SMS History");
-    ask->Say((told.arg(count) + '\n' + Tr(result.problem)).trimmed(), Ask::Warning);
+    return (told.arg(count) + '\n' + Tr(result.problem)).trimmed();
 }
 }
 
@@ -158,11 +158,12 @@ void CheckPosted(Database& db, Upload upload, int schedule)
         }
     if (outdated.isEmpty()) return;
     const auto finish = [&db, upload, unfinished](const sms::Cancelled& result) {
-        TellKept(db, result);
+        const QString kept = NoteKept(db, result);
         RecordSet again(db, runs + "d.SMSScheduleDetailID in (:runs) order by d.ExecOn");
         again.Open({{"runs", unfinished}});
         for (const Row& run : again.Rows()) PutRight(db, run, result.kept);
         if (upload == Upload::InBackground) sms::UploadInBackground(db);
+        if (!kept.isEmpty()) ask->Say(kept, Ask::Warning);
     };
     const sms::Rows rows{"SMSID in (:outdated)", {{"outdated", outdated}}};
     upload == Upload::Now ? finish(sms::CancelScheduled(db, rows, withdrawn)) : sms::CancelInBackground(db, rows, withdrawn, finish);

@@ -167,6 +167,22 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(db->Value("select Remark from SMSScheduleDetail order by ExecOn limit 1"), "The run was dropped");
 }
 
+// It comes by itself, maybe on a Saturday on which nobody is there.
+TEST_P(Schedules, AConfirmationThatStoodOpenTellsThatItsMessagesGoLate)
+{
+    Save({});
+    std::optional<ClockAt> monday;
+    const QString late = "Its day is over, so its messages go late";
+    screens.fill = [&](EntityModule& form) {
+        monday.emplace(QDateTime(today.addDays(2), QTime(9, 0)));
+        EXPECT_EQ(RefusalOf([&] { form.FormSave(); }), late);
+        EXPECT_EQ(form.Set("runs").At(0).Text("Remark"), late);
+        EXPECT_THAT(server.Sends(), IsEmpty());
+    };
+    PostSchedules(*db, screens);
+    EXPECT_THAT(server.Sends(), Not(IsEmpty()));
+}
+
 TEST_P(Schedules, AFieldThatTheListLacksIsAskedAbout)
 {
     answers.yes = false;
@@ -565,6 +581,34 @@ TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
             EXPECT_EQ(shown, asksFirst ? "Its day is over, so its messages go late" : "");
             EXPECT_EQ(remarks(), goes ? "sent" : asksFirst ? "The run was dropped" : "It was not sent, since its day was over");
         }
+}
+
+// The companion posts at midnight, and the agent may be away for days.
+TEST_P(Schedules, NoMessageWaitsForSomebodyWhoReadsAnother)
+{
+    const QString list = "select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member where "
+                         "substr(cast(ActualBirthDate as varchar(30)), 6, 5) = substr(cast(:ExecOn as varchar(30)), 6, 5)";
+    UseStatement(list);
+    for (int i : {1, 2})
+        db->Run("update Member set ActualBirthDate = :born where MemberInternalNo = :key",
+                {{"born", today.addDays(i - 1).addYears(-40)}, {"key", i}});
+    Save({{"ConfirmBeforeScheduling", false}});
+    SetSetting("SMSHost24x7", HttpServer::DeadHost());
+    PostSchedules(*db, screens);
+    SetSetting("SMSHost24x7", server.Host());
+    Put(*db, "SQLStatement", {{"SQLStatementID", 91}, {"SQLStatement", "select Name, ActualBirthDate as Date from Member"}});
+    Save({{"ConfirmBeforeScheduling", false}, {"SQLStatementID", 91}, {"DeliveryField", "Date"}});
+
+    struct : Answers {
+        void Say(const QString& message, Kind kind) override { Answers::Say(message, kind), look(); }
+        bool Yes(const QString& question) override { return look(), Answers::Yes(question); }
+        std::function<void()> look;
+    } user;
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(9, 0)));
+    user.look = [&] { EXPECT_TRUE(QTest::qWaitFor([&] { return server.Delivered().contains("919800000002 Hi M2"); }, 2000)); };
+    PostSchedules(*db, screens, Upload::InBackground);
+    EXPECT_EQ(user.said.size(), 2) << qPrintable(user.said.join('|'));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return server.Delivered().contains("919800000001 Hi M1"); }));
 }
 
 TEST_P(Schedules, WithinTheDaysAllowedForAMissedRunItsMessagesGoUnasked)

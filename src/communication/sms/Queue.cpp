@@ -265,39 +265,43 @@ void RefreshOptInStatus(Database& db, const Gateway& gateway, std::vector<Row>& 
     });
 }
 
-// A reminder of an appointment is withdrawn once its minute is over. Other messages whose day is over go if the user says so.
-void JudgeLateRows(Database& db, std::vector<Row>& rows)
+QDateTime LastMoment(const Row& row) { return std::max(row.Value("ScheduleOn").toDateTime(), row.Value("LastDateToSchedule").toDateTime()); }
+
+// Takes away the messages whose day is over, and gives them. A reminder of an appointment is withdrawn once its minute is.
+std::vector<Row> TakeLateRows(Database& db, std::vector<Row>& rows)
 {
-    QVariantList reminders, late;
-    QDate first;
-    for (const Row& row : rows) {
-        const QDateTime last = std::max(row.Value("ScheduleOn").toDateTime(), row.Value("LastDateToSchedule").toDateTime());
-        const bool isReminder = row.Has("AppointmentInternalNo");
-        if (isReminder ? last.addSecs(60) > Now() : last.date() >= Today()) continue;
-        (isReminder ? reminders : late) << row.Value("SMSID");
-        if (!isReminder && (!first.isValid() || last.date() < first)) first = last.date();
-    }
-    const QString question = "%1 scheduled message(s) could not go out on their day, the first on %2. Do you want to send them now?";
-    const auto leaveOut = [&](const QVariantList& keys, const QString& why) {
-        if (keys.isEmpty()) return;
-        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, why);
-        std::erase_if(rows, [&](const Row& row) { return keys.contains(row.Value("SMSID")); });
-    };
-    leaveOut(reminders, "It was not sent, since the alarm time was over");
-    if (late.isEmpty()) return;
-    try {
-        if (!ask->YesOrNo(question.arg(late.size()).arg(FormatDate(first)))) leaveOut(late, "It was not sent, since its day was over");
-    } catch (const Abort&) {    // They wait, and the next posting asks again.
-        std::erase_if(rows, [&](const Row& row) { return late.contains(row.Value("SMSID")); });
-    }
+    const auto isReminder = [](const Row& row) { return row.Has("AppointmentInternalNo"); };
+    const auto inTime = std::ranges::stable_partition(
+        rows, [&](const Row& row) { return isReminder(row) ? LastMoment(row).addSecs(60) > Now() : LastMoment(row).date() >= Today(); });
+    std::vector<Row> late(inTime.begin(), inTime.end());
+    rows.erase(inTime.begin(), rows.end());
+    QVariantList reminders;
+    for (const Row& row : late)
+        if (isReminder(row)) reminders << row.Value("SMSID");
+    if (!reminders.isEmpty()) Withdraw(db, {"SMSID in (:late)", {{"late", reminders}}}, "It was not sent, since the alarm time was over");
+    std::erase_if(late, isReminder);
+    return late;
 }
 
-std::vector<Row> RowsToSchedule(Database& db, RecordSet& set, const Rows& rows)
+// Leaves those that the user wants to be sent all the same.
+void AskAboutLateRows(Database& db, std::vector<Row>& late)
+{
+    if (late.empty()) return;
+    QVariantList keys;
+    for (const Row& row : late) keys << row.Value("SMSID");
+    const QString question = "%1 scheduled message(s) could not go out on their day, the first on %2. Do you want to send them now?";
+    try {
+        if (ask->YesOrNo(question.arg(late.size()).arg(FormatDate(LastMoment(std::ranges::min(late, {}, LastMoment)).date())))) return;
+        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, "It was not sent, since its day was over");
+    } catch (const Abort&) {    // They wait, and the next posting asks again.
+    }
+    late.clear();
+}
+
+std::vector<Row> RowsToSchedule(RecordSet& set, const Rows& rows)
 {
     OpenWaiting(set, "ScheduleOn is not null and (SMSScheduleID is not null or AppointmentInternalNo is not null)", rows);
-    std::vector<Row> waiting = set.Rows();
-    JudgeLateRows(db, waiting);
-    return waiting;
+    return set.Rows();
 }
 
 Outcome WithoutAccount(const std::vector<Row>& rows)
@@ -448,16 +452,16 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
 Outcome UploadScheduledQueue(Database& db, const Rows& rows)
 {
     RecordSet set(db, {});
-    const std::vector<Row> waiting = RowsToSchedule(db, set, rows);
+    std::vector<Row> waiting = RowsToSchedule(set, rows), late = TakeLateRows(db, waiting);
+    AskAboutLateRows(db, late);
+    waiting.insert(waiting.end(), late.begin(), late.end());
     if (waiting.empty()) return {};
     const Gateway gateway(NewGateway);
     return gateway.IsSet() ? SendRows(db, gateway, Promotional, waiting) : WithoutAccount(waiting);
 }
 
-void UploadInBackground(Database& db)
+static void SendInBackground(Database& db, std::vector<Row> waiting)
 {
-    RecordSet set(db, {});
-    std::vector<Row> waiting = RowsToSchedule(db, set, {});
     // An earlier posting may still be sending some of them.
     std::erase_if(waiting, [](const Row& row) {
         return std::ranges::any_of(inBackground, [&](const auto& sending) {
@@ -471,6 +475,15 @@ void UploadInBackground(Database& db)
     const auto sending = std::make_shared<Sending>(db, gateway, Promotional, waiting);
     inBackground.push_back(sending);
     GoOn(db, sending);
+}
+
+void UploadInBackground(Database& db)
+{
+    RecordSet set(db, {});
+    std::vector<Row> waiting = RowsToSchedule(set, {}), late = TakeLateRows(db, waiting);
+    SendInBackground(db, waiting);    // Nobody may be there to answer the question.
+    AskAboutLateRows(db, late);
+    SendInBackground(db, late);
 }
 
 int LeftInBackground()
