@@ -76,11 +76,13 @@ const Column<Row> maturesOn{"Maturity Date", Of("MaturityDate")};
 Report Register(Row settings)
 {
     const bool byMaturity = settings.Text("kind") == "M";
+    const QString day = byMaturity ? plans::MaturityDate() : lastPremiumDate;
     Query query(settings);
-    query.Between(byMaturity ? plans::MaturityDate() : lastPremiumDate)
+    query.Between(day)
+        .Where(FallsDueInLife(day))
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
     if (byMaturity)
-        query.Where("not" + plans::VestsEarly()).Where(FallsDueInLife(plans::MaturityDate()));
+        query.Where("not" + plans::VestsEarly());
     else    // Once its fund is paid out, a policy has no last premium to come.
         query.Where("coalesce(" + plans::FundEnd() + " > :today, true)", {{"today", Today()}});
     std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));

@@ -335,6 +335,7 @@ TEST_P(PolicyLists, AFundThatWasPaidOutHasNoLastPremium)
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}), "PolicyNo"), "locked in 1");
     Claim(Add("another", "Y", "1.6.2010", 20, 1'000, "1.6.2024"), "DT", "1.5.2024");
     EXPECT_TRUE(print::IsEmpty(Print(PremiumCalendar(), {{"year", 2018}, {"statuses", "L,R,E,M"}}))) << "nor one up to a later death";
+    EXPECT_TRUE(print::IsEmpty(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}))) << "Nobody revives a dead man's.";
 }
 
 // They are neither to be paid nor do they earn a commission.
