@@ -486,8 +486,10 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     EXPECT_EQ(import(line.Text().replace(184, 2, "00")), "7|S|1|510|0|20");
     const std::vector<DataLine> lines{{.policyNo = "9", .holder = "ANIL RAO", .modeMonths = 1}};
     OtherBook other = ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)));
-    for (const auto& [text, mode] : {std::pair("S", "S"), {"0", "S"}, {"Single", "P"}}) {
+    const QString unpaid = other.policies.rows[0][other.policies.fields.indexOf("FUP")];
+    for (const auto& [text, fup, mode] : {std::tuple("S", unpaid, "S"), {"0", unpaid, "S"}, {"S", "", "S"}, {"Single", "", "P"}}) {
         other.policies.rows[0][other.policies.fields.indexOf("Mode")] = text;
+        other.policies.rows[0][other.policies.fields.indexOf("FUP")] = fup;
         EXPECT_EQ(Analyse(other).policies.at(0).record.mode, QString(mode)) << "as another program has it";
     }
     // A second premium that is known already is no new one.

@@ -185,8 +185,9 @@ void RecordReader::SettleMode(const QStringList& row, TPolicyRecord& r) const
 {
     const QStringList monthly{"S", "E", "M"};
     const auto offered = std::ranges::find_if(monthly, [&](const QString& mode) { return Offers(r, mode); });
-    const bool mayBeSingle =
-        source.Text(row, "Mode").trimmed() == "Single" || r.payingTermRead == 1 || Offers(r, "P") || IsNoDate(source.Text(row, "FUP"));
+    // In another program a policy without that date is fully paid, in any mode.
+    const bool isPaidAtOnce = !source.lines.empty() && IsNoDate(source.Text(row, "FUP"));
+    const bool mayBeSingle = source.Text(row, "Mode").trimmed() == "Single" || r.payingTermRead == 1 || Offers(r, "P") || isPaidAtOnce;
     if (r.mode == "P" && (stored.value(r.policyNo).mode == "S" || (!mayBeSingle && offered != monthly.end()))) r.mode = "S";
     if (Offers(r, r.mode)) return;
     if (plans::Rows<plans::tariff::Mode>(r.plan.PlanInternalNo).size() == 1 && Offers(r, "P")) r.mode = "P";
