@@ -16,16 +16,18 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// What was paid on each policy within the year, and by whom. The branch that certifies is that of the agency.
+// What each has paid on a policy within the year. The branch that certifies is that of the agency.
 QString Sql()
 {
-    const QString paid = "(select d.PolicyPropInternalNo, sum(d.PremiumAmount + d.OtherAmount) as Amount, min(d.PaidOn) as PaidOn from " +
-                         Payments() + " as d {where} group by d.PolicyPropInternalNo) as s";
-    return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, y.MemberInternalNo as PayerInternalNo, y.PrintName as "
-           "PayerName, "
+    const QString paid = "(select d.PolicyPropInternalNo, " + PayerOn("d.PaidOn") +
+                         " as Payer, sum(d.PremiumAmount + d.OtherAmount) as Amount from " + Payments() +
+                         " as d join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
+                         "join Member as h on h.MemberInternalNo = p.HolderInternalNo {where} group by 1, 2) as s";
+    return "select s.Amount, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, s.Payer, y.PrintName as PayerName, "
            "gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("ya", "Payer") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") +
-           "join Member as y on y.MemberInternalNo = " + PayerOn("s.PaidOn") + R"(
+           R"(
+        join Member as y on y.MemberInternalNo = s.Payer
         left join Family as yf on yf.FamilyInternalNo = y.FamilyInternalNo
         left join ProspectiveClient as yp on yp.ProspectiveClientInternalNo = y.MemberInternalNo
         left join Address as ya on ya.AddressInternalNo = coalesce(yf.AddressInternalNo, yp.AddressInternalNo)
@@ -78,9 +80,7 @@ Report Make(Row settings)
     Query query(settings);
     query.Where("d.PaidOn between :from and :to", {{"from", from}, {"to", to}}).Only("d.PolicyPropInternalNo", "policies");
     // Father and mother may each pay for a child.
-    const auto payerAtBranch = [](Row paid) {
-        return std::tuple(paid.Int("HolderInternalNo"), paid.Int("PayerInternalNo"), paid.Int("BranchInternalNo"));
-    };
+    const auto payerAtBranch = [](Row paid) { return std::tuple(paid.Int("HolderInternalNo"), paid.Int("Payer"), paid.Int("BranchInternalNo")); };
     const std::vector<Row> rows = query.Rows(Sql());
     const auto held = ledger::ReadTerms(Db(), KeysOf(rows, "PolicyPropInternalNo"));
     QVariantList changing;    // For the others any day will do.

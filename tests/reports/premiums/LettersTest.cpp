@@ -213,10 +213,15 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_TRUE(Says(certificates.body[0], "certify that  Anil Shah  has paid"));
     EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
     db->Run("update Member set BirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2007, 9, 1)}});
-    EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Bela Patil  has paid")) << "before the child came of age";
+    EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body.back(), "Bela Patil  has paid")) << "before the child came of age";
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 700}, {"Date", QDate(2025, 4, 1)}, {"No", "700"}, {"Type", "CLA"}});
     Put(*db, "Maturity", {{"MaturityInternalNo", 700}, {"PolicyPropInternalNo", 104}, {"MaturityType", "DT"}});
     EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Anil Shah  has paid")) << "She had died before.";
+    db->Run("update InsuranceTransaction set Date = :died where TransactionInternalNo = 700", {{"died", QDate(2025, 6, 1)}});
+    const print::Report ofBoth = Make(reports::PremiumCertificate(), {{"year", 2025}});
+    ASSERT_EQ(ofBoth.body.size(), 3u);
+    EXPECT_EQ(Printed(ofBoth.body[1], "Premium Paid") + Printed(ofBoth.body[2], "Premium Paid"), QStringList({"7,000.50", "7,000.00"}))
+        << "each his own";
     db->Run("delete from Maturity");
     // Of this child only the age is known, and each of its parents has proposed a policy.
     db->Run("update Member set BirthDate = null, AssumedBirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2008, 4, 1)}});
