@@ -7,6 +7,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 
 using namespace entity;
@@ -118,7 +119,8 @@ void CreateForContact(Screens& screens, int member, const QString& name, const Q
             row["Name"] = name;
         }
         constexpr int longest = 16;    // Some clients have two numbers in one field.
-        if (!phone.isEmpty()) row["Phone1"] = phone.size() > longest ? sms::NormaliseMobileNo(phone).left(longest) : phone;
+        const QString digits = sms::IsValidMobileNo(phone) ? sms::NormaliseMobileNo(phone) : KeepDigits(phone);
+        if (!phone.isEmpty()) row["Phone1"] = phone.size() > longest ? digits.left(longest) : phone;
         module.beginAt = member ? "MemberInternalNo" : "Name";
     });
 }

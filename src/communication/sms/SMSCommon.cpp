@@ -86,9 +86,12 @@ static QString WithCountryCode(const QString& number)
     return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
 }
 
-QString NormaliseMobileNo(const QString& text)
+QString NormaliseMobileNo(const QString& typed)
 {
-    const QString whole = WithCountryCode(text);
+    // With another country's code. Cut to ten digits, such a number would be a stranger's here. Some write "+" before a number of this country.
+    static const QRegularExpression abroad(
+        QString("(\\+|(?<!\\d)00)(?!N*0*91|N*[7-9](N*\\d){9}(?!N*\\d))[^/,;&|\\n]*").replace('N', "[^\\d/,;&|\\n]"));
+    const QString text = QString(typed).remove(abroad), whole = WithCountryCode(text);
     if (whole.size() <= 12) return whole;
     static const QRegularExpression marks("[/,;&|\\n]"), blanks("\\s+");
     QStringList numbers;
