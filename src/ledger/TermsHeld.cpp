@@ -97,11 +97,15 @@ static Money MostOf(const plans::TRider& rider, const plans::TPolicyDetail& poli
     return policy.SumAssured;
 }
 
+bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium)
+{
+    return rider.RiderPremiumPayingTerm > 0 && commencement.addYears(rider.RiderPremiumPayingTerm) <= newPremium;
+}
+
 void FitRiders(plans::TPolicyDetail& converted, QDate newPremium)
 {
     for (plans::TRider& rider : converted.Riders) {
-        const int years = rider.RiderPremiumPayingTerm;
-        if (years > 0 && converted.DOC.addYears(years) <= newPremium) rider.RiderPremium = 0;
+        if (IsPaidUp(rider, converted.DOC, newPremium)) rider.RiderPremium = 0;
         const Money most = MostOf(rider, converted);
         if (rider.RiderSumAssured <= most) continue;
         rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
