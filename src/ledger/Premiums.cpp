@@ -268,15 +268,18 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
                         tax);
 }
 
-// A conversion to a single premium for the rest may name the paying term of 1 that such premiums have. The one that was sold goes on.
-void KeepPayingTerms(std::vector<Part>& parts)
+// Terms that leave the premium as it was go on asking for that. A conversion to a single premium for the rest may name the paying term of 1 that such
+// premiums have. The one that was sold goes on.
+void FollowTermsBefore(std::vector<Part>& parts)
 {
     for (size_t i = 1; i < parts.size(); ++i) {
-        Terms& terms = parts[i].terms;
+        auto& [from, terms, newPremium] = parts[i];
         const Terms& last = parts[i - 1].terms;
+        const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
+        newPremium = isAsBefore ? parts[i - 1].newPremium : from;
         if (terms.mode != "P") continue;
         if (terms.payingYears == 1) terms.payingYears = last.payingYears;
-        terms.before = last.mode == "P" ? last.before : Terms::Before{parts[i].from, last.mode, last.PremiumOn(parts[i].from)};
+        terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
     }
 }
 
@@ -375,7 +378,7 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
             Schedule made = ScheduleOf(book, policy, [](const Terms&, QDate) { return Money(); });
             TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
             terms.parts = std::move(made.parts);
-            KeepPayingTerms(terms.parts);
+            FollowTermsBefore(terms.parts);
             const auto owed = std::ranges::find_if(made.dues, [](const Due& due) { return due.paid < due.amount; });
             if (owed != made.dues.end()) terms.unpaid = owed->date;
         }

@@ -49,7 +49,8 @@ private:
     {
         const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
         while (at + 1 < parts.size()) {
-            const auto& [change, terms] = parts[at + 1];
+            const QDate change = parts[at + 1].from;
+            const Terms& terms = parts[at + 1].terms;
             const bool isPaid = !next.isValid() || Ended(next);
             if (!isPaid && next < change && !together(next, change)) break;
             if (isPaid) next = terms.mode == "P" ? QDate() : change;

@@ -69,6 +69,7 @@ struct Policy {
 struct Part {
     QDate from;
     Terms terms;
+    QDate newPremium{};    // the day since which a conversion asks for this premium, if one does
 };
 
 struct Schedule {

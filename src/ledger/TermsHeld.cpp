@@ -77,10 +77,13 @@ std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before
     return instalments;
 }
 
+// A single premium for the rest leaves what was paid for the riders until then.
+static QString ModeOfRiders(const plans::TPolicyDetail& policy) { return policy.Rest.Date.isValid() ? policy.Rest.Mode : policy.Mode; }
+
 void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held)
 {
     policy.Riders = std::move(stored);
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, policy.Mode);
+    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, ModeOfRiders(policy));
 }
 
 // What the rider may cover of the policy: a waiver its premium, any other as much of its sum as the plan allows.
@@ -94,9 +97,15 @@ static Money MostOf(const plans::TRider& rider, const plans::TPolicyDetail& poli
     return policy.SumAssured;
 }
 
-void FitRiders(plans::TPolicyDetail& converted)
+bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium)
+{
+    return rider.RiderPremiumPayingTerm > 0 && commencement.addYears(rider.RiderPremiumPayingTerm) <= newPremium;
+}
+
+void FitRiders(plans::TPolicyDetail& converted, QDate newPremium)
 {
     for (plans::TRider& rider : converted.Riders) {
+        if (IsPaidUp(rider, converted.DOC, newPremium)) rider.RiderPremium = 0;
         const Money most = MostOf(rider, converted);
         if (rider.RiderSumAssured <= most) continue;
         rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
@@ -107,7 +116,7 @@ void FitRiders(plans::TPolicyDetail& converted)
 void SetTerms(plans::TPolicyDetail& policy, const Part& held)
 {
     const Terms& terms = held.terms;
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, policy.Mode, terms.mode);
+    const QString before = ModeOfRiders(policy);
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;
@@ -115,7 +124,6 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
     policy.Premium = terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
-    FitRiders(policy);
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as
     // one whose premiums are kept up.
@@ -124,6 +132,8 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
         policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
         policy.Rest = {terms.before.until, terms.PremiumOn(terms.before.until), terms.before.mode, terms.before.premium};
     }
+    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, before, ModeOfRiders(policy));
+    FitRiders(policy, held.newPremium);
 }
 
 }

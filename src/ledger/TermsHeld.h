@@ -39,8 +39,11 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of
 
 // Gives a policy its riders as its own mode pays for them. They are stored with an instalment of the mode in which the policy began.
 void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held);
+// Nobody pays for a rider beyond its own paying term. A policy goes on asking for it until a conversion brings a new premium.
+bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium);
 // A conversion doesn't name the riders. None of them covers more than its plan allows on what is left of the policy, and each costs as much less.
-void FitRiders(plans::TPolicyDetail& converted);
+// A new premium holds nothing for those that are paid up.
+void FitRiders(plans::TPolicyDetail& converted, QDate newPremium = {});
 
 Terms TermsOf(Row policy);                         // as they stand on the policy: in force on its first unpaid premium
 Terms TermsBefore(Terms terms, Row conversion);    // by the row of ConversionHistory

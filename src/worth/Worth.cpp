@@ -58,9 +58,10 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const PolicyParts& parts)
     if (!held.HaveChanged()) return args;
     // Up to where other terms begin, all is paid.
     if (const QDate change = held.ChangeAfter(asOn); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
-    ledger::SetTerms(args, held.InForce(asOn, p.Text("PolicyStatus")));
+    const ledger::Part& now = held.InForce(asOn, p.Text("PolicyStatus"));
+    ledger::SetTerms(args, now);
     ledger::SetRiders(args, parts.riders, held);
-    ledger::FitRiders(args);
+    ledger::FitRiders(args, now.newPremium);
     return args;
 }
 

@@ -328,16 +328,19 @@ TEST_P(StoredWorth, OfAReducedPolicyIsNotWhatItsRidersCost)
     }
 }
 
-// A conversion doesn't name the rider. Half the sum leaves half of it, at half the price; another mode leaves even one that was twice the sum.
+// A conversion doesn't name the rider. Half the sum leaves half of it, at half the price; another mode leaves even one that was twice the sum. The
+// premium of a conversion after the last one for the rider leaves that out.
 TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
 {
     const struct {
         const char* begun;
-        int rider;
+        int rider, years;    // its sum, and how long it is paid for
         Values converted;
         int paid, left;    // for the policy and for its rider
-    } cases[] = {{"1.7.2014", 1'00'000, {{"SumAssured", 50'000}}, 10'000, 3'000}, {"1.7.2002", 2'00'000, {{"Mode", "H"}}, 10'000, 3'000}};
-    for (const auto& [begun, rider, converted, paid, left] : cases) {
+    } cases[] = {{"1.7.2014", 1'00'000, 25, {{"SumAssured", 50'000}}, 10'000, 3'000},
+                 {"1.7.2002", 2'00'000, 25, {{"Mode", "H"}}, 10'000, 3'000},
+                 {"1.7.2003", 1'00'000, 15, {{"Mode", "H"}}, 10'000, 0}};
+    for (const auto& [begun, rider, years, converted, paid, left] : cases) {
         const auto valueOf = [&](bool hasRider) {
             const int policy =
                 Policy("Y", D(begun), 25, 20'000 + hasRider * 6'000, D("1.7.2024"),
@@ -349,6 +352,7 @@ TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
                      {"HolderInternalNo", 1},
                      {"RiderInternalNo", plans::termRider},
                      {"SumAssured", rider},
+                     {"PremiumPayingTerm", years},
                      {"Premium", 6'000}});
             Values terms = converted;
             terms.emplace_back("Premium", paid + hasRider * left);
@@ -359,6 +363,28 @@ TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
         EXPECT_GT(plain.value_or(0), 0);
         EXPECT_EQ(valueOf(true), plain) << begun;
     }
+}
+
+// A single premium has taken the place of the rest.
+TEST_P(StoredWorth, IsTheSameWhetherARiderWasPaidByTheYearOrByTheMonth)
+{
+    const auto valueOf = [&](const char* mode, int instalments) {
+        const int policy = Policy(mode, D("1.7.2014"), 25, 30'000 / instalments, D("1.7.2022"),
+                                  {{"PlanInternalNo", 174}, {"Term", 25}, {"SumAssured", 1'00'000}, {"PolicyNo", mode}});
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyPropInternalNo", policy},
+             {"PolicyProposalRiderInternalNo", policy},
+             {"HolderInternalNo", 1},
+             {"RiderInternalNo", plans::termRider},
+             {"SumAssured", 1'00'000},
+             {"Premium", 6'000 / instalments}});
+        Convert(policy, D("1.7.2022"), {{"Mode", "P"}, {"Premium", 2'00'000}});
+        Deposit(policy, D("1.7.2022"), 1);
+        return Worth::Of(policy, Today()).GuaranteedValue();
+    };
+    const Figure byTheYear = valueOf("Y", 1);
+    EXPECT_GT(byTheYear.value_or(0), 0);
+    EXPECT_EQ(valueOf("M", 12), byTheYear);
 }
 
 // Some pensions earn guaranteed additions in their first years, and a bonus later.

@@ -149,6 +149,8 @@ plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan)
     if (!held.HaveChanged()) return args;
     ledger::SetRiders(args, args.Riders, held);
     ledger::FitRiders(args);
+    const QDate newPremium = held.InForce(p.Date("LastUnPaidPremium"), p.Text("PolicyStatus")).newPremium;
+    std::erase_if(args.Riders, [&](const plans::TRider& rider) { return ledger::IsPaidUp(rider, args.DOC, newPremium); });
     return args;
 }
 

@@ -179,9 +179,7 @@ std::optional<lines::PlanLine> Converted(Row c)
     if (!line.Plan()) return {};
     for (plans::THolderDetail& member : line.Members)    // of a family's health policy
         if (member.Relationship == "P") member.SumAssured += line.SumAssured - stored[0].SumAssured;
-    std::erase_if(line.Riders, [&](const plans::TRider& rider) {    // Nobody pays for a rider beyond its own paying term.
-        return rider.RiderPremiumPayingTerm > 0 && line.DOC.addYears(rider.RiderPremiumPayingTerm) <= DateOf(c);
-    });
+    std::erase_if(line.Riders, [&](const plans::TRider& rider) { return ledger::IsPaidUp(rider, line.DOC, DateOf(c)); });
     const bool changesCover = AsksFor(c, {"PlanInternalNo", "SumAssured"});
     if (changesCover) line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
     // Riders are stored as they were sold, also where an earlier conversion has left less of the policy.

@@ -316,7 +316,7 @@ TEST_P(ConversionTable, AFamilysHealthPolicyCostsWhatItWouldIfItWereEnteredSo)
 TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const auto enter = [&](int sum) {
+    const auto enter = [&](int sum, int years = 20) {
         const int policy = Enter({2020, 3, 15}, {2026, 3, 15}, "Y", 20);
         db->Run("update PolicyProposal set SumAssured = :sum, AccidentAmount = 0 where PolicyPropInternalNo = :policy",
                 {{"sum", sum}, {"policy", policy}});
@@ -326,8 +326,8 @@ TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
              {"RiderInternalNo", plans::newTermRider},
              {"HolderInternalNo", client},
              {"SumAssured", sum},
-             {"Term", 20},
-             {"PremiumPayingTerm", 20}});
+             {"Term", years},
+             {"PremiumPayingTerm", years}});
         return policy;
     };
     Dialogs windows;
@@ -349,4 +349,10 @@ TEST_P(ConversionTable, APremiumIsProposedForTheRidersThatAnEarlierOneHasLeft)
         return Begin(*conversion, {{policyKey, policy}, {"Mode", "H"}}).Amount("Premium");
     };
     EXPECT_EQ(halfYearly(reduced), halfYearly(small));
+
+    const int ended = enter(2'00'000, 7);    // the rider
+    const Money withoutIt = halfYearly(ended);
+    EXPECT_LT(withoutIt, halfYearly(small));
+    Add(Conversion(), {{policyKey, ended}, {"Mode", "H"}, {"Premium", QVariant::fromValue(withoutIt)}});
+    EXPECT_EQ(suggested(ended), withoutIt);
 }
