@@ -86,14 +86,20 @@ static QString WithCountryCode(const QString& number)
     return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
 }
 
+// With another country's code. Its last ten digits would be a stranger's here. Some write "+" before a number of this country.
+static bool IsAbroad(const QString& number)
+{
+    static const QRegularExpression code("^\\s*(\\+|00)"), zeros("^0*"), own("^(91|[7-9]\\d{9}$)");
+    return number.contains(code) && !KeepDigits(number).remove(zeros).contains(own);
+}
+
 QString NormaliseMobileNo(const QString& typed)
 {
-    // With another country's code. Cut to ten digits, such a number would be a stranger's here. Some write "+" before a number of this country.
-    static const QRegularExpression abroad(
-        QString("(\\+|(?<!\\d)00)(?!N*0*91|N*[7-9](N*\\d){9}(?!N*\\d))[^/,;&|\\n]*").replace('N', "[^\\d/,;&|\\n]"));
-    const QString text = QString(typed).remove(abroad), whole = WithCountryCode(text);
+    static const QRegularExpression marks("[/,;&|\\n]|(?=\\+)"), blanks("\\s+");
+    QStringList ofThisCountry = typed.split(marks);
+    ofThisCountry.removeIf(IsAbroad);
+    const QString text = ofThisCountry.join('/'), whole = WithCountryCode(text);
     if (whole.size() <= 12) return whole;
-    static const QRegularExpression marks("[/,;&|\\n]"), blanks("\\s+");
     QStringList numbers;
     for (const QRegularExpression& between : {marks, blanks})
         for (const QString& part : text.split(between))
