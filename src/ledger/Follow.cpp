@@ -125,8 +125,8 @@ void FollowAddress(Database& db, Row address)
     if (address.IsNew() || address.IsRemoved()) return;
     for (const QString phone : {"Phone1", "Phone2"}) {
         if (!Touched(address, phone)) continue;
-        db.Run("update Appointment set " + phone + " = :now where " + phone +
-                   " = :before and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
+        db.Run("update Appointment set " + phone + " = :now where coalesce(" + phone +
+                   ", '') = coalesce(:before, '') and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
                    "where Home.AddressInternalNo = :address)",
                {{"now", address.Value(phone)}, {"before", address.Before(phone)}, {"address", address.Value("AddressInternalNo")}});
         db.Tell({"Appointment." + phone});
