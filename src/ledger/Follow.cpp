@@ -2,6 +2,7 @@
 #include "core/MemberAddresses.h"
 #include "ledger/Removal.h"
 #include "ledger/Waivers.h"
+#include "plans/Plan.h"
 #include "plans/RiderNo.h"
 #include "platform/system/CleanText.h"
 
@@ -75,14 +76,47 @@ void FollowMember(Database& db, Row member)
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
 
+// Where a plan has only one term for each age, nobody has chosen it: it is another one at another age. So are the years of premiums that go with it.
+void FollowAge(Row policy, QDate before, QDate now)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
+    const QDate begun = policy.Date("Date");
+    if (!plan || !begun.isValid() || !before.isValid() || !now.isValid()) return;
+    if (!IsKnown(*plan, plan->traits.terms) || !IsKnown(*plan, plan->traits.ppts)) return;
+    const int ageBefore = plan->GetAge(before, begun), age = plan->GetAge(now, begun), child = policy.Int("HandicapChildAge");
+    const auto follow = [&](const char* column, const std::vector<int>& offeredBefore, const std::vector<int>& offered) {
+        const auto place = std::ranges::find(offeredBefore, policy.Int(column));
+        const bool stays = offered.size() != offeredBefore.size() || std::ranges::count(offered, policy.Int(column));
+        if (place != offeredBefore.end() && !stays) policy[column] = offered[size_t(place - offeredBefore.begin())];
+    };
+    const std::vector<int> payingTerms = plan->GetPPTList(ageBefore, policy.Int("Term"), begun);
+    if (const auto terms = plan->GetEntryTermList(ageBefore, child, begun); terms.size() == 1)
+        follow("Term", terms, plan->GetEntryTermList(age, child, begun));
+    follow("PremiumPayiTerm", payingTerms, plan->GetPPTList(age, policy.Int("Term"), begun));
+}
+
 // A policy for life ends at a certain age, and a child's risk begins at one.
 void FollowBirthDate(Database& db, Row member)
 {
     if (member.IsNew() || member.IsRemoved() || !(Touched(member, "BirthDate") || Touched(member, "AssumedBirthDate"))) return;
-    const Keys policies = KeysOf(
-        db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member.Value("MemberInternalNo")}}));
-    SetStatus(db, policies);
-    PostLoans(db, policies);
+    const auto born = [&](const auto& valueOf) {
+        for (const char* column : {"BirthDate", "AssumedBirthDate"})
+            if (member.In().ColumnIndex(column) >= 0 && !valueOf(column).isNull()) return valueOf(column).toDate();
+        return QDate();
+    };
+    Belongings policies(db, "PolicyProposal", "HolderInternalNo", {member.Int("MemberInternalNo")});
+    Keys all, changed;
+    for (const Row& policy : policies.Rows()) {
+        FollowAge(policy, born([&](const char* column) { return member.Before(column); }),
+                  born([&](const char* column) { return member.Value(column); }));
+        all.insert(policy.Int("PolicyPropInternalNo"));
+        if (policy.Changed("Term") || policy.Changed("PremiumPayiTerm")) changed.insert(policy.Int("PolicyPropInternalNo"));
+        FollowTerms(db, policy);
+    }
+    Write(db, {&policies});
+    spPostPremiumDue(db, changed);
+    SetStatus(db, all);
+    PostLoans(db, all);
 }
 
 // An appointment names the telephones of its client's home. Those that were typed for it stay.
@@ -91,8 +125,8 @@ void FollowAddress(Database& db, Row address)
     if (address.IsNew() || address.IsRemoved()) return;
     for (const QString phone : {"Phone1", "Phone2"}) {
         if (!Touched(address, phone)) continue;
-        db.Run("update Appointment set " + phone + " = :now where " + phone +
-                   " = :before and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
+        db.Run("update Appointment set " + phone + " = :now where coalesce(" + phone +
+                   ", '') = coalesce(:before, '') and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
                    "where Home.AddressInternalNo = :address)",
                {{"now", address.Value(phone)}, {"before", address.Before(phone)}, {"address", address.Value("AddressInternalNo")}});
         db.Tell({"Appointment." + phone});

@@ -4,27 +4,11 @@
 #include "platform/data/Dates.h"
 
 namespace lines {
-using plans::Offer;
 using plans::Rows;
 using plans::TDMPlan;
 namespace tariff = plans::tariff;
 
-namespace {
-// What a list lacks because the tariff isn't loaded says nothing about what the plan allows.
-bool IsKnown(const TDMPlan& plan, const plans::Offers& list)
-{
-    return std::ranges::all_of(list, [&](const Offer& offer) {
-        switch (offer.of) {
-        case Offer::RateRows: return HasRates(plan);
-        case Offer::AnnuityRows: return HasAnnuityRates(plan);
-        case Offer::PriceRows: return !Rows<tariff::AnnuityCashOption>(plan.traits.pricePlan).empty();
-        default: return true;
-        }
-    });
-}
-
-bool IsRated(const PlanLine& line) { return HasAnnuityRates(*line.Plan()) && line.HolderBirthDate.isValid(); }
-}
+static bool IsRated(const PlanLine& line) { return HasAnnuityRates(*line.Plan()) && line.HolderBirthDate.isValid(); }
 
 bool IsOffered(const Codes& choices, const QVariant& value)
 {

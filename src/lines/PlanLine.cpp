@@ -5,7 +5,6 @@
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Tr.h"
-#include <set>
 
 namespace lines {
 using plans::TDMPlan;
@@ -18,16 +17,6 @@ bool IsPension(const TDMPlan& plan) { return plan.Row().PlanType == "A"; }
 bool NeedsSum(const TDMPlan& plan) { return plan.traits.hasSum && !(IsPension(plan) && plan.traits.unitLinked); }
 
 bool IsCancerCover(const TDMPlan& plan) { return plan.traits.extraTable == plans::ListTraits::IllnessStages; }
-
-bool HasRates(const TDMPlan& plan)
-{
-    std::set<int> ages;
-    for (const auto& row : plans::Rows<plans::tariff::BasicPremium>(plan.traits.tariffPlan)) ages.insert(row.Age);
-    if (ages.empty() || plan.traits.rate.age != plans::RateKey::OwnAge) return !ages.empty();
-    return ages.size() > 1 && 2 * int(ages.size()) > *ages.rbegin() - *ages.begin();    // Samples leave most ages out.
-}
-
-bool HasAnnuityRates(const TDMPlan& plan) { return !plans::Rows<plans::tariff::BasicPremiumAnnuity>(plan.traits.annuityPlan).empty(); }
 
 // Plans share the options and their usual one, but each can have a default of its own.
 static int DefaultAnnuityOption(const TDMPlan& plan)

@@ -44,9 +44,6 @@ struct PlanLine : plans::BenefitArgs {
 bool IsPension(const plans::TDMPlan& plan);
 bool NeedsSum(const plans::TDMPlan& plan);
 bool IsCancerCover(const plans::TDMPlan& plan);    // Its option is CancerCoverOption, that of others SurvivalBenefitOption.
-// The plan's table of premiums is loaded. A new database has none, or a few samples.
-bool HasRates(const plans::TDMPlan& plan);
-bool HasAnnuityRates(const plans::TDMPlan& plan);
 
 // Gives the line another plan with its default fund, options and loyalty rate. Terms, mode and sums stay.
 void ChoosePlan(PlanLine& line, int plan);

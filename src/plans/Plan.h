@@ -313,6 +313,11 @@ private:
 const TDMPlan* FindPlan(int planNo);
 // A new one.
 std::unique_ptr<TDMPlan> MakePlan(int planNo);
+// The plan's table of premiums is loaded. A new database has none, or a few samples.
+bool HasRates(const TDMPlan& plan);
+bool HasAnnuityRates(const TDMPlan& plan);
+// What a list lacks because the tariff isn't loaded says nothing about what the plan allows.
+bool IsKnown(const TDMPlan& plan, const Offers& list);
 // What becomes of its unpaid policies; a number without a module goes by the rule of most plans.
 const Standing& StandingOf(int planNo);
 // The plans whose traits meet a condition.

@@ -240,8 +240,10 @@ std::vector<PlanLine> LinesAsShown(const Entity& entity, const LineTable& table,
         people.insert({line.HolderInternalNo, line.JointHolderInternalNo, line.ProposerInternalNo});
         for (const plans::THolderDetail& life : line.Members) people.insert(life.HolderInternalNo);
     }
-    const QString main = entity.MainTable()->name,
-                  pricedFor = Db().Value("select PricedFor from " + main + " where " + main + "InternalNo = :key", {{"key", document}}).toString();
+    const QString main = entity.MainTable()->name;
+    RecordSet stored(Db(), "select * from " + main + " where " + main + "InternalNo = :key");    // A book may be older than the column.
+    stored.Open({{"key", document}});
+    const QString pricedFor = stored.ColumnIndex("PricedFor") < 0 || !stored.Count() ? QString() : stored.At(0).Text("PricedFor");
     if (pricedFor.isEmpty() || pricedFor == LivesOf(people)) return lines;
     const std::unique_ptr<EntityModule> dialog = MakeModule(Db(), entity);
     AskedBefore::Answers none;

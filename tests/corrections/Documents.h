@@ -115,7 +115,7 @@ inline Pick PremiumOfFund(const QString& set = {})
     return [set](EntityModule& module, Dice& dice) -> QVariant {
         const Row row = module.Set(set).Current();
         const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
-        const bool lacksRate = plan && !set.isEmpty() && !lines::IsPension(*plan) && !lines::HasRates(*plan) && row.Amount("SumAssured") > 0;
+        const bool lacksRate = plan && !set.isEmpty() && !lines::IsPension(*plan) && !plans::HasRates(*plan) && row.Amount("SumAssured") > 0;
         return plan && (plan->traits.unitLinked || lacksRate) ? QVariant(10'000 * dice.Roll(1, 9)) : QVariant();
     };
 }

@@ -205,9 +205,9 @@ protected:
         book.policy.CompareWith(policy);
         if (slip) policy.Type(*slip, wrong);
         Refuse(!book.policy.CompareWith(policy, slip), "not as on the paper");
-        // Once other documents rest on its amounts, these were agreed. When a birth date is put right, no policy of that person is worked out anew.
+        // Once other documents rest on its amounts, these were agreed. When a birth date is put right, no policy of that person is priced anew.
         for (const auto& [column, value] : book.figures.asKeyValueRange())
-            if (!slip || (!book.others.empty() && !column.contains("Term"))) Refuse(policy.module->Set().Current().Value(column) != value, "agreed");
+            if (!column.contains("Term") && (!slip || !book.others.empty())) Refuse(policy.module->Set().Current().Value(column) != value, "agreed");
         policy.module->FormSave();
         Keys keys{policy.module->Key()};
         meanwhile(keys);

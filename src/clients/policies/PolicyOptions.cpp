@@ -9,7 +9,7 @@ void AskPlanOptions(Row p, Screens& screens)
     if (!plan) return;
     const plans::Switches& has = plan->traits.switches;
     lines::AskChildAge(lines::policyLine, p);
-    if (has.FQuotedByMaturitySA && lines::HasRates(*plan)) {    // Without rates no sum assured follows from it.
+    if (has.FQuotedByMaturitySA && plans::HasRates(*plan)) {    // Without rates no sum assured follows from it.
         const std::optional<Money> sum = lines::AskMaturitySum(p, p.Amount("MSA"));
         if (!sum) return;
         p["MSA"] = *sum;

@@ -70,6 +70,28 @@ std::vector<int> TDMPlan::GetEntryTermList(int age, int childAge, QDate doc) con
 
 std::vector<int> TDMPlan::GetPPTList(int age, int term, QDate doc) const { return Offered(traits.ppts, age, term, doc); }
 
+bool HasRates(const TDMPlan& plan)
+{
+    std::set<int> ages;
+    for (const auto& row : Rows<tariff::BasicPremium>(plan.traits.tariffPlan)) ages.insert(row.Age);
+    if (ages.empty() || plan.traits.rate.age != RateKey::OwnAge) return !ages.empty();
+    return ages.size() > 1 && 2 * int(ages.size()) > *ages.rbegin() - *ages.begin();    // Samples leave most ages out.
+}
+
+bool HasAnnuityRates(const TDMPlan& plan) { return !Rows<tariff::BasicPremiumAnnuity>(plan.traits.annuityPlan).empty(); }
+
+bool IsKnown(const TDMPlan& plan, const Offers& list)
+{
+    return std::ranges::all_of(list, [&](const Offer& offer) {
+        switch (offer.of) {
+        case Offer::RateRows: return HasRates(plan);
+        case Offer::AnnuityRows: return HasAnnuityRates(plan);
+        case Offer::PriceRows: return !Rows<tariff::AnnuityCashOption>(plan.traits.pricePlan).empty();
+        default: return true;
+        }
+    });
+}
+
 Years TDMPlan::GetEntryAges() const
 {
     if (traits.entryAges) return *traits.entryAges;

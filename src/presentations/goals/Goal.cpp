@@ -84,7 +84,7 @@ void Goal::CheckAges(const Wish& wish, plans::Years ages) const
     Refuse(GetHolderAge(wish) > ages.to, QString("Age of Policy Holder must be <= %1 yrs").arg(ages.to), "HolderInternalNo");
 }
 
-plans::Years Goal::EntryAgesOf(int plan) { return lines::HasRates(PlanOf(plan)) ? PlanOf(plan).GetEntryAges() : plans::Any; }
+plans::Years Goal::EntryAgesOf(int plan) { return plans::HasRates(PlanOf(plan)) ? PlanOf(plan).GetEntryAges() : plans::Any; }
 
 void Goal::CheckAmount(const Wish& wish, const QString& message) { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, message, "Amount"); }
 
@@ -99,7 +99,7 @@ void Goal::CheckOffered(int age, const std::vector<int>& offered, const QString&
 void Goal::CheckRates(const Wish& wish, int planNo, int term)
 {
     const plans::TDMPlan& plan = PlanOf(planNo);
-    const bool lacksRates = !plan.IsAnnuity() && !lines::HasRates(plan);
+    const bool lacksRates = !plan.IsAnnuity() && !plans::HasRates(plan);
     if (lacksRates || plan.GetTermList(wish.Age(wish.holder), wish.Date).empty()) {
         const int ppt = LargestUpTo(plan.GetPPTList(wish.Age(wish.holder), term, wish.Date));
         WithLeastSum(NewLine(wish, wish.holder, planNo, term, ppt ? ppt : term));    // Refuses, unless this very term has a rate.

@@ -4,6 +4,8 @@
 #include "core/LookUps.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
+#include "lines/Offers.h"
+#include "lines/Price.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalEntry.h"
 #include "presentations/goals/kinds/Kinds.h"
@@ -27,12 +29,21 @@ Field CalculatingField(const QString& caption, const QString& column)
 
 QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + LifeOf(entry.Int("SecondInternalNo")); }
 
-// A birth date may be put right while the goal is open. A new one then proposes other ages.
-void FollowRecords(Row entry, const SavedPeople&)
+// A birth date may be put right while the goal is open. A new one then proposes other ages. One that is opened afterwards keeps its plans, which the
+// user may have changed, at the price of today.
+void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
 {
-    if (entry.Text("Lives") == LivesIn(entry)) return;
-    if (entry.IsNew()) entry["Lives"] = LivesIn(entry);
-    entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
+    if (entry.Text("Lives") != LivesIn(entry)) {
+        if (entry.IsNew()) entry["Lives"] = LivesIn(entry);
+        entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
+    } else if (people.arePutRight) {
+        Proposal proposal = ReadProposal(entry);
+        for (PlanLine& line : proposal) {
+            if (const lines::Allowed terms = lines::AllowedTerms(line); terms && terms->size() == 1) line.Term = terms->front();
+            line = lines::Price(line).value_or(line);
+        }
+        SetProposal(goal, entry, proposal);
+    }
 }
 
 void FollowPeople(const Goal& goal, Row entry)
@@ -160,7 +171,8 @@ Entity GoalDialog(const Goal& goal)
     dialog.rules.push_back({InputColumns() << "Lives", std::bind_front(OfferChoices, std::cref(goal))});
     dialog.rules.push_back({InputColumns(), std::bind_front(FollowInputs, std::cref(goal))});
     dialog.module = [&goal, dialog](Database& db) {
-        auto module = ListeningModule(db, dialog, FollowRecords);
+        const FollowChanges follow = [&goal](Row entry, const SavedPeople& people, const Changes&) { FollowRecords(goal, entry, people); };
+        auto module = ListeningModule(db, dialog, follow);
         module->entity.caption = GetCombinationCaption(goal.row.no);
         return module;
     };

@@ -120,7 +120,7 @@ Entity Optara()
                       {"Enter the plans that meet these needs. The program prices them, but does not choose them.", "", Wide}}}};
     optara.list = OptaraRegister();
     optara.module = [](Database& db) {
-        return ListeningModule(db, Optara(), [](Row combination, const SavedPeople&) { members.FollowRecords(combination); });
+        return ListeningModule(db, Optara(), [](Row combination, const SavedPeople& people) { members.FollowRecords(combination, people); });
     };
     return optara;
 }

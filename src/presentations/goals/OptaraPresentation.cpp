@@ -11,6 +11,7 @@
 #include "presentations/newsletter/Newsletter.h"
 #include "presentations/planning/Participants.h"
 #include "quotations/Parties.h"
+#include "quotations/Quotation.h"
 
 namespace goals {
 namespace {
@@ -144,7 +145,8 @@ Offer LoadCombination(int key)
             });
     std::vector<Member> members = MembersOf(key);
     if (goal && goal->row.second == GoalRow::Proposer && members.size() == 2 && IsSpouse(members[1], members[0])) members[1].relationship = "Spouse";
-    for (const lines::PlanLine& line : combinationLines.Load(key)) offer.Lines.push_back({line, SlabOf(line, members)});
+    for (const lines::PlanLine& line : LinesAsShown(goal ? GoalDialog(*goal) : Optara(), combinationLines, key))
+        offer.Lines.push_back({line, SlabOf(line, members)});
     offer.Details = [needs = NeedsOf(key, goal, offer.Date), members] { return print::Blocks{NeedsTable(needs), MembersTable(members)}; };
     return offer;
 }

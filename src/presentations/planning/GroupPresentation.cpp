@@ -6,6 +6,7 @@
 #include "presentations/planning/Participants.h"
 #include "presentations/planning/Planning.h"
 #include "quotations/Parties.h"
+#include "quotations/Quotation.h"
 
 using namespace entity;
 using namespace lines;
@@ -22,7 +23,7 @@ presentations::Offer LoadOffer(int key)
                            "on t.TransactionInternalNo = g.GroupPresentationInternalNo where g.GroupPresentationInternalNo = :key");
     header.Open({{"key", key}});
     presentations::Offer offer{.Number = header.Current().Text("QuotationNo"), .Date = header.Current().Date("Date")};
-    for (const PlanLine& line : groupLines.Load(key)) offer.Lines.push_back({line});
+    for (const PlanLine& line : LinesAsShown(GroupPresentation(), groupLines, key)) offer.Lines.push_back({line});
     return offer;
 }
 
@@ -109,7 +110,7 @@ Entity GroupPresentation()
                         LineGrid("Plan Details :", groupLines)}}},
             .list = GroupRegister(),
             .module = [](Database& db) {
-                return ListeningModule(db, GroupPresentation(), [](Row group, const SavedPeople&) { members.FollowRecords(group); });
+                return ListeningModule(db, GroupPresentation(), [](Row group, const SavedPeople& people) { members.FollowRecords(group, people); });
             }};
 }
 

@@ -165,18 +165,19 @@ Field Participants::Grid(const Fields& more) const
     return {"Family Members:", table, columns};
 }
 
-void Participants::FollowRecords(Row document) const
+void Participants::FollowRecords(Row document, const SavedPeople& people) const
 {
     std::set<int> corrected;
     for (const Row& row : document.Lines(table).Rows())
         if (const int member = row.Int("MemberInternalNo"); row.Text("Life") != LifeOf(member)) corrected.insert(member);
-    if (corrected.empty()) return;
+    if (corrected.empty() && !people.arePutRight) return;
     document.In().Quietly([] {});    // It shows the ages anew.
+    const auto isCorrected = [&](Row line) {
+        return corrected.empty() || std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
+                                                        [&](const char* life) { return corrected.contains(line.Int(life)); });
+    };
     for (const Row& line : document.Lines(lines->name).Rows())
-        if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"},
-                                [&](const char* life) { return corrected.contains(line.Int(life)); }) &&
-            !IsHeld(*this, line))
-            lines::FollowRecords(*lines, line);
+        if (isCorrected(line) && !IsHeld(*this, line)) lines::FollowRecords(*lines, line);
 }
 
 void Participants::Check(Row document) const

@@ -2,6 +2,8 @@
 #include "lines/LineTable.h"
 #include "platform/entity/Entity.h"
 
+struct SavedPeople;
+
 namespace planning {
 
 // The members of a family who take part in a document: a life planner, a group presentation or a best combination. The document's main
@@ -18,8 +20,8 @@ struct Participants {
     // Choosing a family brings its members and drops all others. These rules stand before those of the lines.
     std::vector<entity::Rule> Rules() const;
     Field Grid(const Fields& more = {}) const;
-    // When a birth date or sex was put right, the lines of that person are priced anew.
-    void FollowRecords(Row document) const;
+    // When a birth date or sex was put right, the lines of that person are priced anew; all lines, if that was before the document was opened.
+    void FollowRecords(Row document, const SavedPeople& people) const;
     void Check(Row document) const;    // Everybody has a relationship, and one is the head.
 
     // These take any row of the document's module.

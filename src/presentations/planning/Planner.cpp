@@ -246,7 +246,7 @@ Entity Planner()
             .pages = {MainPage(), GoalsPage(), AssetsPage(), PoliciesPage()},
             .list = PlannerRegister(),
             .module = [](Database& db) {
-                return ListeningModule(db, Planner(), [](Row planner, const SavedPeople&) { members.FollowRecords(planner); });
+                return ListeningModule(db, Planner(), [](Row planner, const SavedPeople& people) { members.FollowRecords(planner, people); });
             }};
 }
 

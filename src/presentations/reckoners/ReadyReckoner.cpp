@@ -170,7 +170,7 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
         std::vector<Line> own;
         for (const plans::TPolicyDetail& like : UsualPolicies(*plan))
             std::ranges::copy(LinesOf(*plan, policies.emplace_back(like), false), std::back_inserter(own));
-        if (HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !lines::HasRates(*plan) : own.empty())) unrated << plan->Row().PlanNo;
+        if (HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !plans::HasRates(*plan) : own.empty())) unrated << plan->Row().PlanNo;
         std::erase_if(own, [&](const Line& line) { return !settings.Value("age").isNull() && line.age != settings.Int("age"); });
         for (const plans::Option& option : plan->traits.options)
             if (option.value == UsualOption(*plan) && !own.empty()) notes << Tr("Plan") + ' ' + plan->Row().PlanNo + " : " + Tr(option.text);

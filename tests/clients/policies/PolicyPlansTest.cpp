@@ -1,8 +1,10 @@
+#include "clients/Masters.h"
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/PolicyRules.h"
 #include "fixtures/EveryPlan.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Tr.h"
+#include "support/Cells.h"
 #include <QRegularExpression>
 
 using namespace entity;
@@ -709,8 +711,8 @@ TEST_P(PolicyPlans, AnOutsideAgentHasCodesOfHisOwn)
     EXPECT_EQ(p.Text("AgencyCode"), "77X");
 }
 
-// Plan 845 runs to the age of 100, so the year of commencement decides on the term.
-TEST_P(PolicyPlans, ATermThatFollowsFromTheAgeFollowsACorrectedCommencement)
+// Plan 845 runs to the age of 100, so the years of commencement and birth decide on the term.
+TEST_P(PolicyPlans, ATermThatFollowsFromTheAgeFollowsACorrectedCommencementOrBirthDate)
 {
     QStringList rates{"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount"};
     for (const int age : {29, 30}) rates << QString("845\t%1\t%2\t20\t0\t1900-01-01\t0\t999999999\t50").arg(age).arg(100 - age);
@@ -726,4 +728,17 @@ TEST_P(PolicyPlans, ATermThatFollowsFromTheAgeFollowsACorrectedCommencement)
     module.Set("InsuranceTransaction").Current()["Date"] = QDate(2015, 6, 10);
     EXPECT_EQ(Save(), "");
     EXPECT_EQ(module.Set().Current().Int("Term"), term + 1);
+
+    Enter(module, "958999001", {2016, 6, 10});    // A term that was chosen stays.
+    ASSERT_EQ(Save(), "");
+    const auto isBorn = [&](QDate born) {
+        EntityModule member(*db, Member());
+        member.FormShowRecord(client);
+        member.Set().Current()["BirthDate"] = born;
+        member.FormSave();
+        return RowsOf(*db, "select Term, PremiumPayiTerm, Premium from PolicyProposal order by PolicyPropInternalNo");
+    };
+    const QStringList right = isBorn({1986, 6, 10}), older = isBorn({1985, 6, 10});
+    EXPECT_EQ(older, QStringList({QString::number(term) + '|' + right[0].section('|', 1), right[1]}));
+    EXPECT_EQ(isBorn({1986, 6, 10}), right);
 }

@@ -193,9 +193,12 @@ TEST_P(Appointments, NameTheTelephoneThatTheClientHasNow)
     Save();
     RecordSet address(*db, "select * from Address", "Address");
     address.Open();
-    for (const char* phone : {"Phone1", "Phone2"}) address.At(0)[phone] = "0253 999999";
-    db->ApplyUpdatesInTransaction({&address});
-    EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList("0253 999999|9800000001")) << "he has typed the other one";
+    for (const QVariant& number : {QVariant("0253 999999"), QVariant(), QVariant("0253 888888")}) {
+        for (const char* phone : {"Phone1", "Phone2"}) address.At(0)[phone] = number;
+        db->ApplyUpdatesInTransaction({&address});
+        EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList(number.toString() + "|9800000001"))
+            << "He has typed the other one.";
+    }
 }
 
 TEST_P(Appointments, OneThatIsOverTakesANote)

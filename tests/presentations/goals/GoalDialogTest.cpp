@@ -1,4 +1,5 @@
 #include "presentations/goals/GoalDialog.h"
+#include "clients/people/Lives.h"
 #include "clients/screens.h"
 #include "fixtures/EveryPlan.h"
 #include "illustration/Illustration.h"
@@ -361,6 +362,29 @@ TEST_P(GoalDialogs, FollowABirthDateThatIsPutRightWhileTheyAreOpen)
     module->FormSave();
     EXPECT_EQ(premium(*module), premium(*expected));
     EXPECT_NE(premium(*module), former);
+}
+
+TEST_P(GoalDialogs, KeepTheirPlansAtTheirNewPriceWhenABirthDateWasPutRightSinceTheyWereSaved)
+{
+    sample::LoadTariff(*db);
+    const auto module = Entered(5, 28, "Amount", 30'00'000);
+    const QVariant holder = module->Set().Current().Value("HolderInternalNo");
+    module->FormSave();
+    const auto figures = [&] {
+        QStringList all;
+        for (const PlanLine& line : ReadProposal(module->Set().Current()))
+            all << QString("%1 %2 %3").arg(line.PlanInternalNo).arg(line.Term).arg(line.SumAssured.ToText());
+        return all;
+    };
+    const QStringList plans = figures();
+    const auto premium = [&] { return GetPremiumWithTax(ReadProposal(module->Set().Current())); };
+    const Money former = premium();
+    db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(42)}, {"holder", holder}});
+    answers.said.clear();
+    module->FormShowRecord(module->Key());
+    EXPECT_EQ(answers.said, QStringList(putRightSinceSaved));
+    EXPECT_EQ(figures(), plans);
+    EXPECT_GT(premium(), former);
 }
 
 // Also when a policy has been taken out by hand, or the client's birth date has been corrected since.

@@ -1,8 +1,10 @@
 #include "presentations/planning/Planning.h"
+#include "clients/people/Lives.h"
 #include "ledger/Deletes.h"
 #include "platform/system/Try.h"
 #include "presentations/family/FamilyBook.h"
 #include "presentations/goals/BestCombination.h"
+#include "quotations/Quotation.h"
 #include "support/Cells.h"
 
 class Planning : public FamilyBook {
@@ -300,6 +302,51 @@ TEST_P(Planning, OffersFollowABirthDateThatIsPutRightWhileTheyAreOpenAndPolicies
     EXPECT_EQ(planner->Set("PlannerMember").At(0).Date("DOB"), young);
     EXPECT_EQ(planner->Set("PlannerPolicy").At(0).Amount("Premium"), 5'000);
     EXPECT_LT(offer.Amount("Premium"), former);
+}
+
+TEST_P(Planning, OffersFollowABirthDateThatWasPutRightSinceTheyWereSaved)
+{
+    db->Run("update BasicPremium set Amount = Amount + Age");
+    plans::ForgetTariff();
+    Add({});    // A policy, which a planner takes as it is.
+    for (const auto& [document, lines] : {std::pair(planning::GroupPresentation(), &planning::groupLines),
+                                          {goals::Optara(), &goals::combinationLines},
+                                          {planning::Planner(), &planning::plannerLines}}) {
+        SCOPED_TRACE(qPrintable(document.name));
+        const auto isBorn = [&](int year) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", QDate(year, 1, 1)}, {"client", int(client)}});
+        };
+        isBorn(1998);
+        const auto module = MakeModule(*db, document);
+        module->FormRefresh();
+        const Row row = module->Set().Current();
+        row["FamilyInternalNo"] = 1;
+        if (document.name == "BestCombination") row["PlanMixInternalNo"] = db->Value("select min(PlanMixInternalNo) from PlanMix");
+        if (document.name == "Planner") row["ReturnRate"] = 7;
+        AddLine(module->Set(lines->name), client);
+        answers.yes = document.name != "Planner";    // No retirement goal
+        module->FormSave();
+        const auto premiums = [&](const std::vector<lines::PlanLine>& of) {
+            QStringList all;
+            for (const lines::PlanLine& line : of) all << line.Premium.ToText();
+            return all;
+        };
+        const int key = module->Key().toInt();
+        const QStringList former = premiums(lines->Load(key));
+
+        isBorn(1980);
+        answers.said.clear();
+        const QStringList printed = premiums(LinesAsShown(document, *lines, key));
+        EXPECT_NE(printed.last(), former.last());
+        EXPECT_EQ(printed.mid(0, printed.size() - 1), former.mid(0, former.size() - 1)) << "a policy";
+        module->FormShowRecord(key);
+        EXPECT_EQ(answers.said, QStringList(putRightSinceSaved));
+        module->FormSave();
+        EXPECT_EQ(premiums(lines->Load(key)), printed);
+        answers.said.clear();
+        module->FormShowRecord(key);
+        EXPECT_EQ(answers.said, QStringList());
+    }
 }
 
 TEST_P(Planning, DocumentsOfAFamilyAskForTheirDate)
