@@ -135,4 +135,15 @@ void FollowCommencement(Database& db, Row header, Row written)
     MoveInterest(db, policy, before, now);
 }
 
+void MoveCommissionToDues(Database& db, const Keys& policies)
+{
+    if (policies.empty()) return;
+    const QString due = "(select min(d.DueDate) from PremiumDue as d where d.PolicyPropInternalNo = x.PolicyPropInternalNo and ";
+    for (const QString table : {"CommissionDetail", "CommissionRecovery"})
+        db.Run("update " + table + " as x set DueDate = coalesce(" + due + "d.DueDate = x.DueDate), " + due +
+                   "abs(DaysBetween(d.DueDate, x.DueDate)) <= 3), x.DueDate) where x.PolicyPropInternalNo in (:policies)",
+               {{"policies", List(policies)}});
+    db.Tell({"CommissionDetail.DueDate", "CommissionRecovery.DueDate"});
+}
+
 }

@@ -267,11 +267,15 @@ void Follow(Database& db, const std::vector<Row>& written)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
     for (const auto& [watch, row] : rows)
         if (watch->follow) watch->follow(db, row);
+    Keys recommenced;
     for (const auto& [key, header] : headers)
-        if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date"))
+        if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date")) {
             FollowCommencement(db, header, policies[key]);
+            recommenced.insert(key);
+        }
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
+    MoveCommissionToDues(db, recommenced);
 }
 
 void Attach(Database& db)

@@ -18,6 +18,8 @@ void FollowConversion(Database& db, Row conversion);    // one that was changed 
 // Moves what stands on the dues of a policy when its commencement date is corrected: dues and conversions, and the commission billed on them.
 // `written` is the policy's own row if that was saved, too: a day that has changed there is the right one already.
 void FollowCommencement(Database& db, Row header, Row written);
+// Comes after it, once the dues are posted. Where the wrong day had left none, the new ones may be cut by a short month since.
+void MoveCommissionToDues(Database& db, const Keys& policies);
 // The months by which the premiums then stay behind the commencement, all of them the same: whole instalments.
 int MonthsSkipped(const QString& mode, QDate before, QDate now);
 // The premium falls due on one of the days that the commencement sets.

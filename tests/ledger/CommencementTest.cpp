@@ -53,6 +53,8 @@ TEST_P(Commencement, WhatWasBilledStaysWithItsPremiumAtAMonthsEnd)
         EXPECT_EQ(Billed().join(' '), billed);
         EXPECT_EQ(Settled(policy).value(3).section(' ', 0, 0), Billed().value(4));
     }
+    for (const char* day : {"20.12.2010", "31.12.2023"}) BeginsOn(policy, day);
+    EXPECT_EQ(Billed().join(' '), "31.12.2023 31.1.2024 29.2.2024 29.3.2024 29.4.2024") << "with the slip no premium fell due";
 }
 
 // Begun in 2006 and unpaid since 2018. With 1996 typed for a while no premium falls due any more.

@@ -41,12 +41,18 @@ protected:
         for (const Row& line : lines.Rows()) billed.emplace(line.Int("PolicyPropInternalNo"), line.Date("DueDate"));
     }
 
-    // The policy has begun on another day.
+    // The policy has begun on another day. A short month cuts the day of all premiums after it.
     void MoveLines(const Policy& policy)
     {
+        const std::vector<plain::Premium> premiums = Reckon(policy).premiums;
+        const auto movedTo = [&](QDate due) {
+            const QDate nearest = plain::Nearest(due, policy.begun, policy.terms.Months());
+            const auto premium = std::ranges::find_if(premiums, [&](const plain::Premium& p) { return plain::IsOneMonth(p.due, nearest); });
+            return premium == premiums.end() ? nearest : premium->due;
+        };
         for (auto& [key, billed] : bills) {
             Dues moved;
-            for (const auto& [of, due] : billed) moved.emplace(of, of == policy.key ? plain::Nearest(due, policy.begun, policy.terms.Months()) : due);
+            for (const auto& [of, due] : billed) moved.emplace(of, of == policy.key ? movedTo(due) : due);
             billed = moved;
         }
     }
