@@ -1,6 +1,7 @@
 #include "communication/letters/Letter.h"
 #include "core/Codes.h"
 #include "core/People.h"
+#include "platform/system/Ask.h"
 
 using namespace entity;
 
@@ -53,6 +54,16 @@ std::vector<print::MergeItem> MergeFields()
             {"Current Date", "CurrentDate"}};
 }
 
+// Typed in braces, a name looks like a merge item, but all clients would read it as it stands.
+static void ConfirmTypedFields(Row letter)
+{
+    if (!letter.IsNew() && !letter.Changed("LetterBody")) return;
+    static const QRegularExpression field("\\{[^{}\\n]+\\}");
+    const QString typed = field.match(print::LoadRichText(letter.Value("LetterBody").toByteArray())->toPlainText()).captured();
+    const QString question = "%1 was typed and would be printed as it stands. Fields are inserted from the menu. Do you want to save?";
+    if (!typed.isEmpty() && !ask->Yes(question.arg(typed))) throw Abort{};
+}
+
 // The dialog adds the button that edits the body, and the preview for the client chosen.
 Entity Letter()
 {
@@ -60,6 +71,7 @@ Entity Letter()
     return {.name = "Letter",
             .caption = "Letters",
             .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
+            .check = ConfirmTypedFields,
             .pages = {{"Main",
                        {{"Name :", "LetterName", OwnName},
                         {"Type :", "LetterType", codes::letterTypes},

@@ -3,6 +3,8 @@
 #include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "platform/print/writers/Write.h"
+#include "support/Answers.h"
+#include "support/Refusal.h"
 #include "support/Texts.h"
 #include <QTextList>
 #include <QTextTable>
@@ -54,6 +56,26 @@ TEST_P(Merging, EveryShippedLetterAndEveryFieldOfTheMenuIsFilled)
     EXPECT_THAT(FillInNames({"All", all.toUtf8(), "N", true}), IsEmpty());
     const QString ofPerson = Item("PrintName") + Item("IncomeTaxNo") + Item("AadharNo") + Item("City") + Item("Cellular") + Item("Email");
     EXPECT_THAT(FillInNames({"All", ofPerson.toUtf8(), "N", false}), IsEmpty()) << "known also where the letter goes to all clients";
+}
+
+TEST_P(Merging, AFieldThatWasTypedIsAskedAbout)
+{
+    Answers user;
+    user.yes = false;
+    Trying([&] {
+        const auto save = [&](const QString& body) {
+            EntityModule module(db, Letter());
+            module.FormRefresh();
+            const Row letter = module.Set().Current();
+            letter["LetterName"] = "New";
+            for (const char* column : {"LetterType", "ApplicableTo", "LetterHeadType"}) letter[column] = "A";
+            letter["LetterBody"] = body.toUtf8();
+            return RefusalOf([&] { module.FormSave(); });
+        };
+        EXPECT_EQ(save("Dear {Holder Print Name}"), "stopped");
+        EXPECT_TRUE(user.said.value(0).startsWith("{Holder Print Name} was typed"));
+        EXPECT_EQ(save("Dear " + Item("PrintName")), "");
+    });
 }
 
 TEST_P(Merging, NoFieldTellsACode)
