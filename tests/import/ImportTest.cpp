@@ -181,11 +181,12 @@ TEST_P(Imports, LaterFilesPayBounceAndConvert)
     EXPECT_THROW(import({2025, 7, 1}), Abort) << "an old file has old terms";
 }
 
-// The first client has paid since. The second one's policy was converted, and its next premium is the same.
+// The first policy was paid since, and the second one converted, whose next premium is the same.
 TEST_P(Imports, LastMonthsFileChangesNothing)
 {
     RaiseKeyCounters(*db);
-    const std::vector<DataLine> old{{.policyNo = "1", .holder = "RAMESH PATIL"}, {.policyNo = "2", .holder = "RAMESH PATIL"}};
+    std::vector<DataLine> old;
+    for (const char* number : {"1", "2", "3"}) old.push_back({.policyNo = number, .holder = "RAMESH PATIL"});
     std::vector<DataLine> now = old;
     now[0].fup = {2027, 3, 15};
     now[1].paise = 800'000;
@@ -194,6 +195,14 @@ TEST_P(Imports, LastMonthsFileChangesNothing)
     answers.yes = false;
     EXPECT_THROW(SaveImport(Read(old)), Abort);
     EXPECT_EQ(Difference(AllCells(*db), before), "");
+
+    // The client has paid the first policy since this file was written, too, but it is new.
+    now[0].fup = {2026, 3, 15};
+    now[1].paise = 900'000;
+    now[2].fup = {2027, 3, 15};
+    SaveImport(Read(now));
+    EXPECT_EQ(RowsOf(*db, "select Premium, LastUnPaidPremium from PolicyProposal order by PolicyNo"),
+              (QStringList{"5123.5|2027-03-15", "9000|2026-03-15", "5123.5|2027-03-15"}));
 }
 
 // Two clients have paid since the file was written, and a third one's cheque has come back. A file of the next month would know of the two.

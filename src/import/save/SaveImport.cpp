@@ -13,11 +13,13 @@ bool MayMoveBack(WorkBook& book)
     if (!count ||
         ask->YesOrNo(QString("In %1 policies the file has an earlier F. U. P. than your data. Either cheques have bounced, or the file is old. Do "
                              "you want to go back to the dates of the file? The last deposits of these policies are then marked as bounced. No "
-                             "leaves these dates, and the terms of all policies, as they are.")
+                             "leaves their dates as they are.")
                          .arg(count),
                      true))
         return true;
-    for (PolicyChange& change : book.changes) change.GoBack = change.Convert = false;
+    const bool isNew = std::ranges::any_of(book.changes, [](const PolicyChange& change) { return change.InstalmentsPaid() > 0; });
+    for (PolicyChange& change : book.changes)
+        if (!isNew || change.MovesBack()) change.GoBack = change.Convert = false;
     return false;
 }
 
