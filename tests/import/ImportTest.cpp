@@ -590,6 +590,8 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     lines[1].holder = "RAMESH PATIL";
     for (int i = 0; i < 2; ++i) ended();
     EXPECT_EQ(answers.said, QStringList("The file doesn't tell who of a couple has died. Please open the claims of these policies and choose: 89"));
+    lines = {{.policyNo = "91", .holder = "ANIL RAO", .fup = {2016, 3, 15}, .status = 71}, {.policyNo = "92", .holder = "ANIL RAO"}};
+    EXPECT_TRUE(ended().endsWith("91|C|DT|2026-03-15")) << "he has paid the other one for ten years more";
 }
 
 // Its premiums stand in the file of the office that has it now.

@@ -63,6 +63,24 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, b
     return change;
 }
 
+// Files don't tell the day of a death. The policy that it has closed may have been paid up for years, but he has lived as long as premiums of any of
+// his policies were paid.
+void DateDeaths(WorkBook& book, const QHash<QString, StoredPolicy>& stored)
+{
+    std::map<int, QDate> lived;    // by the keys of members, or their places in the book with a minus
+    const auto note = [&](int holder, QDate unpaid) { lived[holder] = std::max(lived[holder], std::min(unpaid, Today())); };
+    const auto holderOf = [&](const WorkPolicy& policy) {
+        const int key = book.members[size_t(policy.holder)].stored;
+        return key ? key : -policy.holder - 1;
+    };
+    for (const StoredPolicy& policy : stored) note(policy.holder, policy.firstUnpaid);
+    for (const PolicyChange& change : book.changes) note(change.stored.holder, change.record.FUP);
+    for (const WorkPolicy& policy : book.policies) note(holderOf(policy), policy.record.FUP);
+    const auto date = [&](TPolicyRecord& r, int holder) { r.lived = r.term ? std::min(lived[holder], r.DOC.addYears(r.term)) : lived[holder]; };
+    for (PolicyChange& change : book.changes) date(change.record, change.stored.holder);
+    for (WorkPolicy& policy : book.policies) date(policy.record, holderOf(policy));
+}
+
 void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
@@ -110,6 +128,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     matcher.FollowMoves();
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
     matcher.Finish();
+    DateDeaths(book, stored);
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
         // The line of a transferred policy stays as it was then.
         const bool isOld = change.record.isTransferred && MonthsBetween(change.stored.firstUnpaid, change.record.FUP) <= 0;

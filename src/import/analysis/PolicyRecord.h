@@ -33,6 +33,7 @@ struct TPolicyRecord {
     Money sumAssured{}, premium{};
     bool accidentBenefit = true;
     QString closingClaim{};                // How the policy has ended, as a MaturityType: by a death or a surrender.
+    QDate lived{};                         // How long the holder has, as far as his premiums tell.
     bool isTransferred = false;            // Another office goes on with the policy, and its new lines stand in another file.
     QString familyCode{}, personCode{};    // Another program's.
 };

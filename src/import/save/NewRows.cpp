@@ -310,7 +310,7 @@ private:
 
 void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch)
 {
-    const QDate day = record.FUP.isValid() ? std::min(record.FUP, Today()) : Today();
+    const QDate closed = record.closingClaim == "DT" ? record.lived : record.FUP, day = closed.isValid() ? std::min(closed, Today()) : Today();
     batch.Add("Maturity", {{"MaturityInternalNo", batch.AddDocument("CLA", day)},
                            {"PolicyPropInternalNo", policy},
                            {"Amount", Of({})},

@@ -12,7 +12,8 @@ std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch);
 // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
 ledger::Terms TermsOf(const TPolicyRecord& record);
-// The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, with 0.
+// The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, that of a
+// death on the last of all his policies, with 0.
 void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch);
 
 }
