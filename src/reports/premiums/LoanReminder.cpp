@@ -1,4 +1,5 @@
 #include "core/Modes.h"
+#include "core/People.h"
 #include "ledger/Loans.h"
 #include "platform/system/Today.h"
 #include "reports/premiums/Dues.h"
@@ -72,7 +73,7 @@ Report Make(Row settings)
     const QString status = "case when p.PolicyStatus = 'M' then 'F' else p.PolicyStatus end";
     Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In(status, "statuses");
     query.Between("d.DueDate").NotOlder("u.FUP");
-    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).OfTheLiving();
+    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).Where("not " + isLeftToClaim);
     const bool saving = settings.Text("layout") == "S";
     const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
                                               DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
