@@ -76,11 +76,16 @@ private:
         }
     }
 
-    // Where payouts don't even pay the interest of a loan, that grows until the insurer ends the policy.
+    // Where payouts don't even pay the interest of a loan, that grows until the insurer ends the policy. Nothing is left of one that was surrendered.
     bool OwesMoreThanItIsWorth() const
     {
-        for (size_t line = 0; line < loans.size(); ++line)
-            if (const LineYear* now = YearOf(line); now && !now->LacksValues && loans[line] > now->SurrenderValue) return true;
+        for (size_t index = 0; index < loans.size(); ++index) {
+            const LineRow& line = result.Lines[index];
+            const LineYear* now = YearOf(index);
+            if (!now || now->LacksValues) continue;
+            const bool isSold = IsSurrendered(line) && now->Year > line.SurrenderAtAge - line.EntryAge;
+            if (loans[index] > (isSold ? Money() : now->SurrenderValue)) return true;
+        }
         return false;
     }
 

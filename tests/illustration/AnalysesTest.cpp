@@ -122,6 +122,18 @@ TEST_F(Analyses, NobodyOwesMoreThanHisPolicyIsWorth)
     EXPECT_GT(figures.BreakEvenInvestment, figures.TotalReturn / 2);
 }
 
+TEST_F(Analyses, ASurrenderRepaysTheWholeLoan)
+{
+    Line line = Priced(Unpriced(845, 35, 65, 15, 3'00'000));
+    for (line.SurrenderAtAge = 51; line.SurrenderAtAge < 100; ++line.SurrenderAtAge) {
+        const Illustration figures = Illustrate({line}, {.Survival = true, .Loan = true});
+        Money paid = figures.TotalReturn, spent = figures.BreakEvenInvestment;
+        for (const BreakEvenRow& year : figures.BreakEven) paid += year.PaymentSelf, spent += year.AnnualPremium + year.InterestOnPrevLoan;
+        EXPECT_FALSE(figures.BreakEven.empty());
+        EXPECT_NEAR(paid.ToDouble(), spent.ToDouble(), 20) << "surrendered at " << line.SurrenderAtAge;
+    }
+}
+
 TEST_F(Analyses, ACompanyIsTaxedOnReturnsAndRelievedOnPremiums)
 {
     const auto yield = [](Options options) {

@@ -2,6 +2,7 @@
 #include "fixtures/EveryLine.h"
 #include "illustration/IllustrationTest.h"
 #include "lines/Riders.h"
+#include "worth/Worth.h"
 #include <random>
 
 // Lines of every plan in all its modes and terms, with what an agent can plan for them. LINES=5000 tries more of them, SEED=17 the same again.
@@ -22,7 +23,7 @@ protected:
         static const auto all = sample::EveryPlan();
         const plans::TDMPlan& plan = *AnyOf(all);
         for (int round = 0; round < 10; ++round) {
-            const int age = AnyOf(std::vector{35, 10, 62, 45, 20, 28, 50, 1});
+            const int age = Below(2) ? AnyOf(std::vector{35, 10, 62, 45, 20, 28, 50, 1}) : Below(70);
             const std::vector<int> terms = sample::TermsFor(plan, doc, age);
             if (terms.empty()) continue;
             auto proposals = sample::ProposalsFor(plan, doc, age, AnyOf(terms));
@@ -34,6 +35,14 @@ protected:
             line.AnnualReturn = 8;
             line.IncomeTaxSlab = 30;
             line.WantsAccident = Below(2) > 0;
+            if (Rarely() && plan.Row().ApplicableFemale) line.HolderSex = "F";
+            if (Rarely()) line.HolderBirthDate = doc.addYears(-age);
+            if (Rarely() && !plan.traits.unitLinked && !plan.IsAnnuity()) {
+                plans::BenefitArgs other = line;
+                other.SumAssured *= AnyOf(std::vector{2, 5, 50});
+                if (plan.Row().MaxSA > 0) other.SumAssured = std::min(other.SumAssured, plan.Row().MaxSA);
+                if (!plan.CheckSumAssured(other)) line.SumAssured = other.SumAssured;
+            }
             if (line.SumAssured > 0) lines::SetSum(line, line.SumAssured);
             lines::SetBonusRates(line);
             const lines::Given given = plan.traits.unitLinked ? lines::Given::Premium : lines::Given::Sum;
@@ -69,6 +78,62 @@ protected:
                 if (const int year = month / 12; Rarely() && year < line.Term)
                     line.SBPostpones.push_back({line.DOC.addYears(year), year, 1 + Below(line.Term - year)});
         if (Rarely() && traits.topUp && line.Term) line.TopUps.push_back({line.DOC.addYears(1 + Below(line.Term - 1)), line.Premium});
+    }
+
+    // The line as a policy whose premiums are paid up to a day. It takes the place of the one before.
+    static int Store(Database& book, const Line& line, QDate unpaid)
+    {
+        constexpr int key = 900'000;
+        for (const char* table : {"Member", "InsuranceTransaction", "PolicyProposal", "PolicyProposalRider", "PolicyProposalHolder", "PremiumDue"})
+            book.Run(QString("delete from ") + table);
+        const auto live = [&](int no, QDate born, const QString& sex) {
+            if (!born.isValid()) return QVariant();
+            Put(book, "Member", {{"MemberInternalNo", no}, {"BirthDate", born}, {"Sex", sex}});
+            return QVariant(no);
+        };
+        const auto amount = [](Money money) { return QVariant::fromValue(money); };
+        Put(book, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", line.DOC}, {"Type", "POL"}});
+        Put(book, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"PolicyStatus", "I"},
+             {"HolderInternalNo", live(key, line.HolderBirthDate, line.HolderSex)},
+             {"JointHolderInternalNo", live(key + 1, line.JointHolderBirthDate, "F")},
+             {"ProposerInternalNo", live(key + 2, line.ProposerBirthDate, "M")},
+             {"PlanInternalNo", line.PlanInternalNo},
+             {"Term", line.Term},
+             {"PremiumPayiTerm", line.PremiumPayingTerm},
+             {"Mode", line.Mode},
+             {"SumAssured", amount(line.SumAssured)},
+             {"AccidentAmount", amount(line.AccidentAmount)},
+             {"Premium", amount(line.Premium)},
+             {"CancerCoverOption", line.CancerCoverOption},
+             {"SurvivalBenefitOption", amount(line.SurvivalBenefitOption)},
+             {"AgeOfNominee", line.NomineeAge},
+             {"AnnuityMode", line.AnnuityMode},
+             {"Annuity", amount(line.Annuity)},
+             {"AnnuityOptionInternalNo", line.AnnuityOptionInternalNo},
+             {"CashOption", line.CashOption}});
+        for (int i = 0; const plans::TRider& rider : line.Riders)
+            Put(book, "PolicyProposalRider",
+                {{"PolicyPropInternalNo", key},
+                 {"PolicyProposalRiderInternalNo", ++i},
+                 {"RiderInternalNo", rider.RiderInternalNo},
+                 {"HolderInternalNo", key},
+                 {"SumAssured", amount(rider.RiderSumAssured)},
+                 {"Term", rider.RiderTerm},
+                 {"PremiumPayingTerm", rider.RiderPremiumPayingTerm},
+                 {"Premium", amount(rider.RiderPremium)}});
+        for (int i = 0; const plans::THolderDetail& member : line.Members)
+            Put(book, "PolicyProposalHolder",
+                {{"PolicyPropInternalNo", key},
+                 {"PolicyProposalHolderInternalNo", ++i},
+                 {"HolderInternalNo", key},
+                 {"Relationship", member.Relationship},
+                 {"SumAssured", amount(member.SumAssured)}});
+        if (line.Mode != "P" && unpaid < line.DOC.addYears(line.PremiumPayingTerm))
+            Put(book, "PremiumDue",
+                {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", unpaid}, {"PremiumAmount", amount(line.Premium)}});
+        return key;
     }
 
     static std::string Text(const Line& line)
@@ -447,6 +512,43 @@ TEST_F(RandomLines, LoseNothingByADisability)
         EXPECT_GE(received, figures.TotalReturn - 2);
     }
     EXPECT_GT(shown, 0);
+}
+
+// Once a line is bought and some of its years are paid, the policy covers, is worth and pays what the offer has told of that year.
+TEST_F(RandomLines, KeepTheirWordAsPolicies)
+{
+    TestDatabase own(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*own);
+    own->Run("update Company set BonusVestedUpto = :day", {{"day", QDate(2150, 3, 31)}});    // The offer expects a bonus for each year.
+    plans::ForgetTariff();
+    int compared = 0;
+    for (int i = 0; i < count; ++i) {
+        std::optional<Line> line = AnyLine(AnyOf(std::vector{start, QDate(2021, 1, 31), QDate(2024, 2, 29), start.addYears(-12)}));
+        if (!line || line->Plan()->traits.unitLinked) continue;
+        // The bonus of some children's plans rises with the years since vesting. Of plan 122 the sample tariff lacks a part of the rates.
+        if (line->Plan()->traits.bonus.band == plans::Bonus::FromVesting || line->PlanInternalNo == 122) continue;
+        const bool stops = Rarely() && line->Plan()->traits.stopPremium && line->PremiumPayingTerm > 1;
+        if (stops) line->StopPremiumPayment = 1 + Below(line->PremiumPayingTerm);
+        const std::vector<LineYear> years = Illustrate({*line}, {.ReportUpto = QDate(2110, 1, 1)}).Lines[0].Years;
+        const int year = Below(int(years.size()));
+        const LineYear& told = years[size_t(year)];
+        SCOPED_TRACE(Text(*line) + " in year " + std::to_string(year + 1));
+        const ClockAt then(told.Date);
+        const int policy = Store(*own, *line, line->DOC.addYears(stops ? std::min(year + 1, line->StopPremiumPayment) : year + 1));
+        const Worth worth = Worth::Of(policy, Today());
+        const auto expect = [&](const char* what, const ::Figure& figure, Money offered) {
+            EXPECT_NEAR(figure.value_or(-1).ToDouble(), offered.ToDouble(), 2) << what;
+            ++compared;
+        };
+        if (year != line->Term && told.Age < 100) {    // Then it pays for the last time.
+            expect("cover", worth.RiskCover(), told.NormalRiskCover - told.PaidAhead);
+            expect("surrender value", worth.SurrenderValue(), told.SurrenderValue);
+            expect("loan", worth.Loan(), told.TotalLoanAvailable);
+        }
+        if (!worth.plan->IsAnnuity()) expect("benefit", Worth::OnPayday(policy, Today()).Payout(), told.BenefitDue);
+    }
+    EXPECT_GT(compared, count);
+    plans::ForgetTariff();
 }
 
 }
