@@ -154,3 +154,17 @@ TEST(MissingRates, AreThoseOfAnUnknownAge)
     }
     for (const auto& [question, count] : told) EXPECT_GT(count, 100) << question << " is hardly ever told";
 }
+
+// The plans of a new book name the table in which they look for their final bonus. One that named none would be told without it, and without a word.
+TEST(MissingRates, OfTheFinalBonusAreMissedInANewBook)
+{
+    TestDatabase db(Engine::BuiltIn);
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (!plan->Row().WithProfit || !plan->traits.bonus.final) continue;
+        const RateWatch rates;
+        BenefitArgs policy;
+        std::tie(policy.SumAssured, policy.Years) = std::pair(1'00'000, 20);
+        plan->CalcFinalAdditionalBonus(policy);
+        EXPECT_TRUE(rates.lacksAddition) << "plan " << plan->traits.planNo;
+    }
+}
