@@ -93,6 +93,7 @@ TEST(MissingRates, AreNeverTakenForNone)
                                                                                  {"AnnuityCashOption", all},
                                                                                  {"AnnuityCashOption", "DefermentPeriod % 2 = 1"},
                                                                                  {"Bonus", all},
+                                                                                 {"Bonus", "ValuationOn < '2018-01-01'"},
                                                                                  {"FinalAdditionalBonus", all},
                                                                                  {"Loyalty", all},
                                                                                  {"Surrender", all},
