@@ -15,7 +15,8 @@ public:
     RateWatch(const RateWatch&) = delete;
 
     static void Miss();    // A rate is looked up that the tariff doesn't have.
-    // No rates of a final bonus or loyalty addition are loaded, or of what the bonus is worth today: the rest of the figure holds without it.
+    // No rates of a final bonus or loyalty addition are loaded, of the bonus of a past year, or of what the bonus is worth today: the rest of the
+    // figure holds without it.
     static void MissAddition();
 
     bool lacks = false, lacksAddition = false;

@@ -93,6 +93,7 @@ TEST(MissingRates, AreNeverTakenForNone)
                                                                                  {"AnnuityCashOption", all},
                                                                                  {"AnnuityCashOption", "DefermentPeriod % 2 = 1"},
                                                                                  {"Bonus", all},
+                                                                                 {"Bonus", "ValuationOn < '2018-01-01'"},
                                                                                  {"FinalAdditionalBonus", all},
                                                                                  {"Loyalty", all},
                                                                                  {"Surrender", all},
@@ -153,4 +154,18 @@ TEST(MissingRates, AreThoseOfAnUnknownAge)
         }
     }
     for (const auto& [question, count] : told) EXPECT_GT(count, 100) << question << " is hardly ever told";
+}
+
+// The plans of a new book name the table in which they look for their final bonus. One that named none would be told without it, and without a word.
+TEST(MissingRates, OfTheFinalBonusAreMissedInANewBook)
+{
+    TestDatabase db(Engine::BuiltIn);
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        if (!plan->Row().WithProfit || !plan->traits.bonus.final) continue;
+        const RateWatch rates;
+        BenefitArgs policy;
+        std::tie(policy.SumAssured, policy.Years) = std::pair(1'00'000, 20);
+        plan->CalcFinalAdditionalBonus(policy);
+        EXPECT_TRUE(rates.lacksAddition) << "plan " << plan->traits.planNo;
+    }
 }

@@ -1,4 +1,5 @@
 #include "plans/benefits/BonusRates.h"
+#include "plans/RateWatch.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -38,12 +39,15 @@ BonusRates::BonusRates(const QString& type, int term, Money sum, QDate start)
 {
     // Rates are declared for the months in which policies began, whatever the year.
     std::erase_if(declared, [&](const auto* row) { return start.month() < row->Doc.from.month() || start.month() > row->Doc.to.month(); });
+    if (const tariff::Bonus* latest = Latest()) lastYear = latest->ValuationOn.year();
 }
 
 const tariff::Bonus* BonusRates::OfYear(int year) const
 {
     const auto found = std::ranges::find(declared, start.year() + year, [](const auto* row) { return row->ValuationOn.year(); });
-    return found == declared.end() ? nullptr : *found;
+    if (found != declared.end()) return *found;
+    if (start.year() + year < lastYear) RateWatch::MissAddition();    // There is a declaration each year.
+    return nullptr;
 }
 
 const tariff::Bonus* BonusRates::Latest() const { return Latest(declared); }

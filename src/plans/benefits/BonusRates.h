@@ -12,7 +12,7 @@ int YearsToVest(QDate doc, QDate onDate);    // for which a policy must have run
 class BonusRates {
 public:
     BonusRates(const QString& type, int term, Money sum, QDate start);
-    const tariff::Bonus* OfYear(int year) const;    // counted from the start; none: not declared yet
+    const tariff::Bonus* OfYear(int year) const;    // counted from the start; none: not declared yet, or missed
     const tariff::Bonus* Latest() const;
     Money Revisionary(QDate upTo) const;    // all of them together
 
@@ -23,6 +23,7 @@ public:
 private:
     QDate start;
     Rows declared, revisionary;
+    int lastYear = 0;    // of which a rate is loaded
 };
 
 }
