@@ -26,10 +26,9 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
         "AccidentAmount, (select Date from InsuranceTransaction where TransactionInternalNo = PolicyPropInternalNo), "
-        "(select min(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount "
-        "and not exists (select 1 from PremiumDue w where w.PolicyPropInternalNo = p.PolicyPropInternalNo and w.DueDate > :today and " +
+        "(case when not exists (select 1 from PremiumDue w where w.PolicyPropInternalNo = p.PolicyPropInternalNo and w.DueDate > :today and " +
             IsWaived("w") +
-            ")), "
+            ") then LastUnPaidPremium end), "
             "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
             "then 1 else 0 end, "
             "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
@@ -37,15 +36,18 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
             "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
             "Name, BirthDate, " +
-            nextPremium + " from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
+            nextPremium +
+            ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount) "
+            "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {
         const QString typed = row.value(0).toString(), policyNo = StripToAlphanumeric(typed);    // 958 990-001 is 958990001.
         if (typed != policyNo && policies.contains(policyNo)) continue;
-        // No premium is due on a policy that a claim has closed.
         const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+        // No premium is due on a policy that a claim has closed.
+        const QDate unpaid = number(14) ? QDate() : date(12);
         policies[policyNo] = {.key = number(1),
                               .plan = number(2),
                               .term = number(3),
@@ -58,7 +60,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .premium2 = amount(9),
                               .nextPremium = amount(22),
                               .commencement = date(11),
-                              .firstUnpaid = number(14) ? QDate() : date(12),
+                              .firstUnpaid = unpaid,
+                              .owes = unpaid.isValid() && number(23) > 0,
                               .hasHistory = number(13) == 1,
                               .hasEnded = number(14) > 0,
                               .lastDeposited = date(19),
@@ -75,7 +78,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
 bool PolicyChange::HasNewTerms() const
 {
     const bool hasNewPremium = record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
-    return stored.firstUnpaid.isValid() && (hasNewPremium || wouldChangeLater);
+    return stored.owes && (hasNewPremium || wouldChangeLater);
 }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
@@ -112,7 +115,7 @@ int PolicyChange::InstalmentsPaidAfter() const
 {
     const QString mode = Converts() ? NewMode() : stored.mode;
     const QDate from = Converts() ? ConvertsFrom() : stored.firstUnpaid;
-    if (!from.isValid() || !record.FUP.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
+    if (!stored.owes || !record.FUP.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
     return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
 }
 
@@ -131,8 +134,7 @@ QDate PolicyChange::NewFirstUnpaid() const
 // A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
 bool PolicyChange::HasNewNominee() const
 {
-    return stored.firstUnpaid.isValid() && !stored.hasHistory && !record.nominee.isEmpty() &&
-           !BareName(stored.nominee).startsWith(BareName(record.nominee));
+    return stored.owes && !stored.hasHistory && !record.nominee.isEmpty() && !BareName(stored.nominee).startsWith(BareName(record.nominee));
 }
 
 // ---- the tree

@@ -57,7 +57,8 @@ struct StoredPolicy {
     Money sumAssured{}, accidentAmount{}, premium{}, premium2{};
     Money nextPremium{};    // that of the two which falls due next
     QDate commencement{};
-    QDate firstUnpaid{};        // None when all is paid.
+    QDate firstUnpaid{};        // The end of premiums when all are paid. None: a claim has closed it, or its premiums are waived.
+    bool owes = false;          // A premium is still to be paid.
     bool hasHistory = false;    // It has a deposit or a conversion.
     bool hasEnded = false;      // A claim has closed it.
     QDate lastDeposited{};      // The newest due that a deposit has paid.

@@ -252,6 +252,25 @@ TEST_P(Imports, AnAgentsLatestConversionIsNotUndone)
     EXPECT_EQ(Read({line}).changes.size(), 1u);
 }
 
+TEST_P(Imports, TheLastPremiumOfAllBounces)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{
+        .policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2006, 12, 10}, .modeMonths = 12, .paise = 100'000};
+    const auto import = [&](int year) {
+        line.fup = {year, 12, 1};
+        SaveImport(Read({line}));
+        return State();
+    };
+    import(2025);
+    EXPECT_EQ(import(2026), "2026-12-10|Y|1000 1|1000|");
+    line.paise = 110'000;
+    EXPECT_EQ(Read({line}).changes.size(), 0u) << "nothing is paid any more";
+    line.paise = 100'000;
+    EXPECT_EQ(import(2025), "2025-12-10|Y|1000 1|1000|2026-12-26");
+    EXPECT_EQ(import(2026), "2026-12-10|Y|1000 1|1000|2026-12-26 1|1000|");
+}
+
 // The insurer moves the date on year by year. In the book it stands behind all premiums that are waived.
 TEST_P(Imports, WaivedPremiumsAreNoBouncedCheque)
 {

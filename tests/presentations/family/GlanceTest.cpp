@@ -1,3 +1,4 @@
+#include "plans/RiderNo.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Look.h"
@@ -75,6 +76,12 @@ TEST_P(Glance, NobodyOwesAnythingAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     EXPECT_FALSE(listed(LoanPage, his, "Amount").value(0).isNull());
     EXPECT_TRUE(listed(LoanPage, surrendered, "Amount").value(0).isNull()) << "the surrender has settled its loan";
     EXPECT_EQ(listed(DetailsPage, his, "FUP"), QVariantList{QDate(2027, 6, 15)});
+    const int childs = Add({.fup = {2030, 6, 15}});
+    Put(*db, "PremiumDue",
+        {{"PolicyPropInternalNo", childs}, {"PremiumDueInternalNo", 1}, {"DueDate", QDate(2027, 6, 15)}, {"PremiumAmount", 1}, {"AdjustAmount", 1}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", childs}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", plans::premiumWaiver}, {"Term", 9}});
+    EXPECT_EQ(listed(DetailsPage, childs, "FUP"), QVariantList{QDate(2030, 6, 15)}) << "Until then its premiums are waived.";
     AddClaim(surrendered, "DT", {2026, 9, 1}, 0);
     EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 0) << "His heirs have still to claim it.";
     EXPECT_EQ(listed(PremiumPage, single, "PaidOn").size(), 1);
