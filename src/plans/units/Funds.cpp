@@ -244,15 +244,17 @@ QString Numbers(const std::vector<int>& plans)
 
 QString Later(const QString& day, const QString& other) { return "case when " + day + " < " + other + " then " + other + " else " + day + " end"; }
 
-// GetLockInEndDate for a query with the first unpaid premium as d.Unpaid. Null: the plan doesn't discontinue the policy.
+// GetLockInEndDate for a query with the first unpaid premium as d.Unpaid. Null: the plan doesn't discontinue the policy. February may have cut a due
+// by up to three days.
 QString EndOfLockIn(const Unit& rule)
 {
     QString discontinued = "case";
     for (const auto& [when, grace] : rule.discontinued) {
         const QString end = QString("AddMonths(d.Unpaid, %1)").arg(grace.months), least = QString("AddDays(d.Unpaid, %1)").arg(grace.leastDays);
         const int months = 12 * (std::min(when.yearsPaid.to, 99) + 1);
-        discontinued += QString(" when %1d.Unpaid < AddMonths(t.Date, %2) then ").arg(when.modes == E ? "p.Mode = 'E' and " : "").arg(months) +
-                        QString("AddDays(%1, %2)").arg(grace.leastDays ? Later(end, least) : end).arg(grace.days);
+        discontinued +=
+            QString(" when %1AddDays(d.Unpaid, 3) < AddMonths(t.Date, %2) then ").arg(when.modes == E ? "p.Mode = 'E' and " : "").arg(months) +
+            QString("AddDays(%1, %2)").arg(grace.leastDays ? Later(end, least) : end).arg(grace.days);
     }
     return Later(discontinued + " end", QString("AddMonths(t.Date, %1)").arg(12 * rule.lockInYears));
 }

@@ -13,9 +13,9 @@ namespace {
 // The end of the grace that a table gives; none: it gives none.
 QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
 {
-    const QDate fup = PaidTo(args);
+    const QDate fup = UnpaidFrom(args);    // the posted due, by which queries find the same day
     Facts facts = FactsOf(args, 0);
-    facts.yearsPaid = WholeYears(args.DOC, fup);
+    facts.yearsPaid = WholeYears(args.DOC, PaidTo(args));
     const Grace* grace = args.Mode == "P" ? nullptr : Find(table, facts);
     if (!grace) return {};
     return std::max(fup.addMonths(grace->months), fup.addDays(grace->leastDays)).addDays(grace->days);

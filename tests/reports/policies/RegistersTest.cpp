@@ -338,6 +338,20 @@ TEST_P(PolicyLists, AFundThatWasPaidOutHasNoLastPremium)
     EXPECT_TRUE(print::IsEmpty(Print(MaturityRegister(), "1.6.2029", "1.6.2029", {{"kind", "P"}}))) << "Nobody revives a dead man's.";
 }
 
+// The dues of a policy that began at the end of a month fall on the 28th after its first February.
+TEST_P(PolicyLists, ADiscontinuedFundIsPaidOnItsDay)
+{
+    sample::LoadZeroDeaths(*db, {197, 835});
+    plans::ForgetTariff();
+    for (const auto& [begun, unpaid, paid] : {std::tuple("15.9.2012", "15.3.2023", "29.4.2023"), {"30.9.2012", "28.3.2023", "12.5.2023"}}) {
+        Add(begun, "E", begun, 16, 8'000, unpaid, {{"PlanInternalNo", 835}});
+        EXPECT_GT(Total(Print(MaturityRegister(), paid, paid), "Amount Receivable"), 8'00'000) << begun;
+    }
+    // Whoever has paid for three years keeps his fund to the end.
+    Add("kept", "M", "30.9.2008", 20, 8'000, "28.9.2011", {{"PlanInternalNo", 197}});
+    EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2028", "30.9.2028"), "PolicyNo"), "kept 1");
+}
+
 // They are neither to be paid nor do they earn a commission.
 TEST_P(PolicyLists, WaivedPremiumsAreNone)
 {

@@ -94,7 +94,7 @@ public:
     // After a year in arrears, whenever they began, and not within the first three years.
     QDate GetLockInEndDate(const BenefitArgs& args, QDate date) const override
     {
-        const QDate end = PaidTo(args).addYears(1);
+        const QDate end = UnpaidFrom(args).addYears(1);
         return end < date && date <= args.DOC.addYears(args.Term) ? std::max(end, args.DOC.addYears(3)) : QDate();
     }
 };
