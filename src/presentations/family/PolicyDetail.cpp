@@ -22,6 +22,20 @@ void AddUp(Figure& sum, const Figure& more)
     sum.isTooLow = isTooLow;
 }
 
+// Whoever goes on paying comes to the terms of a conversion ahead.
+QDate LastPremiumOf(const StoredPolicy& policy)
+{
+    BenefitArgs last = policy.args;
+    const QDate change = policy.terms.LastChange();
+    if (policy.HasStopped() || !policy.unpaid.isValid() || change <= policy.unpaid) return LastDue(last);
+    const ledger::Terms& terms = policy.terms.On(change);
+    if (terms.mode == "P") return change;
+    last.Mode = terms.mode;
+    last.PremiumPayingTerm = terms.payingYears;
+    last.FUP = change;
+    return LastDue(last);
+}
+
 void AddPremiums(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
@@ -31,7 +45,7 @@ void AddPremiums(PolicyDetail& detail)
     detail.nextDue = policy.unpaid;
     const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
     const bool isOfTheRest = single && policy.terms.First().mode != "P";
-    detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastDue(args);
+    detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastPremiumOf(policy);
     const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
     const bool isWaived = policy.waived.last > Today();
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)

@@ -34,11 +34,14 @@ Blocks NotePensions(Blocks list, const std::vector<MaturityRow>& rows)
     return list;
 }
 
-// A single premium that a conversion made of the rest falls due on a day of its own.
-const QString lastPremiumDate = R"(case when p.Mode = 'P' then
-        coalesce((select max(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo), t.Date)
+// The posted dues know it, whatever conversions have changed or will. Once all is paid there may be none, and who has stopped paying never comes to
+// the terms of a conversion ahead.
+const QString lastPremiumDate = R"(coalesce(
+    case when p.Mode = 'P' or p.PolicyStatus not in ('L', 'R', 'E')
+    then (select max(DueDate) from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo) end,
+    case when p.Mode = 'P' then t.Date
     when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
-    then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end)";
+    then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end))";
 
 MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
 {

@@ -43,6 +43,7 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
         EXPECT_EQ(open, Open(policy));
         EXPECT_EQ(paid, c.paid);
         EXPECT_EQ(calendar, c.calendar);
+        EXPECT_EQ(details.at(0).lastPremiumDate, premiums.dues.back().date);
 
         TDmFamilyGlance glance({Selection::Policy, policy});
         const auto listed = GlancePages()[PremiumPage].MakeSet(*db);

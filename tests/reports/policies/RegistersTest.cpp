@@ -217,7 +217,8 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
 TEST_P(PolicyLists, AMaturityFollowsAConversionAhead)
 {
     db->Run("update Bonus set Rate = 0");
-    for (const auto& [unpaid, matures, amount] : {std::tuple("1.7.2024", "1.8.2025", "50,000.00"), {"1.9.2014", "1.8.2029", "20,166.67"}}) {
+    for (const auto& [unpaid, lastDue, matures, amount] :
+         {std::tuple("1.7.2024", "1.8.2024", "1.8.2025", "50,000.00"), {"1.9.2014", "1.7.2029", "1.8.2029", "20,166.67"}}) {
         const int policy = Add(unpaid, "M", "1.8.2004", 25, 400, unpaid, {{"Term", 25}, {"SumAssured", 50'000}});
         Convert(policy, D("1.8.2024"), {{"Mode", "Y"}, {"Term", 21}, {"PremiumPayingTerm", 21}, {"Premium", 5'000}});
         EXPECT_EQ(TdmPolicy(policy).GetMaturityDate(), D(matures));
@@ -225,6 +226,7 @@ TEST_P(PolicyLists, AMaturityFollowsAConversionAhead)
         const print::Report letters = Print(MaturityIntimation(), matures, matures);
         ASSERT_EQ(letters.body.size(), 1u);
         EXPECT_EQ(Column(letters, "Maturity Amount"), amount);
+        EXPECT_EQ(Column(Print(MaturityRegister(), lastDue, lastDue, {{"kind", "P"}}), "Amount Receivable").section(' ', 0, 0), amount);
     }
 }
 
