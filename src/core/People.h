@@ -37,17 +37,18 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
                               "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
                               "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
                               deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
-// For a query on the policy p: when its holder has died, his heirs claim it. Until they do, nobody is asked for premiums or interest on it. One that
-// insures others as well goes on for those who live.
+// For a query on the policy p: when its holder has died, his heirs claim it. Until they do, nobody is asked for premiums or interest on it. Those of
+// a couple end with the first death, too, but a family's health policy goes on for those who live.
 inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and p.HolderInternalNo in " + peopleWhoDied +
-                                     " and coalesce(p.JointHolderInternalNo, p.HolderInternalNo) in " + peopleWhoDied +
                                      " and not exists (select 1 from PolicyProposalHolder as other where other.PolicyPropInternalNo = "
                                      "p.PolicyPropInternalNo and other.HolderInternalNo not in " +
                                      peopleWhoDied + "))";
+// Of a couple the other one still gets the maturity.
+inline const QString leavesSpouse = "coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied;
 // Nor does it pay what falls due later than the death: the condition that this day isn't later. Once claimed, it pays what its own claim has left.
 inline QString FallsDueInLife(const QString& day)
 {
-    return "(not " + isLeftToClaim + " or not exists (select 1 from " + deaths +
+    return "(not " + isLeftToClaim + " or " + leavesSpouse + " or not exists (select 1 from " + deaths +
            " as death where death.Died = p.HolderInternalNo and death.DiedOn < " + day + "))";
 }
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved

@@ -762,6 +762,14 @@ TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
     EXPECT_EQ(askingForPremiums(), 0);
     EXPECT_EQ(promisingMaturity(), 0);
     EXPECT_EQ(family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, open})).size(), 1u) << "they must know of it";
+    Put(*db, "Member", {{"MemberInternalNo", 99}, {"Name", "Wife"}});
+    const auto isJoint = [&](const QVariant& with) {
+        db->Run("update PolicyProposal set JointHolderInternalNo = :with where PolicyPropInternalNo = :open", {{"with", with}, {"open", open}});
+    };
+    isJoint(99);
+    EXPECT_EQ(askingForPremiums(), 0) << "The first death of a couple ends their premiums.";
+    EXPECT_EQ(promisingMaturity(), 5) << "It is hers.";
+    isJoint({});
     db->Run("update InsuranceTransaction set Date = :later where TransactionInternalNo in (select MaturityInternalNo from Maturity)",
             {{"later", matures}});
     EXPECT_EQ(promisingMaturity(), 5);

@@ -198,7 +198,7 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(shown({}), "") << "They were his.";
     db->Run("update PolicyProposal set JointHolderInternalNo = 2 where PolicyPropInternalNo = 3");
     Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 4}, {"PolicyProposalHolderInternalNo", 1}, {"HolderInternalNo", 2}});
-    EXPECT_EQ(shown({}), "34") << "They go on for his wife.";
+    EXPECT_EQ(shown({}), "4") << "His family is insured for illness. For a couple the first death pays.";
     db->Run("delete from Maturity");
     EXPECT_EQ(shown({{"SpecialRemark", "friend"}}), "49") << "other insurers' policies have no remark";
     EXPECT_EQ(Due({"DueDate", "ExpiryDate", "PremiumAmount", "Commission", "CompanyShortName"}).last(), "1/6/24 1/6/24 500  PST");

@@ -123,12 +123,12 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     ForRowsOf(policies,
-              "select p.PolicyPropInternalNo, death.DiedOn as Date from PolicyProposal as p join " + deaths +
+              "select p.PolicyPropInternalNo, death.DiedOn as Date, " + leavesSpouse + " as LeavesSpouse from PolicyProposal as p join " + deaths +
                   " as death on death.Died = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;
-                  policy.died = death.Date("Date");
-                  policy.waived = {policy.died, QDate(9999, 1, 1)};
+                  policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};
+                  if (!death.Bit("LeavesSpouse")) policy.died = policy.waived.first;
               });
     return policies;
 }
