@@ -49,7 +49,7 @@ QString Claims()
 {
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP,
+        p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP, p.AnnuityMode,
         )" + plans::MaturityDate() +
                            R"( as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
@@ -61,7 +61,7 @@ QString Claims()
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, t.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,
-        AddMonths(t.Date, benefit.Month), 'Survival Benefit'
+        p.AnnuityMode, AddMonths(t.Date, benefit.Month), 'Survival Benefit'
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo)" +
                            ledger::JoinBenefitsOfTheirTime() + R"(
     where benefit.Month between MonthsBetween(t.Date, :from) and MonthsBetween(t.Date, :to)
@@ -78,6 +78,7 @@ void CompleteClaim(Row row)
         const Figure amount = PaidOn(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate"));
         if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
         row["LacksRates"] = amount.LacksRates();
+        row["IsPension"] = amount.isPension;
     } catch (const ConnectionLost&) {
         throw;
     } catch (const DatabaseError&) {
@@ -87,9 +88,14 @@ void CompleteClaim(Row row)
 QString NoteOnClaims(RecordSet& set)
 {
     std::set<QString> plans;
-    for (const Row& row : set.Rows())
+    QStringList pensions, notes;
+    for (const Row& row : set.Rows()) {
         if (row.Bit("LacksRates")) plans.insert(plans::PlanRow(row.Int("PlanInternalNo")).PlanNo);
-    return plans.empty() ? QString() : Tr(MissingRates(plans));
+        if (row.Bit("IsPension")) pensions << row.Text("PolicyNo");
+    }
+    if (!plans.empty()) notes << Tr(MissingRates(plans));
+    if (!pensions.isEmpty()) notes << Tr(PensionsThatBegin(pensions));
+    return notes.join('\n');
 }
 }
 
@@ -174,7 +180,7 @@ HomeList ClaimList()
             if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
-    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"MobileNo", Type::Text}};
+    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"IsPension", Type::Bit}, {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
     list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;

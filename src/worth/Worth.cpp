@@ -236,6 +236,11 @@ QString MissingRates(const std::set<QString>& planNumbers)
            ". Its values are missing or too low.";
 }
 
+QString PensionsThatBegin(const QStringList& policyNumbers)
+{
+    return "The amount of policy " + policyNumbers.join(", ") + " is one instalment of the pension that begins.";
+}
+
 QString Worth::Columns()
 {
     return FirstUnpaid() + " as FUP, h.Sex, " + BirthDateForAges("h") + " as HolderBorn, " + BirthDateForAges("joint") + " as JointBorn, " +
@@ -419,9 +424,10 @@ Figure Worth::Payout() const
     paid.Riders.clear();
     if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
-        if (args.Annuity > 0) return args.Annuity;
         paid.NCO = args.SumAssured;    // the purchase price, where it is on record
-        return Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
+        Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
+        instalment.isPension = instalment.value_or(0) > 0;
+        return instalment;
     }
     const bool isLast = plan->traits.payingYears && args.AsOnDate == args.DOC.addYears(args.Term);
     return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });

@@ -7,13 +7,16 @@
 struct Figure : std::optional<Money> {
     using optional::optional;
     bool operator==(const Figure&) const = default;
-    bool isTooLow = false;    // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
+    bool isTooLow = false;     // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
+    bool isPension = false;    // It is one instalment of a pension that begins, not all that the policy has come to.
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
 Figure Rated(const std::function<Money()>& rule);                                   // What a calculation gives.
 bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);    // Of a fund that has units.
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
+// Explains amounts that are instalments of a pension: else a client takes one for all that his premiums have come to.
+QString PensionsThatBegin(const QStringList& policyNumbers);
 
 // The rows that Worth takes: of the policies p that meet a condition, with t and h as below.
 std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values);

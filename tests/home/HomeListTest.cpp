@@ -3,6 +3,7 @@
 #include "communication/SmsDesk.h"
 #include "communication/appointments/Appointment.h"
 #include "communication/contact/Contact.h"
+#include "communication/sms/Figures.h"
 #include "communication/sms/Templates.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
@@ -491,6 +492,19 @@ TEST_P(HomeRows, Claims)
     Put(*db, "Maturity", {{"MaturityInternalNo", 63}, {"PolicyPropInternalNo", 4}, {"MaturityType", "SU"}});
     ledger::SetStatus(*db, {4});
     EXPECT_EQ(shown(60), QStringList({"2 2/7/24 Maturity 981", "1 31/8/24 Maturity 981"}));
+}
+
+TEST_P(HomeRows, APensionThatBeginsIsNotToldAsAllThatThePolicyPays)
+{
+    AddPolicy({2014, 6, 20}, "Y", 10, 10'000, {2024, 6, 20}, {{"PlanInternalNo", 818}, {"Annuity", 7'500}, {"AnnuityMode", "Y"}});
+    const HomeList list = ClaimList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {}));
+    ASSERT_EQ(set->Count(), 1);
+    EXPECT_EQ(list.note(*set), "The amount of policy 1 is one instalment of the pension that begins.");
+    NamedValues scheduled(QVariantMap{{"PolicyPropInternalNo", 1}, {"MaturityDate", QDate(2024, 6, 20)}, {"MaturityAmount", {}}});
+    EXPECT_TRUE(sms::AddMaturityAmount(scheduled));
+    for (const NamedValues& row : {NamedValues(set->At(0)), scheduled}) EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", row), "Rs.7500 Yearly");
 }
 
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)

@@ -20,6 +20,9 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
 QString ValueFor(const QString& field, const NamedValues& row)
 {
     const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
+    // "You get Rs.58000 Yearly": it isn't all that the policy pays.
+    if (field.compare("MaturityAmount", Qt::CaseInsensitive) == 0 && row.Value("IsPension").toBool())
+        return (text + ' ' + ClientText("AnnuityMode", row.Value("AnnuityMode"))).trimmed();
     if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
     return row.Value("ECS").toBool() ? GetModeName(mode, true) : ClientText(field, mode);
 }

@@ -1,7 +1,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -19,18 +18,15 @@ using namespace column;
 struct MaturityRow : Row {
     Figure amount, bonus, finalBonus;
     Figure lessLoan;
-    bool isPension;    // The amount is one instalment of it.
 };
 
-// Else a client takes it for all that his premiums have come to.
 Blocks NotePensions(Blocks list, const std::vector<MaturityRow>& rows)
 {
     QStringList numbers;
     for (const MaturityRow& row : rows)
-        if (row.isPension) numbers << row.Text("PolicyNo");
+        if (row.amount.isPension) numbers << row.Text("PolicyNo");
     if (numbers.isEmpty()) return list;
-    const QString text = "The amount of policy " + numbers.join(", ") + " is one instalment of the pension that begins.";
-    list.push_back({.name = "Pensions", .text = text, .role = Role::Note, .space = 2});
+    list.push_back({.name = "Pensions", .text = PensionsThatBegin(numbers), .role = Role::Note, .space = 2});
     return list;
 }
 
@@ -52,9 +48,7 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
     ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
-    const bool isPension = worth.plan && worth.plan->IsAnnuity() && !plans::VestsInCash(*worth.plan, worth.args) &&
-                           end == worth.plan->GetVestingDate(worth.args) && amount && *amount > 0;
-    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure(), isPension};
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
 // Principal is what was repaid after the date of the running loan.
