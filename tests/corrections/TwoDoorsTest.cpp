@@ -207,7 +207,7 @@ TEST_P(TwoDoors, PremiumsCountAsPaidHoweverThatIsEntered)
 {
     std::vector<StoredPolicy> owing;
     for (const auto& [policyNo, policy] : withoutHistory)
-        if (policy.firstUnpaid.isValid() && policy.firstUnpaid < Today() && !IsUnitLinked(policy.plan)) owing.push_back(policy);
+        if (policy.owes && policy.firstUnpaid < Today() && !IsUnitLinked(policy.plan)) owing.push_back(policy);
     ASSERT_FALSE(owing.empty());
     TryEach(15, [&](int seed, QStringList& story) {
         const StoredPolicy& policy = Dice(unsigned(seed)).Pick(owing);
@@ -287,7 +287,7 @@ TEST_P(TwoDoors, AFileCorrectsAPolicyAsItsDialogDoes)
 {
     std::vector<StoredPolicy> regular;
     for (const auto& [policyNo, policy] : withoutHistory)
-        if (policy.firstUnpaid.isValid() && GetModeMonths(policy.mode)) regular.push_back(policy);
+        if (policy.owes && GetModeMonths(policy.mode)) regular.push_back(policy);
     ASSERT_FALSE(regular.empty());
     TryEach(30, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};
