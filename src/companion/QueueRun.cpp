@@ -4,6 +4,7 @@
 #include "companion/Schedule.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 
@@ -42,7 +43,7 @@ bool IsSame(Row queued, const sms::Message& message)
     // Another desk signs in another way.
     const QString text = queued.Text("Message"), rest = text.mid(message.text.size());
     return text.startsWith(message.text) && (rest.isEmpty() || rest.startsWith(". - ") || rest.startsWith(" - ")) &&
-           queued.Text("MobileNo") == sms::NormaliseMobileNo(message.mobile) && queued.Value("ScheduleOn").toDateTime() == message.scheduleOn;
+           queued.Text("MobileNo") == NormaliseMobileNo(message.mobile) && queued.Value("ScheduleOn").toDateTime() == message.scheduleOn;
 }
 
 // `kept` are rows that the gateway has just refused to withdraw: whom they reach gets no other message about the same.

@@ -5,6 +5,7 @@
 #include "core/LookUps.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 
 namespace companion {
@@ -57,7 +58,7 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
     std::vector<NamedValues> complete;
     std::set<int> asked;
     for (NamedValues& row : rows) {
-        if (!sms::IsValidMobileNo(sms::MobileOf(row))) continue;
+        if (!IsValidMobileNo(sms::MobileOf(row))) continue;
         try {
             const int policy = row.Int("PolicyPropInternalNo");
             const bool isLater = policy && !asked.insert(policy).second;

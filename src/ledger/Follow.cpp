@@ -8,6 +8,8 @@
 
 namespace ledger {
 namespace {
+QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
+
 void FollowTariff(Database& db, const Keys& plans)
 {
     for (const int plan : plans) spRepostServiceTax(db, plan);
@@ -133,6 +135,25 @@ void FollowAddress(Database& db, Row address)
     }
 }
 
+// A message that waits for somebody goes to the number that he has now, so that no stranger reads it. A number that was typed for it stays. Without
+// one the message is withdrawn, and its schedule may tell it again.
+void FollowNumber(Database& db, Row row)
+{
+    if (row.IsNew() || row.IsRemoved() || !Touched(row, "Cellular")) return;
+    const QString now = NormaliseMobileNo(row.Text("Cellular")), key = KeyOf(row.Table());
+    const bool hasNumber = IsValidMobileNo(now);    // Then one that has maybe gone out follows, too: the user may send it again.
+    db.Run("update SMSQueue set " +
+               QString(hasNumber ? "MobileNo = :now where coalesce(SentID, 1) <> 0" : "SentID = 0, Remark = :now where SentID is null") +
+               " and SentOn is null and MobileNo = :before and exists (select 1 from Member as m" + JoinAddresses() +
+               "where (m.MemberInternalNo = SMSQueue.MemberInternalNo or m.FamilyInternalNo = SMSQueue.FamilyInternalNo) and :key in (" +
+               (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") +
+               "))",
+           {{"now", hasNumber ? now : "It was withdrawn before its day"},
+            {"before", NormaliseMobileNo(row.Before("Cellular").toString())},
+            {"key", row.Value(key)}});
+    db.Tell({"SMSQueue"});
+}
+
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
 void FollowAgency(Database& db, Row agency)
 {
@@ -181,6 +202,8 @@ const struct Watch {
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
+    {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowNumber},
+    {"ProspectiveClient",   "-",   "ProspectiveClientInternalNo", nullptr,     nullptr,         FollowNumber},
     {"Agency",              "-",   "AgencyInternalNo",      nullptr,           nullptr,         FollowAgency},
     {"LetterHead",          "-",   "LetterHeadInternalNo",  nullptr,           nullptr,         FollowLetterHead},
     // clang-format on
@@ -204,8 +227,6 @@ bool ConcernsDeaths(Row row)
            (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
            (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
 }
-
-QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
 }
 
 void MoveTaxBenefit(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)

@@ -143,6 +143,34 @@ TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
     EXPECT_EQ(nameOf(10), "Anil Rao(2), Anil Rao, Anil Rao");
 }
 
+TEST_P(Members, AWaitingMessageGoesToTheNumberThatWasPutRight)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const int key : {71, 72}) Put(*db, "Address", {{"AddressInternalNo", key}, {"Cellular", key == 71 ? "98220 12345" : "9822054321"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 7}, {"Name", "Rao"}, {"PrintName", "Rao"}, {"AddressInternalNo", 72}});
+    const int client = Member("Asha Rao", {{"FamilyInternalNo", 7}}), other = Member("Ravi Rao"), prospect = Member("Anil Rao");
+    Put(*db, "Client", {{"MemberInternalNo", client}, {"OfficeAddressInternalNo", 71}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", prospect}, {"Cellular", "9822012345"}});
+    const auto queue = [&](int key, const char* number, Values more) {
+        Put(*db, "SMSQueue", Or(more, {{"SMSID", key}, {"MobileNo", number}, {"Name", "A"}, {"Message", "Your premium is due"}}));
+    };
+    queue(1, "919822012345", {{"MemberInternalNo", client}});
+    queue(2, "919822012345", {{"MemberInternalNo", client}, {"SentOn", D("1.1.2024")}});
+    queue(3, "919822099999", {{"MemberInternalNo", client}});    // typed for this message
+    queue(4, "919822012345", {{"MemberInternalNo", other}});
+    queue(5, "919822012345", {{"MemberInternalNo", prospect}});
+    queue(6, "919822054321", {{"FamilyInternalNo", 7}});
+    queue(7, "919822012345", {{"MemberInternalNo", client}, {"SentID", 1}});    // It may have been sent.
+    const auto numbers = [&] { return RowsOf(*db, "select MobileNo from SMSQueue order by SMSID").join(' ').remove("9198220"); };
+    Change("Address", 71, {{"Cellular", "9822011111"}});
+    EXPECT_EQ(numbers(), "11111 12345 99999 12345 12345 54321 11111");
+    Change("ProspectiveClient", prospect, {{"Cellular", "9822022222"}});
+    Change("Address", 72, {{"Cellular", "9822033333"}});
+    EXPECT_EQ(numbers(), "11111 12345 99999 12345 22222 33333 11111");
+    Change("Address", 71, {{"Cellular", QVariant()}});
+    EXPECT_EQ(RowsOf(*db, "select SMSID from SMSQueue where SentID = 0"), QStringList("1")) << "The number is another's.";
+}
+
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");

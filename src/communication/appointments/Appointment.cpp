@@ -119,7 +119,7 @@ void CreateForContact(Screens& screens, int member, const QString& name, const Q
             row["Name"] = name;
         }
         constexpr int longest = 16;    // Some clients have two numbers in one field.
-        const QString digits = sms::IsValidMobileNo(phone) ? sms::NormaliseMobileNo(phone) : KeepDigits(phone);
+        const QString digits = IsValidMobileNo(phone) ? NormaliseMobileNo(phone) : KeepDigits(phone);
         if (!phone.isEmpty()) row["Phone1"] = phone.size() > longest ? digits.left(longest) : phone;
         module.beginAt = member ? "MemberInternalNo" : "Name";
     });

@@ -28,7 +28,7 @@ sms::Message ReminderOf(Row row)
 bool IsWanted(Row queued, Row appointment)
 {
     const sms::Message wanted = ReminderOf(appointment);
-    return appointment.Bit("SendSMS") && queued.Text("Message") == wanted.text && queued.Text("MobileNo") == sms::NormaliseMobileNo(wanted.mobile) &&
+    return appointment.Bit("SendSMS") && queued.Text("Message") == wanted.text && queued.Text("MobileNo") == NormaliseMobileNo(wanted.mobile) &&
            queued.Value("ScheduleOn").toDateTime() == wanted.scheduleOn;
 }
 
@@ -48,7 +48,7 @@ void QueueReminder(Row appointment)
                isOver = AlarmMoment(appointment).addSecs(60) <= Now();
     if (isNew && isOver && !IsAskedFor(appointment)) return;
     if (isNew) {
-        Refuse(!IsMobileNumber(appointment.Text("MobileNo")) || !sms::IsValidMobileNo(appointment.Text("MobileNo")), "Invalid mobile no", "MobileNo");
+        Refuse(!IsMobileNumber(appointment.Text("MobileNo")) || !IsValidMobileNo(appointment.Text("MobileNo")), "Invalid mobile no", "MobileNo");
         Refuse(isOver, "The alarm time is over, so no SMS can remind you", "SendSMS");
         if (!ask->Yes("SMS Reminder will be scheduled. Do you want to contine?")) throw Abort{};
     }

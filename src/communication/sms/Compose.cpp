@@ -8,6 +8,7 @@
 #include "core/PolicyStatus.h"
 #include "core/SmsRequest.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 

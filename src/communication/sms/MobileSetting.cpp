@@ -1,6 +1,7 @@
 #include "communication/sms/Gateway.h"
 #include "communication/sms/SmsScreens.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Settings.h"
 
 using namespace entity;

@@ -2,6 +2,7 @@
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"

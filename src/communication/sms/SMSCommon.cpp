@@ -79,36 +79,6 @@ bool IsTemplateMessage(const QString& message, const QStringList& templates)
     });
 }
 
-static QString WithCountryCode(const QString& number)
-{
-    static const QRegularExpression prefix("^0*(91(?=\\d{10}))?0*");    // 0, 0091, or 91 and 0
-    const QString digits = KeepDigits(number).remove(prefix);
-    return digits.startsWith("91") && digits.size() != 10 ? digits : "91" + digits;
-}
-
-// With another country's code. Its last ten digits would be a stranger's here. Some write "+" before a number of this country.
-static bool IsAbroad(const QString& number)
-{
-    static const QRegularExpression code("^\\s*(\\+|00)"), zeros("^0*"), own("^(91|[7-9]\\d{9}$)");
-    return number.contains(code) && !KeepDigits(number).remove(zeros).contains(own);
-}
-
-QString NormaliseMobileNo(const QString& typed)
-{
-    static const QRegularExpression marks("[/,;&|\\n]|(?=\\+)"), blanks("\\s+");
-    QStringList ofThisCountry = typed.split(marks);
-    ofThisCountry.removeIf(IsAbroad);
-    const QString text = ofThisCountry.join('/'), whole = WithCountryCode(text);
-    if (whole.size() <= 12) return whole;
-    QStringList numbers;
-    for (const QRegularExpression& between : {marks, blanks})
-        for (const QString& part : text.split(between))
-            if (const QString number = WithCountryCode(part); number.size() == 12) numbers << number;
-    const auto isMobile = [](const QString& number) { return number[2] >= '6'; };    // A landline with its area code has as many digits.
-    const auto found = std::ranges::find_if(numbers, isMobile);
-    return found != numbers.end() ? *found : numbers.value(0, whole);
-}
-
 int CountSms(const QString& text)
 {
     const int length = int(text.size());

@@ -38,11 +38,6 @@ TSMSMessageStatus ParseDeliveryReport(const QString& reply);    // Empty: it can
 // Whether the message holds all the fixed pieces of one of these templates.
 bool IsTemplateMessage(const QString& message, const QStringList& templates);
 
-// With the country code 91 in front. Only a result of 12 digits is a mobile number. Of "9822012345 / 9822054321" it takes the first. Numbers abroad
-// are none.
-QString NormaliseMobileNo(const QString& typed);
-inline bool IsValidMobileNo(const QString& number) { return NormaliseMobileNo(number).size() == 12; }
-
 // How many SMS a text costs: one for each 160 characters; in Indian scripts one for 70, and one for each 67 of a longer text.
 int CountSms(const QString& text);
 

@@ -1,5 +1,6 @@
 #include "communication/sms/TdmMobile.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Tr.h"
 
 namespace sms {

@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 #include "platform/system/Tr.h"
 
 namespace sms {

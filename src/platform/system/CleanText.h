@@ -15,3 +15,7 @@ QString CopyAfter(const QString& text, const QString& part);
 QString WithoutNumber(const QString& name);
 
 bool IsMobileNumber(const QString& text);
+// With the country code 91 in front. Only a result of 12 digits is a mobile number. Of "9822012345 / 9822054321" it takes the first. Numbers abroad
+// are none.
+QString NormaliseMobileNo(const QString& typed);
+inline bool IsValidMobileNo(const QString& number) { return NormaliseMobileNo(number).size() == 12; }

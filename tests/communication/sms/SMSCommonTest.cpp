@@ -34,17 +34,8 @@ TEST(SmsWire, ReadsReplies)
     EXPECT_FALSE(ParseDeliveryReport("911:a1:DELIVRD:soon").deliveredOn.isValid());
 }
 
-TEST(SmsWire, NumbersTemplatesAndLengths)
+TEST(SmsWire, TemplatesAndLengths)
 {
-    for (const char* typed : {"09822012345", "+91 98220 12345", "0091 98220 12345", "+91 098220 12345", "9822012345", "9822012345/9822054321",
-                              "98220 12345, 98220 54321", "2345678 / 9822012345", "0253 2345678 / 9822012345", "9822012345 9822054321",
-                              "+98220 12345", "+1 7325551234 / 9822012345", "98220 12345, +65 9123 4567"})
-        EXPECT_EQ(NormaliseMobileNo(typed), "919822012345") << typed;
-    for (const char* abroad : {"+1 7325551234", "001 7325551234", "+6591234567", "+971 501234567", "+1 (732) 5551234"})
-        EXPECT_FALSE(IsValidMobileNo(abroad)) << abroad;
-    EXPECT_EQ(NormaliseMobileNo("9122012345"), "919122012345");
-    EXPECT_FALSE(IsValidMobileNo("2345678"));
-
     EXPECT_TRUE(IsTemplateMessage("Dear Asha, pay 5 today", {"Hello", "Dear {Name}, pay {Sum} today"}));
     EXPECT_FALSE(IsTemplateMessage("Dear Asha, pay 5", {"Dear {Name}, pay {Sum} today"}));
 
