@@ -7,7 +7,6 @@
 #include "lines/LineGrid.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
-#include "platform/entity/AskedBefore.h"
 #include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SharedRows.h"
@@ -230,31 +229,6 @@ Entity Quotation()
             .pages = {GeneralPage()},
             .list = QuotationRegister(),
             .module = [](Database& db) { return ListeningModule(db, Quotation(), FollowPeople); }};
-}
-
-std::vector<PlanLine> LinesAsShown(const Entity& entity, const LineTable& table, int document)
-{
-    std::vector<PlanLine> lines = table.Load(document);
-    std::set<int> people;
-    for (const PlanLine& line : lines) {
-        people.insert({line.HolderInternalNo, line.JointHolderInternalNo, line.ProposerInternalNo});
-        for (const plans::THolderDetail& life : line.Members) people.insert(life.HolderInternalNo);
-    }
-    const QString main = entity.MainTable()->name;
-    RecordSet stored(Db(), "select * from " + main + " where " + main + "InternalNo = :key");    // A book may be older than the column.
-    stored.Open({{"key", document}});
-    const QString pricedFor = stored.ColumnIndex("PricedFor") < 0 || !stored.Count() ? QString() : stored.At(0).Text("PricedFor");
-    if (pricedFor.isEmpty() || pricedFor == LivesOf(people)) return lines;
-    const std::unique_ptr<EntityModule> dialog = MakeModule(Db(), entity);
-    AskedBefore::Answers none;
-    const AskedBefore silent(none, true);    // The dialog tells it once it is opened.
-    dialog->FormShowRecord(document);
-    const std::vector<Row> rows = dialog->Set(table.name).Rows();
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const Money stored = std::exchange(lines[i], table.Read(rows.at(i))).Premium;
-        Refuse(stored != 0 && lines[i].Premium == 0, putRightSinceSaved);    // The plan may be closed to this age.
-    }
-    return lines;
 }
 
 bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, RecordSet& funds)

@@ -6,9 +6,6 @@
 Entity Quotation();
 extern const lines::LineTable quotationLines;
 
-// The lines of a stored document as its dialog shows them: the record of one of their people may have been put right since.
-std::vector<lines::PlanLine> LinesAsShown(const Entity& entity, const lines::LineTable& table, int document);
-
 // Shows lines of one holder in the quotation dialog and stores nothing. Lines that the user leaves alone come back as they were. False: he
 // cancelled, and nothing has changed. What he changes of the plans' funds goes into the caller's set of lines::planFunds.
 bool EditLines(Screens& screens, QDate date, std::vector<lines::PlanLine>& edited, RecordSet& funds);

@@ -1,6 +1,7 @@
 #include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/People.h"
+#include "platform/entity/AskedBefore.h"
 #include "platform/system/Ask.h"
 
 QString LifeOf(int person) { return person ? GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person) : QString(); }
@@ -110,4 +111,36 @@ std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, const FollowChanges& follow)
 {
     return std::make_unique<Listening>(db, entity, follow);
+}
+
+bool IsPutRightSinceSaved(Row stored, const std::vector<lines::PlanLine>& lines)
+{
+    const QString pricedFor =
+        stored.In().ColumnIndex("PricedFor") < 0 ? QString() : stored.Text("PricedFor");    // A book may be older than the column.
+    if (pricedFor.isEmpty()) return false;
+    std::set<int> people;
+    for (const lines::PlanLine& line : lines) {
+        people.insert({line.HolderInternalNo, line.JointHolderInternalNo, line.ProposerInternalNo});
+        for (const plans::THolderDetail& life : line.Members) people.insert(life.HolderInternalNo);
+    }
+    return pricedFor != LivesOf(people);
+}
+
+std::vector<lines::PlanLine> LinesAsShown(const Entity& entity, const lines::LineTable& table, int document)
+{
+    std::vector<lines::PlanLine> shown = table.Load(document);
+    const QString main = entity.MainTable()->name;
+    RecordSet stored(Db(), "select * from " + main + " where " + main + "InternalNo = :key");
+    stored.Open({{"key", document}});
+    if (!stored.Count() || !IsPutRightSinceSaved(stored.At(0), shown)) return shown;
+    const std::unique_ptr<EntityModule> dialog = MakeModule(Db(), entity);
+    AskedBefore::Answers none;
+    const AskedBefore silent(none, true);    // The dialog tells it once it is opened.
+    dialog->FormShowRecord(document);
+    const std::vector<Row> rows = dialog->Set(table.name).Rows();
+    for (size_t i = 0; i < shown.size(); ++i) {
+        const Money stored = std::exchange(shown[i], table.Read(rows.at(i))).Premium;
+        Refuse(stored != 0 && shown[i].Premium == 0, putRightSinceSaved);    // The plan may be closed to this age.
+    }
+    return shown;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "lines/LineTable.h"
 #include "platform/entity/EntityModule.h"
 #include <set>
 
@@ -28,3 +29,8 @@ std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity
 // The same for one that also asks what was changed in them.
 using FollowChanges = std::function<void(Row document, const SavedPeople& people, const Changes& changes)>;
 std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity, const FollowChanges& follow);
+
+// The record of one of these people was put right since this document was saved, which notes in "PricedFor" whom it was priced for.
+bool IsPutRightSinceSaved(Row stored, const std::vector<lines::PlanLine>& lines);
+// The lines of a stored document as its dialog shows them: the record of one of their people may have been put right since.
+std::vector<lines::PlanLine> LinesAsShown(const Entity& entity, const lines::LineTable& table, int document);

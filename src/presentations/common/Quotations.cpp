@@ -1,4 +1,5 @@
 #include "presentations/common/Quotations.h"
+#include "clients/people/Lives.h"
 #include "quotations/Quotation.h"
 
 using namespace entity;

@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"

@@ -1,4 +1,5 @@
 #include "quotations/Keyman.h"
+#include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"

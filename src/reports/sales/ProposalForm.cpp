@@ -1,3 +1,4 @@
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
@@ -12,6 +13,8 @@
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
+#include "transactions/proposals/ProposalRules.h"
+#include "transactions/proposals/Proposals.h"
 
 using namespace entity;
 
@@ -181,8 +184,9 @@ Blocks Forms::Person(Row p) const
 Blocks Forms::Cover(Row p) const
 {
     const auto of = [&](const char* name) { return OrNa(p.Value(name)); };
+    const lines::PlanLine line = LinesAsShown(Proposal(), proposal::planLine, p.Int("ProposalInternalNo")).at(0);    // Some terms go by the age.
     return {Section("3.", {{"Plan", of("PlanNo")},
-                           {"Term/PPT", p.Int("Term") ? p.Text("Term") + " / " + p.Text("PremiumPayingTerm") : "NA"},
+                           {"Term/PPT", line.Term ? QString("%1 / %2").arg(line.Term).arg(line.PremiumPayingTerm) : "NA"},
                            {"Sum Proposed", of("SumAssured")},
                            {"Is Accident Benefit required?", YesOrNo(CoversAccidents(p))},
                            {"If Policy is to be dated back, indicate the date", of("BackDating")},

@@ -1,4 +1,5 @@
 #include "transactions/proposals/ConfirmationRules.h"
+#include "clients/people/Lives.h"
 #include "clients/policies/Policy.h"
 #include "clients/policies/PolicyParties.h"
 #include "core/Modes.h"
@@ -11,6 +12,7 @@
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -247,20 +249,24 @@ void FitRiders(Row policy, const lines::PlanLine& proposed)
     }
 }
 
-// What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term.
+// What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term or age.
 void FollowPrice(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
+    if (!IsTakenAnew(policy) || !plan) return;
     const StoredProposal proposal(policy.Int(first));
-    if (!IsTakenAnew(policy) || !plan || lines::IsPension(*plan) || plan->traits.unitLinked) return;
     const int key = proposal.row.Int("ProposalInternalNo");
+    const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
+    const bool hasOtherLives = IsPutRightSinceSaved(proposal.row, {proposed});
+    if (hasOtherLives && policy.Woke(first))
+        ask->Say("The record of a person named in this proposal was put right after it was saved. Please compare the premium with the policy.");
+    if (lines::IsPension(*plan) || plan->traits.unitLinked) return;
     policy["Premium"] = proposal.row.Value("Premium");
     CopyRiders(policy, key);
     const bool hasOtherTerm =
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
-    if (!hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
-    const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
-    if (!hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
+    if (!hasOtherLives && !hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
+    if (!hasOtherLives && !hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
     FitRiders(policy, proposed);
     if (const auto now = TariffPremium(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }

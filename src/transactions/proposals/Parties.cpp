@@ -292,8 +292,8 @@ Press OpenParty(const QString& column)
 
 void FollowPeople(Row p, const SavedPeople& people, const Changes& changes)
 {
-    if (p.Has("PolicyPropInternalNo")) return;    // Its policy is issued.
-    p["Lives"] = LivesOf(p, planLine.lives);      // Another age is another price.
+    if (p.Has("PolicyPropInternalNo")) return;                                   // Its policy is issued.
+    p["Lives"] = people.arePutRight ? QString() : LivesOf(p, planLine.lives);    // Another age is another price. Its rule fills it in.
     const Row female = p.In("ProposalFemale");
     const auto takeIncome = [&](Row row, const QString& column, const QVariant& person) {
         if (!people.contains(person) || !changes.Touch("Member.AnnualIncome")) return;

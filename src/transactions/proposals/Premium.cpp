@@ -111,7 +111,8 @@ void FollowRiders(Row p)
     if (CanPrice(p) && (anew || p.Woke("ProposalRider"))) lines::SuggestRiders(planLine, p, anew);
 }
 
-// The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed.
+// The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed. If
+// the plan has none at all, it stays as it was typed while only a person's record is put right.
 void RecalcPremium(Row p)
 {
     if (IsPension(p)) {
@@ -126,9 +127,10 @@ void RecalcPremium(Row p)
     const std::optional<Money> premium = CanPrice(p) && line.SumAssured > 0 ? lines::SuggestedPremium(*line.Plan(), line) : std::nullopt;
     p["SuggestedPremium"] = premium ? QVariant::fromValue(*premium) : QVariant();
     p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
+    const bool staysTyped = !premium && IsLifePutRight(p) && !p.Woke("ProposalHolder") && line.Plan() && !plans::HasRates(*line.Plan());
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));
-    else if (HasOtherTerms(p) || p.Woke("ProposalRider"))
+    else if ((HasOtherTerms(p) && !staysTyped) || p.Woke("ProposalRider"))
         p["Premium"] = p.Value("SuggestedPremium");
 }
 

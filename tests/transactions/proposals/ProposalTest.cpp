@@ -1,4 +1,5 @@
 #include "clients/Masters.h"
+#include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/PaidPremiums.h"
 #include "fixtures/EveryPlan.h"
@@ -1013,6 +1014,40 @@ TEST_P(Proposals, ABirthDatePutRightIsNoOtherUser)
     EntityModule stored(*db, Policy());
     stored.FormShowRecord(open->Key());
     EXPECT_EQ(premium, stored.Set().Current().Amount("SuggestedPremium")) << "that of 19 years";
+}
+
+// What was paid with it stays.
+TEST_P(Proposals, ArePricedAnewWhenABirthDateWasPutRightSinceTheyWereSaved)
+{
+    db->Run("update BasicPremium set Amount = 60 where PlanInternalNo = 814 and Age = 50");
+    plans::ForgetTariff();
+    const auto correct = [&](int year) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", QDate(year, 12, 1)}, {"key", int(client)}});
+    };
+    const std::unique_ptr<EntityModule> saved = MakeModule(*db, Proposal()), open = MakeModule(*db, Proposal());
+    const auto confirm = [&] { return Begin(confirmation, {{"PolicyNo", "1"}, {"FirstProposal", saved->Key()}}).Amount("Premium"); };
+    for (const int typed : {0, 9'999}) {
+        SCOPED_TRACE(typed);
+        correct(1986);
+        Begin(*saved, Usual());
+        if (typed) Fill(*saved, {{"Premium", typed}});
+        ASSERT_EQ(Save(*saved), "");
+        const Money deposited = saved->Set().Current().Amount("AmountDeposited");
+        correct(1976);
+        answers.said.clear();
+        EXPECT_EQ(confirm(), 11'560);
+        EXPECT_EQ(answers.said.size(), 1);
+        open->FormShowRecord(saved->Key());
+        EXPECT_EQ(answers.said.mid(1), QStringList(putRightSinceSaved));
+        const Row p = open->Set().Current();
+        EXPECT_EQ(std::tuple(p.Amount("Premium"), p.Amount("AmountDeposited")), std::tuple(11'560, deposited));
+        if (typed) p["Premium"] = typed;
+        ASSERT_EQ(Save(*open), "");
+        answers.said.clear();
+        open->FormShowRecord(saved->Key());
+        EXPECT_EQ(confirm(), typed ? typed : 11'560);
+        EXPECT_EQ(answers.said, QStringList());
+    }
 }
 
 // A year later the life is a year older. What the insurer has asked for otherwise was typed, and stays.
