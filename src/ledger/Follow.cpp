@@ -73,7 +73,7 @@ void FollowMember(Database& db, Row member)
     const QVariant family =
         hasFamily ? member.Before("FamilyInternalNo")
                   : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
-    if (hasNewName) MoveTaxBenefit(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
+    if (hasNewName) MoveNamed(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
     MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"), member.Value("Name"),
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
@@ -229,14 +229,19 @@ bool ConcernsDeaths(Row row)
 }
 }
 
-void MoveTaxBenefit(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
+void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
 {
-    for (const QString table : {"PolicyProposal", "OtherPolicy"})
-        db.Run("update " + table +
-                   " set TaxBenefitTo = :now where TaxBenefitTo = :before and (ProposerInternalNo = :member or HolderInternalNo in "
-                   "(select MemberInternalNo from Member where FamilyInternalNo = :family))",
+    for (const auto& [table, column] : {std::pair{"PolicyProposal", "TaxBenefitTo"},
+                                        {"OtherPolicy", "TaxBenefitTo"},
+                                        {"Proposal", "Nominee"},
+                                        {"Proposal", "Appointee"},
+                                        {"Proposal", "FatherName"}}) {
+        db.Run(QString("update %1 set %2 = :now where %2 = :before and (ProposerInternalNo = :member or HolderInternalNo in "
+                       "(select MemberInternalNo from Member where FamilyInternalNo = :family))")
+                   .arg(table, column),
                {{"now", now}, {"before", before}, {"member", member}, {"family", family}});
-    db.Tell({"PolicyProposal.TaxBenefitTo", "OtherPolicy.TaxBenefitTo"});
+        db.Tell({QString("%1.%2").arg(table, column)});
+    }
 }
 
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore)

@@ -156,7 +156,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
         };
         const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
-        MoveTaxBenefit(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
+        MoveNamed(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
         TakeSubjects(db, oldMember, newMember);
         SetStatus(db, policies);

@@ -95,7 +95,7 @@ TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
     EXPECT_EQ(RowsOf(*db, history).front(), "Father|71|1|2020-01-01") << "Two histories don't mix.";
 }
 
-TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
+TEST_P(Members, ACorrectedNameStandsWhereSheIsKnownByIt)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
     const int wife = Member("Asha R.", {{"FamilyInternalNo", 7}});
@@ -105,9 +105,11 @@ TEST_P(Members, ACorrectedNameStandsWhereSheHasTheTaxBenefit)
     const int moved =
         Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
                {{"HolderInternalNo", Member("Anil Rao", {{"FamilyInternalNo", 9}})}, {"ProposerInternalNo", wife}, {"TaxBenefitTo", "Asha R."}});
+    Put(*db, "Proposal", {{"ProposalInternalNo", 1}, {"HolderInternalNo", wife + 1}, {"Nominee", "Asha R."}});
     Change("Member", wife, {{"Name", "Asha Rao"}});
     EXPECT_EQ(db->Value("select TaxBenefitTo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", moved}}), "Asha Rao")
         << "her son, who has a family of his own";
+    EXPECT_EQ(RowsOf(*db, "select Nominee from Proposal"), QStringList("Asha Rao"));
     db->Run("delete from PolicyProposal where PolicyPropInternalNo = :key", {{"key", moved}});
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha Rao'"), 1);
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'Asha R.'"), 1) << "a namesake of another family";
