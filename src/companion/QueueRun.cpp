@@ -1,3 +1,4 @@
+#include "communication/appointments/SmsReminder.h"
 #include "communication/sms/Templates.h"
 #include "companion/Posting.h"
 #include "companion/RunMessages.h"
@@ -157,8 +158,12 @@ void CheckPosted(Database& db, Upload upload, int schedule)
             outdated += rows;
             unfinished << run.Value("SMSScheduleDetailID");
         }
+    const auto reminders = schedule ? std::vector<std::pair<QVariant, sms::Message>>() : appointments::OutdatedReminders(db);
+    for (const auto& [row, renewed] : reminders) outdated << row;
     if (outdated.isEmpty()) return;
-    const auto finish = [&db, upload, unfinished](const sms::Cancelled& result) {
+    const auto finish = [&db, upload, unfinished, reminders](const sms::Cancelled& result) {
+        for (const auto& [row, renewed] : reminders)
+            if (!result.kept.contains(row)) sms::QueueMessages(db, {renewed});
         const QString kept = NoteKept(db, result);
         RecordSet again(db, runs + "d.SMSScheduleDetailID in (:runs) order by d.ExecOn");
         again.Open({{"runs", unfinished}});

@@ -726,6 +726,29 @@ TEST_P(Schedules, TheReminderOfAnAppointmentGoesWithTheClientWhoWasDeleted)
     EXPECT_EQ(RowsOf(*db, "select SMSID from SMSQueue where SentOn is not null"), QStringList("2")) << "what has come stays in the history";
 }
 
+TEST_P(Schedules, TheReminderOfAnAppointmentNamesATelephoneThatIsPutRight)
+{
+    Put(*db, "Appointment",
+        {{"AppointmentInternalNo", 5},
+         {"Name", "Asha"},
+         {"Phone1", "253999999"},
+         {"AppointmentDate", today.addDays(3)},
+         {"AppointmentTime", QDateTime(today, QTime(11, 0))},
+         {"AlarmType", "D"},
+         {"AlarmBefore", 1},
+         {"SendSMS", true},
+         {"MobileNo", "9800000009"}});
+    Put(*db, "SMSQueue",
+        {{"SMSID", 70},
+         {"MobileNo", "919800000009"},
+         {"AppointmentInternalNo", 5},
+         {"Message", "Appintment with Asha - (253111111) on 02-01-2027 11:00"},
+         {"ScheduleOn", Now().addDays(1)}});
+    PostSchedules(*db, screens);
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered(), QStringList("919800000009 Appintment with Asha - (253999999) on 02-01-2027 11:00"));
+}
+
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 {
     Save({{"ConfirmBeforeScheduling", false}});

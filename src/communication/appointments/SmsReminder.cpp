@@ -8,14 +8,18 @@
 
 namespace appointments {
 namespace {
-sms::Message ReminderOf(Row row)
+QString TextOf(Row row)
 {
     QStringList phones{row.Text("Phone1"), row.Text("Phone2")};
     phones.removeAll("");
-    const QString text = "Appintment with " + row.Text("Name") + (phones.isEmpty() ? QString() : " - (" + phones.join(',') + ')') +
-                         (row.Has("Place") ? " at " + row.Text("Place") : QString()) + " on " + AppointmentMoment(row).toString("dd-MM-yyyy HH:mm") +
-                         (row.Has("Objective") ? " for " + row.Text("Objective") : QString());
-    return {.text = sms::Signed(text),
+    return "Appintment with " + row.Text("Name") + (phones.isEmpty() ? QString() : " - (" + phones.join(',') + ')') +
+           (row.Has("Place") ? " at " + row.Text("Place") : QString()) + " on " + AppointmentMoment(row).toString("dd-MM-yyyy HH:mm") +
+           (row.Has("Objective") ? " for " + row.Text("Objective") : QString());
+}
+
+sms::Message ReminderOf(Row row)
+{
+    return {.text = sms::Signed(TextOf(row)),
             .name = row.Text("Name"),
             .mobile = row.Text("MobileNo"),
             .member = row.Int("MemberInternalNo"),
@@ -77,6 +81,17 @@ void RemoveWithReminder(Database& db, const QVariant& key)
     if (old.deleted < old.seen && !ask->MayLose("The SMS reminder could not be cancelled and may still come. Do you want to delete the appointment?"))
         throw Abort{};
     ledger::Delete{"Appointment"}(db, key);
+}
+
+std::vector<std::pair<QVariant, sms::Message>> OutdatedReminders(Database& db)
+{
+    RecordSet queued(db, "select a.*, q.SMSID, q.Message from SMSQueue as q join Appointment as a on a.AppointmentInternalNo = "
+                         "q.AppointmentInternalNo where coalesce(q.SentID, 1) <> 0 and q.ScheduleOn > :now");
+    queued.Open({{"now", Now()}});
+    std::vector<std::pair<QVariant, sms::Message>> outdated;
+    for (const Row& row : queued.Rows())
+        if (!row.Text("Message").startsWith(TextOf(row).left(sms::longestMessage))) outdated.emplace_back(row.Value("SMSID"), ReminderOf(row));
+    return outdated;
 }
 
 }
