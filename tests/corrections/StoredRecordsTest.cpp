@@ -410,12 +410,14 @@ std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, un
     });
     if (!isDone || !atOnce.filter(QRegularExpression("^refused")).isEmpty()) return {};
     story << "one after the other:";
+    const auto enter = [&](const Work& work) {
+        Entry entry = open(work);
+        work.Do(entry);
+        work.Save(entry);
+    };
     const QStringList inTurn = saved.By([&] {
-        for (const Work& work : {first, second}) {
-            Entry entry = open(work);
-            work.Do(entry);
-            work.Save(entry);
-        }
+        enter(first);
+        enter(second);
     });
     const QString name = (first.record.key.isNull() ? "new " : "") + first.record.dialog->document.name +
                          (first.typed.empty() ? " deleted, " : ", ") + (second.record.key.isNull() ? "new " : "");
@@ -423,6 +425,8 @@ std::pair<QString, QStringList> DifferencesOfTwoDesks(const Related& related, un
     // Nothing rests on these. They are only filled in from the holder and the agency.
     static const QRegularExpression filledIn("\\.(TaxBenefitTo|EmployeeCode|PaysheetCode|BranchInternalNo|SubAgencyInternalNo)");
     differences.removeIf([](const QString& one) { return one.contains(filledIn); });
+    // An amount below the least one leads to the figures that he found. Then his save has nothing to write.
+    if (!differences.isEmpty() && saved.By([&] { enter(second); }).isEmpty()) return {};
     return {name + second.record.dialog->document.name, differences};
 }
 

@@ -107,8 +107,7 @@ bool HasOtherTerms(Row p)
 
 void FollowRiders(Row p)
 {
-    const bool anew = HasOtherTerms(p);
-    if (CanPrice(p) && (anew || p.Woke("ProposalRider"))) lines::SuggestRiders(planLine, p, anew);
+    if (CanPrice(p)) lines::SuggestRiders(planLine, p, HasOtherTerms(p));
 }
 
 // The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed. If

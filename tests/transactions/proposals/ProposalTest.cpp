@@ -747,6 +747,25 @@ TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
     EXPECT_EQ(answers.said.value(0), "Term Rider too low");
 }
 
+// In plan 904 a rider runs until its life is 60, and has no rate for other years.
+TEST_P(Proposals, AStoredRiderRunsAsLongAsItCanOnAnotherCommencement)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"PlanInternalNo", 904}, {"Mode", "Y"}, {"SumAssured", 2'00'000}});
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] :
+         Values{{"HolderInternalNo", client}, {"RiderInternalNo", 11}, {"Term", 19}, {"PremiumPayingTerm", 19}, {"SumAssured", 1'00'000}})
+        rider[column] = value;
+    ASSERT_EQ(Save(proposal), "");
+    for (const auto& [day, years] : {std::pair(QDate(2024, 10, 20), "22"), {Today(), "19"}}) {
+        proposal.FormShowRecord(proposal.Key());
+        Fill(proposal, {{"BackDating", day}});
+        EXPECT_EQ(Texts(proposal.Set("ProposalRider"), {"Term"}), QStringList(years));
+        EXPECT_EQ(Save(proposal), "");
+    }
+}
+
 TEST_P(Proposals, TheRidersChosenStayWhenTheLifeAssuredIsPutRight)
 {
     Begin(proposal, Usual(wife));
