@@ -157,8 +157,9 @@ Answers AskHomePage(int policy)
     list.read(*set, {{"Claim", 30}});
     for (const Row& row : set->Rows())
         if (row.Int("PolicyPropInternalNo") == policy && row.Text("ClaimType") == "Maturity")
-            return {
-                {"maturity amount", Whole(row, "MaturityAmount")}, {"maturity date", FormatDate(row.Date("MaturityDate"))}, {note, list.note(*set)}};
+            return {{"maturity amount", Whole(row, "MaturityAmount")},
+                    {"maturity date", FormatDate(row.Date("MaturityDate"))},
+                    {note, list.note(*set).split('\n').filter("lacks rates").join('\n')}};
     return {{"maturity amount", "0"}};
 }
 
