@@ -118,6 +118,7 @@ std::vector<Rule> OtherPolicyRules()
             {{"HolderInternalNo"}, DropOwnNominee},
             {{"Nominee", "AgeOfNominee", "HolderInternalNo"}, FollowNominee},
             {{ownKey}, ShowDepositDates},
+            {{"OtherPolicyPremium.Premium"}, [](Row due) { lines::CheckTypedAmounts(due, {"Premium"}); }},
             {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues}};
 }
 

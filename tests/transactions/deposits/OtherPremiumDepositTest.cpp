@@ -284,6 +284,8 @@ TEST_P(OtherInsurers, AMinusTypedByMistakeIsRefused)
         const QString typed = RefusalOf([&] { Fill(policy, {{column, -7}}); });
         EXPECT_EQ(typed.isEmpty() ? Save(policy) : typed, refusal);
     }
+    AddQuarterly();
+    EXPECT_EQ(RefusalOf([&] { policy.Set("OtherPolicyPremium").At(0)["Premium"] = -1'000; }), "Premium can't be less than 0");
 }
 
 TEST_P(OtherInsurers, TheYearOfAGeneralInsurerGoesWithIt)
