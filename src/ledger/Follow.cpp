@@ -140,17 +140,16 @@ void FollowAddress(Database& db, Row address)
 void FollowNumber(Database& db, Row row)
 {
     if (row.IsNew() || row.IsRemoved() || !Touched(row, "Cellular")) return;
-    const QString now = NormaliseMobileNo(row.Text("Cellular")), key = KeyOf(row.Table());
-    const bool hasNumber = IsValidMobileNo(now);    // Then one that has maybe gone out follows, too: the user may send it again.
-    db.Run("update SMSQueue set " +
-               QString(hasNumber ? "MobileNo = :now where coalesce(SentID, 1) <> 0" : "SentID = 0, Remark = :now where SentID is null") +
-               " and SentOn is null and MobileNo = :before and exists (select 1 from Member as m" + JoinAddresses() +
-               "where (m.MemberInternalNo = SMSQueue.MemberInternalNo or m.FamilyInternalNo = SMSQueue.FamilyInternalNo) and :key in (" +
-               (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") +
-               "))",
-           {{"now", hasNumber ? now : "It was withdrawn before its day"},
-            {"before", NormaliseMobileNo(row.Before("Cellular").toString())},
-            {"key", row.Value(key)}});
+    const QString key = KeyOf(row.Table()), now = NormaliseMobileNo(row.Text("Cellular"));
+    const QString waiting =
+        " and SentOn is null and MobileNo = :before and exists (select 1 from Member as m" + JoinAddresses() +
+        "where (m.MemberInternalNo = SMSQueue.MemberInternalNo or m.FamilyInternalNo = SMSQueue.FamilyInternalNo) and :key in (" +
+        (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") + "))";
+    const Values of{{"key", row.Value(key)}, {"before", NormaliseMobileNo(row.Before("Cellular").toString())}, {"now", now}};
+    if (IsValidMobileNo(now))    // One that has maybe gone out follows, too: the user may send it again.
+        db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0" + waiting, of);
+    else
+        db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null" + waiting, of);
     db.Tell({"SMSQueue"});
 }
 
