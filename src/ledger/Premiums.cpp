@@ -268,7 +268,7 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
                         tax);
 }
 
-// Terms that leave the premium as it was go on asking for that. A conversion to a single premium for the rest may name the paying term of 1 that such
+// A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
 // premiums have. The one that was sold goes on.
 void FollowTermsBefore(std::vector<Part>& parts)
 {
