@@ -73,6 +73,14 @@ protected:
         db->Transaction([&] { LoadRows(*db, "Mortality", sample::TariffLines("Mortality")); });
         plans::ForgetTariff();
     }
+    void AddTermRider(int policy, const Values& more)
+    {
+        Put(*db, "PolicyProposalRider",
+            Or(more, {{"PolicyPropInternalNo", policy},
+                      {"PolicyProposalRiderInternalNo", policy},
+                      {"HolderInternalNo", 1},
+                      {"RiderInternalNo", plans::termRider}}));
+    }
     // In fund 2, when the policy began or on another day.
     void BuyUnits(int policy, const char* day = "15.6.2014")
     {
@@ -311,14 +319,7 @@ TEST_P(StoredWorth, OfAReducedPolicyIsNotWhatItsRidersCost)
     const auto valuesOf = [&](int plan, int riderPremium) {
         const int policy = Policy("Y", D("1.7.2014"), 15, 20'000 + riderPremium, D("1.7.2019"),
                                   {{"PlanInternalNo", plan}, {"Term", 15}, {"PolicyNo", QString::number(plan + riderPremium)}});
-        if (riderPremium)
-            Put(*db, "PolicyProposalRider",
-                {{"PolicyPropInternalNo", policy},
-                 {"PolicyProposalRiderInternalNo", policy},
-                 {"HolderInternalNo", 1},
-                 {"RiderInternalNo", plans::termRider},
-                 {"SumAssured", 1'00'000},
-                 {"Premium", riderPremium}});
+        if (riderPremium) AddTermRider(policy, {{"SumAssured", 1'00'000}, {"Premium", riderPremium}});
         const Worth worth = Worth::Of(policy, Today());
         return std::pair(worth.RiskCover(), worth.PaidUpValue());
     };
@@ -345,15 +346,7 @@ TEST_P(StoredWorth, OfAConvertedPolicyIsNotWhatIsLeftOfItsRider)
             const int policy =
                 Policy("Y", D(begun), 25, 20'000 + hasRider * 6'000, D("1.7.2024"),
                        {{"PlanInternalNo", 174}, {"Term", 25}, {"SumAssured", 1'00'000}, {"PolicyNo", QString(begun) + (hasRider ? "+" : "")}});
-            if (hasRider)
-                Put(*db, "PolicyProposalRider",
-                    {{"PolicyPropInternalNo", policy},
-                     {"PolicyProposalRiderInternalNo", policy},
-                     {"HolderInternalNo", 1},
-                     {"RiderInternalNo", plans::termRider},
-                     {"SumAssured", rider},
-                     {"PremiumPayingTerm", years},
-                     {"Premium", 6'000}});
+            if (hasRider) AddTermRider(policy, {{"SumAssured", rider}, {"PremiumPayingTerm", years}, {"Premium", 6'000}});
             Values terms = converted;
             terms.emplace_back("Premium", paid + hasRider * left);
             Convert(policy, D("1.7.2024"), terms);
@@ -371,13 +364,7 @@ TEST_P(StoredWorth, IsTheSameWhetherARiderWasPaidByTheYearOrByTheMonth)
     const auto valueOf = [&](const char* mode, int instalments) {
         const int policy = Policy(mode, D("1.7.2014"), 25, 30'000 / instalments, D("1.7.2022"),
                                   {{"PlanInternalNo", 174}, {"Term", 25}, {"SumAssured", 1'00'000}, {"PolicyNo", mode}});
-        Put(*db, "PolicyProposalRider",
-            {{"PolicyPropInternalNo", policy},
-             {"PolicyProposalRiderInternalNo", policy},
-             {"HolderInternalNo", 1},
-             {"RiderInternalNo", plans::termRider},
-             {"SumAssured", 1'00'000},
-             {"Premium", 6'000 / instalments}});
+        AddTermRider(policy, {{"SumAssured", 1'00'000}, {"Premium", 6'000 / instalments}});
         Convert(policy, D("1.7.2022"), {{"Mode", "P"}, {"Premium", 2'00'000}});
         Deposit(policy, D("1.7.2022"), 1);
         return Worth::Of(policy, Today()).GuaranteedValue();
