@@ -55,11 +55,11 @@ QString Payments()
            PremiumsWithProposals() + " as first)";
 }
 
-QString PaidPremiums()
+QString PaidPremiums(bool withDay)
 {
     return R"((
         select u.PolicyPropInternalNo, u.DueDate, u.PremiumAmount, )" +
-           PaymentDay("u") + R"( as PaidOn
+           (withDay ? PaymentDay("u") : "null") + R"( as PaidOn
         from PremiumDue u where u.PremiumDepositInternalNo is not null
         union all
         select * from )" +

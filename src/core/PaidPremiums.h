@@ -13,5 +13,6 @@ QString IsWaived(const QString& due);
 QString Payments();
 
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
-// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals.
-QString PaidPremiums();
+// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. Without `withDay` PaidOn is not looked for, which
+// saves a third of the time.
+QString PaidPremiums(bool withDay = true);

@@ -15,15 +15,16 @@
 using namespace commission;
 
 namespace {
-// Paid premiums whose commission no bill has.
-const QString pending = " from " + PaidPremiums() + R"( as d
+// Of paid premiums, those whose commission no bill has.
+const QString pending = R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo and p.AgencyInternalNo = :agency and not exists (
         select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
     )";
 }
 
 const QString pendingCommissionSql =
-    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC" + pending + R"(
+    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from " + PaidPremiums() +
+    pending + R"(
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
@@ -31,6 +32,15 @@ const QString pendingCommissionSql =
     order by d.PolicyPropInternalNo, d.DueDate)";
 
 namespace {
+// Each once.
+QVariantList PoliciesOf(const std::vector<Row>& lines)
+{
+    std::set<int> policies;
+    for (const Row& line : lines)
+        if (line.Has(document::policyKey)) policies.insert(line.Int(document::policyKey));
+    return QVariantList(policies.begin(), policies.end());
+}
+
 // The lines that the fill has added and would not add again: another desk has entered their commission, taken back the deposit, or changed the
 // premium. A line whose date was typed is the user's own.
 std::vector<Row> NoLongerPending(Row receipt)
@@ -39,13 +49,13 @@ std::vector<Row> NoLongerPending(Row receipt)
     std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
     QHash<std::pair<int, QDate>, Money> premiums;
-    for (QSqlQuery due =
-             Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount" + pending, {{"agency", receipt.Value("AgencyInternalNo")}});
-         due.next();)
-        premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
+    QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
+                                 "where d.PolicyPropInternalNo in (:policies)",
+                             {{"agency", receipt.Value("AgencyInternalNo")}, {"policies", PoliciesOf(lines)}});
+    while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {
-        const auto due = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
-        return (due != premiums.end() && *due == line.Amount("PremiumAmount")) || entity::IsTyped(line, "DueDate");
+        const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
+        return (premium != premiums.end() && *premium == line.Amount("PremiumAmount")) || entity::IsTyped(line, "DueDate");
     });
     return lines;
 }
@@ -94,15 +104,13 @@ void FillPendingCommission(Row receipt)
 void commission::Recheck(Row receipt)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
-    std::set<int> policies;
-    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
-        if (line.Has(document::policyKey)) policies.insert(line.Int(document::policyKey));
-    ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, QVariantList(policies.begin(), policies.end()));
-    const std::vector<Row> lines = NoLongerPending(receipt);
-    if (lines.empty()) return;
+    const std::vector<Row> outdated = NoLongerPending(receipt);
+    if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
+    ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, PoliciesOf(receipt.Lines("CommissionDetail").Rows()));
+    if (outdated.empty()) return;
     const QString policy =
-        Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", lines[0].Value(document::policyKey)}})
+        Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", outdated[0].Value(document::policyKey)}})
             .toString();
-    throw DatabaseError{"Another user has entered the commission of Policy No " + policy + " for " + FormatDate(lines[0].Date("DueDate")) +
+    throw DatabaseError{"Another user has entered the commission of Policy No " + policy + " for " + FormatDate(outdated[0].Date("DueDate")) +
                         ", or changed its premium. Please fill the pending commission again."};
 }
