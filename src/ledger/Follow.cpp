@@ -135,21 +135,29 @@ void FollowAddress(Database& db, Row address)
     }
 }
 
-// A message that waits for somebody goes to the number that he has now, so that no stranger reads it. A number that was typed for it stays. Without
-// one the message is withdrawn, and its schedule may tell it again.
+// A message that waits for somebody goes to the number that he has now, so that no stranger reads it. A number that was typed for it stays, and so
+// does his own while only that of his home changes. Without one the message is withdrawn, and its schedule may tell it again.
 void FollowNumber(Database& db, Row row)
 {
     if (row.IsNew() || row.IsRemoved() || !Touched(row, "Cellular")) return;
-    const QString key = KeyOf(row.Table()), now = NormaliseMobileNo(row.Text("Cellular"));
-    const QString waiting =
-        " and SentOn is null and MobileNo = :before and exists (select 1 from Member as m" + JoinAddresses() +
-        "where (m.MemberInternalNo = SMSQueue.MemberInternalNo or m.FamilyInternalNo = SMSQueue.FamilyInternalNo) and :key in (" +
-        (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") + "))";
-    const Values of{{"key", row.Value(key)}, {"before", NormaliseMobileNo(row.Before("Cellular").toString())}, {"now", now}};
+    const QString key = KeyOf(row.Table()), before = NormaliseMobileNo(row.Before("Cellular").toString()),
+                  now = NormaliseMobileNo(row.Text("Cellular"));
+    QSqlQuery found = db.Run(
+        "select q.SMSID, case when q.MemberInternalNo is not null then " + MobileOfMember() +
+            " end from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo or (q.MemberInternalNo is null and "
+            "m.FamilyInternalNo = q.FamilyInternalNo)" +
+            JoinAddresses() + "where q.SentOn is null and q.MobileNo = :before and :key in (" +
+            (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") +
+            ")",
+        {{"key", row.Value(key)}, {"before", before}});
+    QVariantList waiting;
+    while (found.next())
+        if (NormaliseMobileNo(found.value(1).toString()) != before) waiting << found.value(0);
+    const Values of{{"waiting", waiting}, {"now", now}};
     if (IsValidMobileNo(now))    // One that has maybe gone out follows, too: the user may send it again.
-        db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0" + waiting, of);
+        db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0 and SMSID in (:waiting)", of);
     else
-        db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null" + waiting, of);
+        db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null and SMSID in (:waiting)", of);
     db.Tell({"SMSQueue"});
 }
 

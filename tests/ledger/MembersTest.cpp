@@ -173,6 +173,23 @@ TEST_P(Members, AWaitingMessageGoesToTheNumberThatWasPutRight)
     EXPECT_EQ(RowsOf(*db, "select SMSID from SMSQueue where SentID = 0"), QStringList("1")) << "The number is another's.";
 }
 
+TEST_P(Members, AWaitingMessageStaysWithItsReaderWhenHisFamilyHasAnotherNumber)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const int key : {71, 72}) Put(*db, "Address", {{"AddressInternalNo", key}, {"Cellular", "9822012345"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 7}, {"Name", "Rao"}, {"PrintName", "Rao"}, {"AddressInternalNo", 72}});
+    const int client = Member("Asha Rao", {{"FamilyInternalNo", 7}});
+    Put(*db, "Client", {{"MemberInternalNo", client}, {"OfficeAddressInternalNo", 71}});
+    Put(*db, "SMSQueue", {{"SMSID", 1}, {"MobileNo", "919822012345"}, {"Name", "A"}, {"MemberInternalNo", client}});
+    for (const QVariant& home : {QVariant("9822054321"), QVariant()}) {
+        Change("Address", 72, {{"Cellular", home}});
+        EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue where SentID is null"), QStringList("919822012345"));
+        Change("Address", 72, {{"Cellular", "9822012345"}});
+    }
+    Change("Address", 71, {{"Cellular", "9822011111"}});
+    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue"), QStringList("919822011111"));
+}
+
 TEST_P(Members, TwoLivesOfOnePolicyStayTwo)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");

@@ -43,7 +43,7 @@ public:
             const Row row = Set().Current();
             if (!row || (people.isEmpty() && !isByOthers)) return;
             const QStringList before = Content();
-            Follow({people, isByOthers && IsNew()}, changes);
+            this->follow(row, {people, isByOthers && IsNew()}, changes);
             isCorrectedByOthers |= isByOthers && Content() != before;
         });
     }
@@ -51,10 +51,10 @@ public:
     void FormShowRecord(const QVariant& record) override
     {
         EntityModule::FormShowRecord(record);
-        savedFor = KeepsLives() ? Set().Current().Text("PricedFor") : QString();
+        const QString savedFor = KeepsLives() ? Set().Current().Text("PricedFor") : QString();
         if (savedFor.isEmpty() || savedFor == Lives()) return;
         const QStringList before = Content();
-        Follow({}, {});
+        follow(Set().Current(), {.arePutRight = true}, {});
         if (Content() != before) ask->Say(putRightSinceSaved);
     }
 
@@ -66,13 +66,6 @@ public:
     }
 
 private:
-    void Follow(SavedPeople people, const Changes& changes)
-    {
-        const QString now = IsNew() || savedFor.isEmpty() ? QString() : Lives();
-        people.arePutRight = now != std::exchange(savedFor, now);
-        follow(Set().Current(), people, changes);
-    }
-
     bool KeepsLives() const { return Set().ColumnIndex("PricedFor") >= 0; }
     QString Lives() const
     {
@@ -98,7 +91,6 @@ private:
     }
 
     const FollowChanges follow;
-    QString savedFor;                    // The lives by which a stored document stands; empty where it doesn't tell.
     bool isCorrectedByOthers = false;    // The user may not have seen it.
 };
 }

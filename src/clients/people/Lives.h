@@ -17,7 +17,7 @@ bool IsLifePutRight(Row document);
 struct SavedPeople {
     QVariantList keys{};
     bool isAnybody = false;
-    bool arePutRight = false;    // The lives of a stored document are others than those for which it was saved.
+    bool arePutRight = false;    // A stored document is being opened, and one of its people was put right since it was saved.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
 // Told when a stored document is opened, and one of its people was put right since its last save.

@@ -508,6 +508,9 @@ TEST_P(Proposals, FollowTheRecordsOfTheirPeople)
     open->FormShowRecord(open->Key());
     correct(client, "Client.Weight", 70);
     EXPECT_EQ(Texts(open->Set().Current(), {"Height", "Weight"}), "180 70") << "what the holder had told stays";
+    Fill(*open, {{"ProposerInternalNo", int(wife)}, {"Premium", 9'500}});
+    correct(son, "AnnualIncome", 1'000);
+    EXPECT_EQ(Texts(open->Set().Current(), {"Premium"}), "9500") << "Another life was chosen, and nobody's birth date was put right.";
 }
 
 TEST_P(Proposals, ANomineeIsOneOfTheFamilyBeforeHisNamesakes)
