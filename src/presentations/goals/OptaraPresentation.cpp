@@ -123,13 +123,15 @@ print::Block MembersTable(const std::vector<Member>& members)
                                                                         {"Income Tax Slab", &Member::taxSlab, "#,0.00;;"}})});
 }
 
-// The slab of the proposer, who pays. A goal on a child's life keeps the one slab that it asks for with the child.
-Money SlabOf(const lines::PlanLine& line, const std::vector<Member>& members)
+// The slab of the proposer, who pays. A goal asks for one slab, and keeps it with the life assured.
+Money SlabOf(const lines::PlanLine& line, bool isGoal, const std::vector<Member>& members)
 {
-    for (const int payer : {line.ProposerInternalNo, line.HolderInternalNo})
-        if (const auto member = std::ranges::find(members, payer, &Member::key); member != members.end() && member->taxSlab > 0)
-            return member->taxSlab;
-    return {};
+    const auto slabOf = [&](int person) {
+        const auto member = std::ranges::find(members, person, &Member::key);
+        return member != members.end() ? member->taxSlab : Money();
+    };
+    const Money slab = slabOf(line.ProposerInternalNo);
+    return slab == 0 && isGoal ? slabOf(line.HolderInternalNo) : slab;
 }
 
 Offer LoadCombination(int key)
@@ -147,7 +149,7 @@ Offer LoadCombination(int key)
     std::vector<Member> members = MembersOf(key);
     if (goal && goal->row.second == GoalRow::Proposer && members.size() == 2 && IsSpouse(members[1], members[0])) members[1].relationship = "Spouse";
     for (const lines::PlanLine& line : LinesAsShown(goal ? GoalDialog(*goal) : Optara(), combinationLines, key))
-        offer.Lines.push_back({line, SlabOf(line, members)});
+        offer.Lines.push_back({line, SlabOf(line, goal, members)});
     offer.Details = [needs = NeedsOf(key, goal, offer.Date), members] { return print::Blocks{NeedsTable(needs), MembersTable(members)}; };
     return offer;
 }

@@ -11,6 +11,7 @@
 #include "presentations/common/Quotations.h"
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
+#include "quotations/Parties.h"
 #include "worth/Worth.h"
 
 using namespace entity;
@@ -44,14 +45,14 @@ QString PlanAndTerms(const Line& line, const QString& between)
 // Fills the settings "date", "name" and "age" from the chosen quotation.
 void ShowHolder(Row settings)
 {
-    RecordSet chosen(Db(), "select t.Date, m.Name, " + BirthDateForAges("m") +
-                               R"( as HolderBorn from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
+    RecordSet chosen(Db(),
+                     R"(select t.Date, m.Name, q.HolderInternalNo from Quotation as q join Member as m on m.MemberInternalNo = q.HolderInternalNo
         join InsuranceTransaction as t on t.TransactionInternalNo = q.QuotationInternalNo where q.QuotationInternalNo = :key)");
     chosen.Open({{"key", settings.Int("record")}});
     const Row row = chosen.Current();
     settings["date"] = row.Value("Date");
     settings["name"] = WithoutNumber(row.Text("Name"));
-    settings["age"] = row ? QVariant(Today().year() - row.Date("HolderBorn").year()) : QVariant();
+    settings["age"] = ShownAge(row.Int("HolderInternalNo"), Today(), fullAge);    // as the presentation names it
 }
 
 print::Report MakeProductReturns(Row settings)

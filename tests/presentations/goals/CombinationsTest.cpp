@@ -251,6 +251,19 @@ TEST_P(Combinations, AnOptaraIsEnteredByHandAndAddsUpItsLines)
     module.FormDelete();
 }
 
+// Another member pays the premiums, and has no income that is taxed.
+TEST_P(Combinations, AnOptaraSavesTheTaxOfWhoPays)
+{
+    const Values optara{{"key", OptaraKey()}};
+    const auto taxSaved = [&] { return PrintedColumn(Presented(OptaraPresentation(), optara[0].second).body, "Tax Saved"); };
+    EXPECT_FALSE(taxSaved().isEmpty());
+    db.Run("update BestCombinationPlan set ProposerInternalNo = (select MemberInternalNo from BestCombinationMember as m "
+           "where m.BestCombinationInternalNo = :key and m.TaxSlab = 0) where BestCombinationInternalNo = :key",
+           optara);
+    EXPECT_EQ(taxSaved(), QStringList());
+    db.Run("update BestCombinationPlan set ProposerInternalNo = HolderInternalNo where BestCombinationInternalNo = :key", optara);
+}
+
 // Plan 845 has a bonus of 21.5 after a paying term of 25 years.
 TEST_P(Combinations, LookingAtTheOptionsOfAnOptaraChangesNothing)
 {

@@ -312,6 +312,8 @@ TEST_P(Reckoners, SheetsOfAQuotation)
     for (int year = 0; year < 15; ++year) paid += atFirst(quarterly.Premium * 4, year);
     for (const int year : {5, 10, 15}) received += atFirst(1'00'000, year);
     EXPECT_NEAR(received / paid, 1, 0.002);
+    const ClockAt newYear({2027, 1, 5});
+    EXPECT_EQ(OpenReport(ProductReturnPresentation(), {{"record", quotation}}).Settings().Int("age"), 35) << "until his birthday in October";
 }
 
 TEST_P(Reckoners, KeymanPaysCompanyTax)
