@@ -54,12 +54,24 @@ void RefreshPendingDues(Row payment)
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
 }
 
-// Lists the dues that this deposit has taken and the unpaid ones up to two months ahead.
+// Up to when it may pay dues: two months ahead. If a later deposit was entered first, that has taken dues of this one, which then pays what has
+// fallen due until the later one.
+QDate LastPayableDay(Row payment, const PreviousLoan& loan)
+{
+    const QDate ahead = DateOf(payment).addMonths(2);
+    const QDate later = Db().Date("select max(t.Date) from LoanInterestDue d join InsuranceTransaction t on t.TransactionInternalNo = "
+                                  "d.InterestPaymentInternalNo where d.LoanInternalNo = :loan and d.DueDate <= :ahead "
+                                  "and t.TransactionInternalNo <> :key",
+                                  {{"loan", loan.key}, {"ahead", ahead}, {"key", payment.Value(ownKey)}});
+    return std::max(ahead, later);
+}
+
+// Lists the dues that this deposit has taken and the unpaid ones that it may pay.
 void LoadInterestDues(Row payment)
 {
     RecordSet& dues = Dues(payment);
     const PreviousLoan loan = LoanBefore(payment);
-    const QDate upTo = DateOf(payment).addMonths(2);
+    const QDate upTo = LastPayableDay(payment, loan);
     dues.OpenBy(
         "select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
         "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.LoanInternalNo = :loan and d.DueDate <= :upTo)) "

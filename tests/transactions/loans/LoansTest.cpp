@@ -223,6 +223,18 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     EXPECT_EQ(Paid(), QStringList()) << "a due beyond the new date is given back too";
 }
 
+// The receipt of March was entered first, and has paid the interest of September.
+TEST_P(PolicyLoans, TakeAReceiptThatWasForgotten)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Pay({2026, 3, 20}, 1);
+    Pay({2025, 9, 20}, 1);
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
+    EXPECT_EQ(Refused(InterestPayment(), {{"Date", QDate(2025, 9, 22)}, {policyKey, policy}, {"NoOfInstallment", 1}}),
+              "No of Installment must match Due Dates ticked")
+        << "entered twice";
+}
+
 TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
 {
     const int monthEnd = AddPolicy({2016, 8, 31}, {2027, 8, 31});
