@@ -78,6 +78,12 @@ void FollowMember(Database& db, Row member)
                    member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
 }
 
+void FollowFamily(Database& db, Row member)
+{
+    if (!member.IsNew() && !member.IsRemoved() && Touched(member, "FamilyInternalNo"))
+        MoveAppointments(db, {member.Value("MemberInternalNo")}, member.Before("FamilyInternalNo"), member.Value("FamilyInternalNo"));
+}
+
 // Where a plan has only one term for each age, nobody has chosen it: it is another one at another age. So are the years of premiums that go with it.
 void FollowAge(Row policy, QDate before, QDate now)
 {
@@ -207,6 +213,7 @@ const struct Watch {
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
+    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowFamily},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowNumber},
@@ -265,6 +272,19 @@ void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before
             {"contact", WithoutNumber(now.toString())},
             {"printedBefore", printedBefore}});
     db.Tell({"Family.Name", "Family.PrintName", "Family.Salutation", "Family.ContactPerson"});
+}
+
+void MoveAppointments(Database& db, const QVariantList& members, const QVariant& before, const QVariant& now)
+{
+    for (const QString phone : {"Phone1", "Phone2"}) {
+        const QString ofFamily = "(select home." + phone +
+                                 " from Family as f join Address as home on home.AddressInternalNo = f.AddressInternalNo "
+                                 "where f.FamilyInternalNo = ";
+        db.Run("update Appointment set " + phone + " = " + ofFamily + ":now) where MemberInternalNo in (:members) and coalesce(" + phone +
+                   ", '') = coalesce(" + ofFamily + ":before), '')",
+               {{"now", now}, {"members", members}, {"before", before}});
+        db.Tell({"Appointment." + phone});
+    }
 }
 
 void Follow(Database& db, const std::vector<Row>& written)

@@ -38,5 +38,7 @@ void CheckReferences(Database& db, const std::vector<Row>& written);
 void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now);
 // A family is called after one of its members, who had another name before. By this name it is known to whom its letters go, and that he has died.
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore);
+// These people belong to another family now. Their appointments name its telephones, but for those that were typed.
+void MoveAppointments(Database& db, const QVariantList& members, const QVariant& before, const QVariant& now);
 
 }

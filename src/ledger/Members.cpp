@@ -135,10 +135,11 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
     if (oldFamily == newFamily) return;
     db.Transaction([&] {
         RefuseDeleted(db, "Family", "FamilyInternalNo", {oldFamily, newFamily});
+        const Keys members = KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :old", {{"old", oldFamily}}));
         Rename(db, "Family", oldFamily, newFamily);
-        if (!deleteOld) return;
-        TakeOver(db, "Family", oldFamily, newFamily);
-        spdFamily(db, oldFamily);
+        if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
+        MoveAppointments(db, List(members), oldFamily, newFamily);
+        if (deleteOld) spdFamily(db, oldFamily);
     });
 }
 
@@ -159,6 +160,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         MoveNamed(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
         Rename(db, "Member", oldMember, newMember, ownData);
         TakeSubjects(db, oldMember, newMember);
+        MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
         SetStatus(db, policies);
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;

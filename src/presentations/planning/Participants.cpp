@@ -54,8 +54,8 @@ void DropRecords(const Participants& of, Row row)
     row["Known"] = QVariant();
 }
 
-// With the relationships that the last of these documents gave them. A prospect has no family of his own: he comes with the one in whose
-// documents he has taken part.
+// With the relationships that the last of this family's documents gave them: a daughter may be the wife in another one. A prospect has no family of
+// his own: he comes with the one in whose documents he has taken part.
 constexpr auto membersOfFamily = R"(with Earlier as (
         select r.MemberInternalNo, r.Relationship, d.FamilyInternalNo, d.GroupPresentationInternalNo as TransactionInternalNo
             from GroupPresentationMember as r join GroupPresentation as d on d.GroupPresentationInternalNo = r.GroupPresentationInternalNo
@@ -64,7 +64,8 @@ constexpr auto membersOfFamily = R"(with Earlier as (
         union all select r.MemberInternalNo, r.Relationship, d.FamilyInternalNo, d.BestCombinationInternalNo from BestCombinationMember as r
             join BestCombination as d on d.BestCombinationInternalNo = r.BestCombinationInternalNo where d.PlanMixInternalNo is not null)
     select m.MemberInternalNo, m.InUse, coalesce(m.Relationship, (select e.Relationship from Earlier as e
-        where e.MemberInternalNo = m.MemberInternalNo order by e.TransactionInternalNo desc limit 1)) as Relationship
+        where e.MemberInternalNo = m.MemberInternalNo and e.FamilyInternalNo = :family
+        order by e.TransactionInternalNo desc limit 1)) as Relationship
     from Member as m where m.FamilyInternalNo = :family or (m.FamilyInternalNo is null
         and m.MemberInternalNo in (select e.MemberInternalNo from Earlier as e where e.FamilyInternalNo = :family))
     order by m.MemberInternalNo)";

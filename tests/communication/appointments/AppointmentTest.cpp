@@ -199,6 +199,18 @@ TEST_P(Appointments, NameTheTelephoneThatTheClientHasNow)
         EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList(number.toString() + "|9800000001"))
             << "He has typed the other one.";
     }
+
+    for (const int family : {2, 3}) {
+        Put(*db, "Address", {{"AddressInternalNo", family}, {"Phone1", "020 " + QString::number(family)}});
+        Put(*db, "Family", {{"FamilyInternalNo", family}, {"Name", "Patil"}, {"AddressInternalNo", family}});
+    }
+    RecordSet member(*db, "select * from Member", "Member");
+    member.Open();
+    member.At(0)["FamilyInternalNo"] = 2;
+    db->ApplyUpdatesInTransaction({&member});
+    EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList("020 2|9800000001")) << "He has moved to his son.";
+    ledger::spTransferFamily(*db, 2, 3, true);
+    EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList("020 3|9800000001"));
 }
 
 TEST_P(Appointments, OneThatIsOverTakesANote)

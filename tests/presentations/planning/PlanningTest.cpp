@@ -118,6 +118,12 @@ TEST_P(Planning, AFamilyIsAskedOnceWhoItsMembersAre)
     planner.FormRefresh();
     planner.Set().Current()["FamilyInternalNo"] = 1;
     EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship") + planner.Set("PlannerMember").At(1).Text("Relationship"), "WH");
+
+    db->Run("update Member set FamilyInternalNo = 2 where MemberInternalNo = 11");
+    planner.FormRefresh();
+    planner.Set().Current()["FamilyInternalNo"] = 2;
+    ASSERT_EQ(planner.Set("PlannerMember").At(0).Int("MemberInternalNo"), 11);
+    EXPECT_EQ(planner.Set("PlannerMember").At(0).Text("Relationship"), "") << "Somebody's wife in one family may be the head of another.";
 }
 
 TEST_P(Planning, AFamilyBringsTheProspectsOfItsEarlierDocuments)
