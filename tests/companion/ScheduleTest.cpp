@@ -15,6 +15,7 @@
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include <QTest>
+#include <QThread>
 #include <QTimer>
 #include <csignal>
 
@@ -371,6 +372,49 @@ TEST_P(Schedules, TwoCompanionsPostOneRunAndOneSmsForEachRecipient)
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail"), 31);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3);
     EXPECT_EQ(server.Delivered().size(), 3);
+}
+
+// Both see the same messages that should not go any more, as when the day begins in an office.
+TEST_P(Schedules, TwoCompanionsWithdrawAMessageAndSendTheRightOneOnce)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    module.reset();
+    Put(*db, "Appointment",
+        {{"AppointmentInternalNo", 5},
+         {"Name", "Asha"},
+         {"AppointmentDate", today.addDays(3)},
+         {"AppointmentTime", QDateTime(today, QTime(11, 0))},
+         {"AlarmType", "D"},
+         {"AlarmBefore", 1},
+         {"SendSMS", true},
+         {"MobileNo", "9800000009"}});
+    Put(*db, "SMSQueue",
+        {{"SMSID", db->GetNextId("SMSQueue")},
+         {"MobileNo", "919800000009"},
+         {"AppointmentInternalNo", 5},
+         {"Message", "Appintment with Asha on 02-01-2027 11:00"},
+         {"ScheduleOn", Now().addDays(1)}});
+    PostSchedules(*db, screens);
+    for (const bool refusesTheSecond : {true, false}) {
+        QSet<QString> withdrawn;
+        server.AnswerWith([&](const QString& request) {
+            const QString id = SmsServer::ValueIn(request, "MSGID");
+            if (request.contains("DeleteSchedule")) QThread::msleep(50);
+            if (refusesTheSecond && withdrawn.contains(id)) return HttpServer::Answer{"Message not found"};
+            if (!id.isEmpty()) withdrawn << id;
+            return SmsServer::Usual(request);
+        });
+        db->Run("update Member set Name = Name || 'x'");
+        db->Run("update Appointment set Name = Name || 'x'");
+        db.Close();
+        const auto post = [&] { PostSchedules(*db.Connect(), screens); };
+        Desk first(post), second(post);
+        ASSERT_TRUE(first.Finished() && second.Finished());
+        db.Open();
+        const QString x = refusesTheSecond ? "x" : "xx";
+        EXPECT_THAT(RowsOf(*db, "select Message from SMSQueue where SentOn is not null order by Message"),
+                    ElementsAre("Appintment with Asha" + x + " on 02-01-2027 11:00", "Hi M1" + x, "Hi M2" + x, "Hi M3" + x));
+    }
 }
 
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
