@@ -168,6 +168,24 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(db->Value("select Remark from SMSScheduleDetail order by ExecOn limit 1"), "The run was dropped");
 }
 
+TEST_P(Schedules, WhoConfirmsSecondHearsWhatTheFirstHasDecidedOtherwise)
+{
+    for (const char* title : {"A", "B", "C"}) Save({{"Title", title}});
+    const auto tick = [](EntityModule& form, int place) {
+        for (int i = 0; i < 3; ++i) form.Set("runs").At(i)["IsActive"] = i == place;
+    };
+    bool isOther = false;
+    screens.fill = [&](EntityModule& form) {
+        if (std::exchange(isOther, true)) return tick(form, 0);
+        PostSchedules(*db, screens);    // Another user answers while this one looks at the window.
+        tick(form, 1);
+    };
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered().size(), 3);
+    EXPECT_THAT(answers.said, ElementsAre("Another user has already sent the messages of A (30/12/2026)\n"
+                                          "Another user has already dropped the messages of B (30/12/2026)"));
+}
+
 // It comes by itself, maybe on a Saturday on which nobody is there.
 TEST_P(Schedules, AConfirmationThatStoodOpenTellsThatItsMessagesGoLate)
 {
