@@ -88,6 +88,16 @@ void Tell(const QStringList& failures)
     if (!failures.isEmpty()) ask->Say(Tr("Schedule for the following could not be done : ") + '\n' + failures.join('\n'), Ask::Error);
 }
 
+// The same run may wait for an answer at several desks, and the first one holds. Whoever has chosen otherwise hears of it.
+QString DecidedOtherwise(Database& db, Row run)
+{
+    const bool isSent = db.Int("select count(*) from SMSScheduleDetail where SMSScheduleDetailID = :run and FollowedOn is not null",
+                               {{"run", run.Value("SMSScheduleDetailID")}}) > 0;
+    if (isSent == run.Bit("IsActive")) return {};
+    return Tr(isSent ? "Another user has already sent the messages of %1" : "Another user has already dropped the messages of %1")
+        .arg(run.Text("Title") + " (" + FormatDate(run.Date("ExecOn")) + ')');
+}
+
 void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesByItself)
 {
     const QString late = "Its day is over, so its messages go late", dropped = "The run was dropped";
@@ -114,20 +124,27 @@ void ConfirmRuns(Database& db, RecordSet& waiting, Screens& screens, bool comesB
     const auto post = [&](Row form) {
         tellWhatIsLateNow(form);
         std::vector<Row> ticked;
+        QStringList decided;
         db.Transaction([&] {
             for (const Row& run : form.Lines("runs").Rows()) {
                 const Row before = waiting.Find({{"SMSScheduleDetailID", run.Int("SMSScheduleDetailID")}});
                 const bool isDropped =
                     !run.Bit("IsActive") && run.Text("Remark") == shownRemark(before).toString();    // What the user has typed stays.
-                db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits, FollowedOn = case when :waits = 1 then FollowedOn end "
-                       "where SMSScheduleDetailID = :run and IsActive = 1",
-                       {{"remark", isDropped ? dropped : run.Value("Remark")},
-                        {"waits", run.Bit("IsActive")},
-                        {"run", run.Value("SMSScheduleDetailID")}});
-                if (run.Bit("IsActive")) ticked.push_back(run);
+                const QSqlQuery answered =
+                    db.Run("update SMSScheduleDetail set Remark = :remark, IsActive = :waits, FollowedOn = case when :waits = 1 then FollowedOn end "
+                           "where SMSScheduleDetailID = :run and IsActive = 1",
+                           {{"remark", isDropped ? dropped : run.Value("Remark")},
+                            {"waits", run.Bit("IsActive")},
+                            {"run", run.Value("SMSScheduleDetailID")}});
+                if (!answered.numRowsAffected())
+                    decided << DecidedOtherwise(db, run);
+                else if (run.Bit("IsActive"))
+                    ticked.push_back(run);
             }
         });
         Tell(QueueRuns(db, ticked));
+        decided.removeAll({});
+        if (!decided.isEmpty()) ask->Say(decided.join('\n'), Ask::Warning);
     };
     const Fields columns{{"", "IsActive", Start{true}},        {"Title", "Title", ReadOnly},     {"Created On", "CreatedOn", ReadOnly},
                          {"Execution On", "ExecOn", ReadOnly}, {"Remark", "Remark", Translated}, {"", "SMSScheduleDetailID", Hidden}};

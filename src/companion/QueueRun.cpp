@@ -122,12 +122,23 @@ QVariantList PutRight(Database& db, Row run, const QVariantList& kept = {})
     return {};
 }
 
-// What to say of the messages that the gateway has kept. Each is told once.
+// Queues a reminder anew in place of one that was withdrawn, unless another companion has just done so.
+void RenewReminder(Database& db, const QVariant& outdated, const sms::Message& renewed)
+{
+    db.Transaction([&] {
+        if (!db.Int("select count(*) from SMSQueue where AppointmentInternalNo = :appointment and SMSID > :outdated",
+                    {{"appointment", renewed.appointment}, {"outdated", outdated}}))
+            sms::QueueMessages(db, {renewed});
+    });
+}
+
+// What to say of the messages that the gateway has kept. Each is told once. It also refuses what another companion has just withdrawn.
 QString NoteKept(Database& db, const sms::Cancelled& result)
 {
     int count = 0;
     db.Transaction([&] {
-        count = db.Run("update SMSQueue set Remark = :refused where SMSID in (:kept) and coalesce(Remark, '') <> :refused",
+        count = db.Run("update SMSQueue set Remark = :refused where SMSID in (:kept) and coalesce(SentID, 1) <> 0 and "
+                       "coalesce(Remark, '') <> :refused",
                        {{"refused", refused}, {"kept", result.kept}})
                     .numRowsAffected();
     });
@@ -163,7 +174,7 @@ void CheckPosted(Database& db, Upload upload, int schedule)
     if (outdated.isEmpty()) return;
     const auto finish = [&db, upload, unfinished, reminders](const sms::Cancelled& result) {
         for (const auto& [row, renewed] : reminders)
-            if (!result.kept.contains(row)) sms::QueueMessages(db, {renewed});
+            if (!result.kept.contains(row)) RenewReminder(db, row, renewed);
         const QString kept = NoteKept(db, result);
         RecordSet again(db, runs + "d.SMSScheduleDetailID in (:runs) order by d.ExecOn");
         again.Open({{"runs", unfinished}});

@@ -15,6 +15,7 @@
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include <QTest>
+#include <QThread>
 #include <QTimer>
 #include <csignal>
 
@@ -165,6 +166,24 @@ TEST_P(Schedules, RunsWaitUntilTheyAreConfirmedOrDropped)
     EXPECT_EQ(SmsServer::ValueIn(server.Sends().value(1), "ScheduleDate"), "12-31-2026 10:00:00") << "the birthday nearest to the run";
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail where IsActive = 1"), 0);
     EXPECT_EQ(db->Value("select Remark from SMSScheduleDetail order by ExecOn limit 1"), "The run was dropped");
+}
+
+TEST_P(Schedules, WhoConfirmsSecondHearsWhatTheFirstHasDecidedOtherwise)
+{
+    for (const char* title : {"A", "B", "C"}) Save({{"Title", title}});
+    const auto tick = [](EntityModule& form, int place) {
+        for (int i = 0; i < 3; ++i) form.Set("runs").At(i)["IsActive"] = i == place;
+    };
+    bool isOther = false;
+    screens.fill = [&](EntityModule& form) {
+        if (std::exchange(isOther, true)) return tick(form, 0);
+        PostSchedules(*db, screens);    // Another user answers while this one looks at the window.
+        tick(form, 1);
+    };
+    PostSchedules(*db, screens);
+    EXPECT_EQ(server.Delivered().size(), 3);
+    EXPECT_THAT(answers.said, ElementsAre("Another user has already sent the messages of A (30/12/2026)\n"
+                                          "Another user has already dropped the messages of B (30/12/2026)"));
 }
 
 // It comes by itself, maybe on a Saturday on which nobody is there.
@@ -371,6 +390,49 @@ TEST_P(Schedules, TwoCompanionsPostOneRunAndOneSmsForEachRecipient)
     EXPECT_EQ(db->Int("select count(*) from SMSScheduleDetail"), 31);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 3);
     EXPECT_EQ(server.Delivered().size(), 3);
+}
+
+// Both see the same messages that should not go any more, as when the day begins in an office.
+TEST_P(Schedules, TwoCompanionsWithdrawAMessageAndSendTheRightOneOnce)
+{
+    Save({{"ConfirmBeforeScheduling", false}});
+    module.reset();
+    Put(*db, "Appointment",
+        {{"AppointmentInternalNo", 5},
+         {"Name", "Asha"},
+         {"AppointmentDate", today.addDays(3)},
+         {"AppointmentTime", QDateTime(today, QTime(11, 0))},
+         {"AlarmType", "D"},
+         {"AlarmBefore", 1},
+         {"SendSMS", true},
+         {"MobileNo", "9800000009"}});
+    Put(*db, "SMSQueue",
+        {{"SMSID", db->GetNextId("SMSQueue")},
+         {"MobileNo", "919800000009"},
+         {"AppointmentInternalNo", 5},
+         {"Message", "Appintment with Asha on 02-01-2027 11:00"},
+         {"ScheduleOn", Now().addDays(1)}});
+    PostSchedules(*db, screens);
+    for (const bool refusesTheSecond : {true, false}) {
+        QSet<QString> withdrawn;
+        server.AnswerWith([&](const QString& request) {
+            const QString id = SmsServer::ValueIn(request, "MSGID");
+            if (request.contains("DeleteSchedule")) QThread::msleep(50);
+            if (refusesTheSecond && withdrawn.contains(id)) return HttpServer::Answer{"Message not found"};
+            if (!id.isEmpty()) withdrawn << id;
+            return SmsServer::Usual(request);
+        });
+        db->Run("update Member set Name = Name || 'x'");
+        db->Run("update Appointment set Name = Name || 'x'");
+        db.Close();
+        const auto post = [&] { PostSchedules(*db.Connect(), screens); };
+        Desk first(post), second(post);
+        ASSERT_TRUE(first.Finished() && second.Finished());
+        db.Open();
+        const QString x = refusesTheSecond ? "x" : "xx";
+        EXPECT_THAT(RowsOf(*db, "select Message from SMSQueue where SentOn is not null order by Message"),
+                    ElementsAre("Appintment with Asha" + x + " on 02-01-2027 11:00", "Hi M1" + x, "Hi M2" + x, "Hi M3" + x));
+    }
 }
 
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
