@@ -17,7 +17,10 @@ void CompletePension(Line& policy)
     const plans::TDMPlan& plan = *policy.Plan();
     if (policy.AnnuityMode.isEmpty()) policy.AnnuityMode = "M";
     if (!policy.AnnuityOptionInternalNo) policy.AnnuityOptionInternalNo = plan.GetDefaultAnnuityOption();
-    if (!plan.traits.unitLinked) policy.NCO = policy.SumAssured > 0 ? policy.SumAssured : plan.CalcAnnuityAmount(policy);
+    if (const plans::BenefitArgs& held = policy.Stored->args; held.NCO > 0)    // A part of its price was taken in cash.
+        std::tie(policy.NCO, policy.Annuity) = std::tie(held.NCO, held.Annuity);
+    else if (!plan.traits.unitLinked)
+        policy.NCO = policy.SumAssured > 0 ? policy.SumAssured : plan.CalcAnnuityAmount(policy);
 }
 
 // A fund goes on from the units that are on record. Without them it is worked out from what was paid.

@@ -91,6 +91,7 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
     const RateWatch charges;
     RunForLife(then);
     if (!plan) return Worth(then);
+    if (IsAnnuity() && then.AsOnDate < plan->GetVestingDate(then)) then.NCO = 0;    // Nothing had been taken of its price yet.
     if (LastPricedDay(*plan, then) > Today()) {
         GrowFund(*plan, today.ForProjection(), AnnualReturn(), then);
     } else {

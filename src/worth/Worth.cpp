@@ -219,6 +219,22 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
     return parts;
 }
 
+// The holder of a pension may take a part of its price in cash. Only the rest buys the annuity and comes back one day, while the record holds the
+// annuity of the whole. What was entered may also be the first instalment.
+static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
+{
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    const Money paid = policy.Amount("PaidAtMaturity");
+    if (paid <= 0 || !plan || args.AsOnDate < plan->GetVestingDate(args) || !LeavesPension(*plan, args, paid)) return;
+    BenefitArgs vested = args;
+    vested.AsOnDate = plan->GetVestingDate(args);
+    const Money all = plan->CalcVestedAmount(vested), annuity = InstalmentDue(*plan, vested);
+    if (paid <= annuity) return;
+    const Money price = plan->traits.unitLinked ? all : args.SumAssured > 0 ? args.SumAssured : plan->CalcAnnuityAmount(vested);
+    args.NCO = RoundAmount(Money::MulDiv(price, all - paid, all));
+    if (args.Annuity > 0 || plan->traits.unitLinked) args.Annuity = RoundAmount(Money::MulDiv(annuity, all - paid, all));
+}
+
 Figure Rated(const std::function<Money()>& rule)
 {
     const RateWatch rates;
@@ -278,6 +294,7 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     fundLacksCharges = charges.lacks;
     isClosed |= WasPaidInCash(policy, args);
+    LeaveRestOfPrice(policy, args);
 }
 
 Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
@@ -424,7 +441,7 @@ Figure Worth::Payout() const
     paid.Riders.clear();
     if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
-        paid.NCO = args.SumAssured;    // the purchase price, where it is on record
+        if (paid.NCO == 0) paid.NCO = args.SumAssured;    // the purchase price, where it is on record
         Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
         instalment.isPension = instalment.value_or(0) > 0;
         return instalment;

@@ -15,6 +15,7 @@ bool LeavesPension(const TDMPlan& plan, BenefitArgs args, Money paid)
 {
     if (!plan.IsAnnuity() || plan.traits.payingYears) return false;
     args.AsOnDate = plan.GetVestingDate(args);
+    args.NCO = 0;    // That of a stored policy is what such a part has left of its price.
     return !VestsInCash(plan, args) && paid < plan.CalcVestedAmount(args) / 2;
 }
 

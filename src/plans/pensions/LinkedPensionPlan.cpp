@@ -28,7 +28,8 @@ Money LinkedPensionPlan::CalcDeathClaimValue(const BenefitArgs& args) const
 {
     if (args.AsOnDate < GetVestingDate(args)) return UnitLinkedPlan::CalcDeathClaimValue(args);
     const bool comesBack = Among(traits.priceBack, args.AnnuityOptionInternalNo) && !VestsInCash(*this, args);
-    return comesBack ? CalcAnnuityAmount(args, NoWorking) : Money();
+    const bool isRest = args.StoredKey && args.NCO > 0;    // A part was taken in cash.
+    return !comesBack ? Money() : isRest ? args.NCO : CalcAnnuityAmount(args, NoWorking);
 }
 
 }

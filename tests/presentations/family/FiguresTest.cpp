@@ -512,6 +512,31 @@ TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
     }
 }
 
+// Two thirds of the price are left to buy the annuity and to come back, also where the record holds the annuity of the whole.
+TEST_P(Figures, WhatWasTakenOfAPensionInCashBuysNone)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const int fund = plans::FindPlan(172)->GetDefaultFund();
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 172}, {"FundInternalNo", fund}, {"Date", QDate(2024, 6, 15)}, {"NAV", 20}});
+    for (const int plan : {147, 172, 812})
+        for (const int onRecord : {0, 12'000}) {
+            SCOPED_TRACE(testing::Message() << "plan " << plan << ", annuity " << onRecord);
+            Values pension{{"Annuity", onRecord}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", 149}};
+            if (plan == 172) pension.insert(pension.end(), {{"Unit", 10'000}, {"FundInternalNo", fund}});
+            const int policy = Add({.plan = plan, .doc = {2004, 6, 15}, .status = "M", .fup = {}, .more = pension});
+            const PolicyDetail whole = DetailOf(policy);
+            const double price = whole.riskCover->ToDouble(), annuity = whole.annuity->ToDouble();
+            AddClaim(policy, "MA", {2024, 6, 15}, int(price / 3));
+            const PolicyDetail rest = DetailOf(policy);
+            EXPECT_NEAR(rest.riskCover->ToDouble(), price * 2 / 3, 2);
+            EXPECT_NEAR(rest.annuity->ToDouble(), annuity * 2 / 3, 2);
+            const auto shown = illustration::Illustrate(illustration::StoredPolicies(client, false), {});
+            EXPECT_EQ(shown.Lines.at(0).Years.at(21).LicReturn, *rest.annuity) << "in a presentation with his earlier policies";
+            db->Run("delete from Maturity");
+            db->Run("delete from PolicyProposal");
+        }
+}
+
 // Its price has risen to five times as much since then.
 TEST_P(Figures, AFundThatWasPaidInCashLeavesNoPension)
 {
