@@ -715,6 +715,21 @@ TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
     EXPECT_GT(Worth::OnPayday(Fund(901, "15.6.2015", "15.6.2021"), D("15.6.2025")).Payout().value_or(0), 0) << "one that covers hospital bills";
 }
 
+// The charges of the first year stay taken, whatever was paid since.
+TEST_P(StoredWorth, OfAFundGrowsByNoMoreThanThePremium)
+{
+    for (const int plan : linked) {
+        const Values held{{"PlanInternalNo", plan}, {"Term", 10}, {"SumAssured", 2'40'000}, {"PolicyNo", QString::number(plan)}};
+        const int policy = Policy("H", D("15.6.2022"), 10, 12'000, D("15.12.2022"), held);
+        BuyUnits(policy, "15.6.2022");
+        for (int paid = 2; paid <= 4; ++paid) {
+            const double before = FundOn(policy, Today());
+            Deposit(policy, Today(), 1, {{"DepositType", "P"}});
+            EXPECT_LT(FundOn(policy, Today()) - before, 15'000) << "plan " << plan << ", premium " << paid;
+        }
+    }
+}
+
 // As with premiums, few agents enter the units.
 TEST_P(StoredWorth, OfAFundHoldsTopUpsWithoutUnits)
 {

@@ -24,7 +24,7 @@ QString FirstPrice();
 struct MissingUnits {
     QDate knownFrom;             // Only deposits have brought units: those of the premiums due before this day are not known.
     Money premiums;              // What was paid later by deposits that brought none,
-    QDate paidOn;                // and the middle of the time in which that fell due.
+    QDate firstDue, lastDue;     // and from when to when that fell due.
     int fund = 0;                // The one in which its latest units were bought. That is the policy's own, where it names none.
     std::vector<Flow> topUps;    // whose units nobody entered
     QDate enteredOn;             // The agent has entered all units that there were on this day.

@@ -1,4 +1,5 @@
 #include "core/LookUps.h"
+#include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "core/Yields.h"
@@ -97,10 +98,10 @@ QString MissingUnits::Columns(const QString& day)
 
 MissingUnits MissingUnits::Of(Row policy, QDate day)
 {
-    const QDate from = policy.Date("WithoutUnitsFrom"), to = policy.Date("WithoutUnitsTo");
     MissingUnits missing{.knownFrom = policy.Date("UnitsKnownFrom"),
                          .premiums = policy.Amount("PaidWithoutUnits"),
-                         .paidOn = from.isValid() ? from.addDays(from.daysTo(to) / 2) : QDate(),
+                         .firstDue = policy.Date("WithoutUnitsFrom"),
+                         .lastDue = policy.Date("WithoutUnitsTo"),
                          .fund = policy.Int("FundOfUnits")};
     if (const int key = policy.Int("ToppedUp")) ReadTopUps(key, day, missing);
     return missing;
@@ -149,14 +150,26 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 }
 
 namespace {
-// What a payment has bought, at the price of its day.
-Money UnitsBought(const TDMPlan& plan, const BenefitArgs& args, Money yearly, const FundPayment& payment)
+// The policy with the price that its fund had on a day.
+BenefitArgs PricedOn(QDate day, const BenefitArgs& args, Money yearly)
 {
     BenefitArgs then = args;
-    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, payment.date);
-    if (then.NAV <= 0)
-        then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(payment.date.daysTo(args.AsOnDate)) / 365));
-    return plan.CalcUnitsAllocated(then, payment);
+    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
+    if (then.NAV <= 0) then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(args.AsOnDate)) / 365));
+    return then;
+}
+
+// All are bought at the price of the middle of their time. But each premium pays the charges of its own policy year: the first ones bring far less.
+Money UnitsOfPremiums(const TDMPlan& plan, const BenefitArgs& args, Money yearly, const MissingUnits& missing)
+{
+    std::vector<QDate> dues;
+    const int months = std::max(1, GetModeMonths(args.Mode));
+    for (QDate due = missing.firstDue; due <= missing.lastDue; due = missing.firstDue.addMonths(months * int(dues.size()))) dues.push_back(due);
+    const QDate middle = missing.firstDue.addDays(missing.firstDue.daysTo(missing.lastDue) / 2);
+    const BenefitArgs then = PricedOn(std::min(middle, args.AsOnDate), args, yearly);
+    Money units;
+    for (const QDate due : dues) units += plan.CalcUnitsAllocated(then, {OnFullDay(args.DOC, due), missing.premiums / int(dues.size())});
+    return units;
 }
 
 // For an account that is worked out from its beginning. It goes by months, so what was paid in the last one counts from its first day. Some take
@@ -207,11 +220,11 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     args.NAV = GetCurrentNAV(plan, args, yearly);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
-    if (isKnown && missing.premiums > 0) args.Units += UnitsBought(plan, args, yearly, {std::min(missing.paidOn, args.AsOnDate), missing.premiums});
+    if (isKnown && missing.premiums > 0) args.Units += UnitsOfPremiums(plan, args, yearly, missing);
     Money ofTopUps;
     for (const Flow& topUp : missing.topUps)
         if (isKnown && plan.traits.topUp && missing.enteredOn < topUp.Date && topUp.Date <= args.AsOnDate)
-            ofTopUps += UnitsBought(plan, args, yearly, {topUp.Date, topUp.Amount, true});
+            ofTopUps += plan.CalcUnitsAllocated(PricedOn(topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
     args.Units += ofTopUps;
     if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
