@@ -15,13 +15,18 @@ using reports::Query;
 namespace family {
 namespace {
 
+// Who has died pays no tax any more, though a policy names him.
+const QString taxBenefitTo = "case when p.TaxBenefitTo in (select late.Name from Member as late where late.FamilyInternalNo = h.FamilyInternalNo "
+                             "and late.MemberInternalNo in " +
+                             peopleWhoDied + ") then null else p.TaxBenefitTo end as TaxBenefitTo";
+
 QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
         joint.PrintName as JointHolder, (select Name from Member where MemberInternalNo = )" +
-           PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee, p.TaxBenefitTo,
-        c.IsServiceTaxApplicable )" +
-           reports::FromPolicy() + Worth::Joins() + " {where} order by p.PolicyPropInternalNo";
+           PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee,
+        c.IsServiceTaxApplicable, )" +
+           taxBenefitTo + reports::FromPolicy() + Worth::Joins() + " {where} order by p.PolicyPropInternalNo";
 }
 
 QVariantList KeysOf(const std::vector<StoredPolicy>& policies)

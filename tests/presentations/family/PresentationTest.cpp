@@ -93,7 +93,7 @@ TEST_P(Presentation, WhatLowersOnePersonsTaxStandsTogether)
     };
     EXPECT_EQ(taxpayers(), QStringList("Tax Benefit To : Ramesh Patil"));
     AddClaim(own, "DT", {2026, 1, 1}, 1);
-    EXPECT_EQ(taxpayers().front(), "Tax Benefit To : Amit Patil") << "His father can't pay any more.";
+    EXPECT_EQ(taxpayers(), QStringList({"Tax Benefit To : Amit Patil", "Tax Benefit To : Sunita Patil"})) << "He can't pay any more.";
 }
 
 TEST_P(Presentation, ExcelNamesWhomEachRowIsAbout)
