@@ -61,11 +61,9 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
 }
 
 // The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
-QDate DayOfDeath(Row policy)
-{
-    const QDate claimed = DeathClaimedOn(policy), unpaid = policy.Date("FUP");
-    return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed;
-}
+QDate DayOfDeath(QDate claimed, QDate unpaid) { return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed; }
+
+QDate DayOfDeath(Row policy) { return DayOfDeath(DeathClaimedOn(policy), policy.Date("FUP")); }
 
 std::vector<HeirsPayment> PaidToHeirs(Row policy)
 {

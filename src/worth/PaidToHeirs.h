@@ -17,3 +17,5 @@ Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
 
 QDate DayOfDeath(Row policy);    // None, unless a death claim has closed the policy.
+// The same for a policy that is left to claim: the heirs get what it was worth on that day, whatever premiums have gone unpaid since.
+QDate DayOfDeath(QDate claimed, QDate unpaid);

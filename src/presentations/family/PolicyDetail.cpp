@@ -109,8 +109,9 @@ void AddAccidentCover(PolicyDetail& detail)
 void AddPresentValues(PolicyDetail& detail)
 {
     const Worth& today = detail.policy.today;
-    detail.surrenderValue = today.SurrenderValue();
-    detail.loanAvailable = today.Loan();
+    const bool isForHeirs = detail.policy.IsLeftToClaim();    // They get the cover, and nobody can surrender it or borrow on it any more.
+    detail.surrenderValue = isForHeirs ? Figure(0) : today.SurrenderValue();
+    detail.loanAvailable = isForHeirs ? Figure(0) : today.Loan();
     detail.vestedBonus = today.VestedBonus();
     detail.riskCover = today.RiskCover();
     AddAccidentCover(detail);

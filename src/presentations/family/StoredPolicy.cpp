@@ -1,5 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/People.h"
+#include "ledger/Ledger.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
@@ -133,7 +134,11 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;
                   policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};
-                  if (!death.Bit("LeavesSpouse")) policy.died = policy.waived.first;
+                  if (death.Bit("LeavesSpouse")) return;
+                  policy.died = policy.waived.first;
+                  const QDate day = DayOfDeath(policy.died, policy.unpaid);
+                  policy.status = ledger::GetStatus(Db(), policy.key, day);
+                  policy.today = Worth::Of(policy.key, day);
               });
     return policies;
 }

@@ -1,6 +1,9 @@
+#include "core/People.h"
+#include "ledger/Ledger.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
+#include "worth/PaidToHeirs.h"
 
 namespace reports {
 namespace {
@@ -12,13 +15,17 @@ struct StatusRow : Row {
     Figure cover = 0, bonus = 0, surrender = 0, loan = 0;
 };
 
-// Nothing is left of a policy that was surrendered or claimed but the premiums paid.
+// Nothing is left of a policy that was surrendered or claimed but the premiums paid. One that is left to claim has the cover that it had on the day
+// of the death.
 StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
 {
-    const Worth worth(policy, Today(), parts);
+    const QDate died = policy.Date("EndedOn"), day = died.isValid() ? DayOfDeath(died, policy.Date("FUP")) : Today();
+    if (died.isValid()) policy["PolicyStatus"] = ledger::GetStatus(Db(), policy.Int("PolicyPropInternalNo"), day);
+    const Worth worth(policy, day, parts);
     // The sum on which these values rest. The next premium may be for another one.
-    policy["SumAssured"] = parts.terms.InForce(Today(), policy.Text("PolicyStatus")).terms.sumAssured;
+    policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.isClosed) return {policy, {}, paid};
+    if (died.isValid()) return {policy, policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus()};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};
 }
@@ -42,8 +49,9 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
-                                                      FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    const auto policies =
+        query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + ", " + leftToClaimSince +
+                                    " as EndedOn" + FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
     const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {

@@ -339,6 +339,16 @@ TEST_P(Figures, WhoDiesAfterAMaturityHasNoPensionNorCoverToCome)
     EXPECT_TRUE(BuildRiskCover(Details()).empty());
 }
 
+// He died with all premiums paid. Those that have fallen due since leave the heirs what he had.
+TEST_P(Figures, APolicyLeftToClaimDoesNotLapse)
+{
+    const int young = Add({.doc = {2024, 6, 15}, .status = "L", .fup = {2026, 6, 15}});
+    EXPECT_EQ(DetailOf(young).riskCover, Figure(0));
+    AddClaim(Add({.status = "C"}), "DT", {2026, 5, 1}, 3'000);
+    EXPECT_GE(DetailOf(young).riskCover.value_or(0), 1'00'000);
+    EXPECT_EQ(DetailOf(young).policy.status, "I");
+}
+
 TEST_P(Figures, OfACoupleTheOneIsNamedWhoHasDied)
 {
     const int policy = Add({.plan = 89, .status = "C", .more = {{"JointHolderInternalNo", wife}}});

@@ -116,6 +116,24 @@ TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfAPolicyThatWasPaidO
     EXPECT_THAT(Printed(report.body[0], "Risk Cover").mid(1, 2), ElementsAre("0.00", "0.00"));
 }
 
+// The claim on another policy tells that he died on 1 June 2023, with all premiums paid. Nobody has paid those of the year since.
+TEST_P(PolicyLists, APolicyLeftToClaimHasTheCoverOfTheDayOfDeath)
+{
+    Claim(Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2024"), "DT", "1.6.2023");
+    Add("2", "Y", "1.7.2021", 20, 1'000, "1.7.2023");
+    const auto told = [] {
+        const print::Report report = Print(PolicyStatus());
+        return QStringList{Printed(report.body[0], "Status")[0], Printed(report.body[0], "Risk Cover")[0]};
+    };
+    TodayIs(D("2.6.2023"));
+    const QStringList then = told();
+    EXPECT_EQ(then[0], "Inforce");
+    TodayIs(D("10.6.2024"));
+    ledger::SetStatus(*db);
+    EXPECT_EQ(told(), then);
+    EXPECT_EQ(Printed(Print(PolicyStatus()).body[0], "Tot.Loan Available")[0], "0.00");
+}
+
 TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
 {
     // The starter tariff has no surrender factors, and plan 9999 has no module.
