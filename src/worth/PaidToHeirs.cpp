@@ -29,17 +29,23 @@ bool HaveBothDied(Row policy)
                {{"policy", policy.Value("PolicyPropInternalNo")}, {"holder", policy.Value("HolderInternalNo")}}) > 1;
 }
 
-// The birth date of the one whom the death has widowed. None if nobody is known, or if that one has died, too.
-QDate SpouseBorn(int holder, QDate holderBorn)
+struct Spouse {
+    int member = 0;
+    QDate born;
+};
+
+// The one whom the death has widowed. None if nobody is known, or if that one has died, too.
+Spouse WidowedBy(int holder, QDate holderBorn)
 {
-    RecordSet widowed(Db(), "select " + BirthDateForAges("m") + " as BirthDate from Member as m where m.MemberInternalNo in " +
+    RecordSet widowed(Db(), "select m.MemberInternalNo, " + BirthDateForAges("m") + " as BirthDate from Member as m where m.MemberInternalNo in " +
                                 SpousesOf("(:holder)") + " and m.MemberInternalNo not in " + peopleWhoDied);
     widowed.Open({{"holder", holder}});
-    QDate born;    // A daughter-in-law may be a widow as well.
+    Spouse spouse;    // A daughter-in-law may be a widow as well.
     for (const Row& row : widowed.Rows())
-        if (const QDate own = row.Date("BirthDate"); !born.isValid() || std::abs(holderBorn.daysTo(own)) < std::abs(holderBorn.daysTo(born)))
-            born = own;
-    return born;
+        if (const QDate own = row.Date("BirthDate");
+            !spouse.born.isValid() || std::abs(holderBorn.daysTo(own)) < std::abs(holderBorn.daysTo(spouse.born)))
+            spouse = {row.Int("MemberInternalNo"), own};
+    return spouse;
 }
 
 // Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
@@ -50,7 +56,7 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
     const int months = GetModeMonths(args.AnnuityMode);
     const QDate vesting = plan.GetVestingDate(args);
     if (share == 0 || !months || args.AsOnDate < vesting || VestsInCash(plan, args)) return instalments;
-    const QDate born = SpouseBorn(args.HolderInternalNo, args.HolderBirthDate);
+    const QDate born = WidowedBy(args.HolderInternalNo, args.HolderBirthDate).born;
     BenefitArgs then = args;
     for (int n = 1; born.isValid() && (then.AsOnDate = vesting.addMonths(n * months)) < born.addYears(100); ++n)
         if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, RoundAmount(Percent(InstalmentDue(plan, then), share))});
@@ -114,4 +120,13 @@ Figure PaidOn(int policy, QDate date)
 {
     const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? PaidOn(stored->At(0), date) : Figure(Money());
+}
+
+int PensionGoesOnFor(int policy)
+{
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
+    const Row row = stored->Current();
+    const TDMPlan* plan = row ? FindPlan(row.Int("PlanInternalNo")) : nullptr;
+    if (!plan || !plan->IsAnnuity() || ShareOfSpouse(row.Int("AnnuityOptionInternalNo")) == 0 || PaidToHeirs(row).empty()) return 0;
+    return WidowedBy(row.Int("HolderInternalNo"), row.Date("HolderBorn")).member;
 }

@@ -12,6 +12,9 @@ struct HeirsPayment {
 std::vector<HeirsPayment> PaidToHeirs(Row policy);    // Nothing for nearly all policies.
 std::vector<HeirsPayment> PaidToHeirs(int policy);
 
+// The widow or widower who gets the pension of a holder who has died; 0 if nobody does.
+int PensionGoesOnFor(int policy);
+
 // What the policy pays on that day, in life or to the heirs.
 Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);

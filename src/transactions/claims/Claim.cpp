@@ -36,6 +36,19 @@ int SecondLifeOf(const TdmPolicy& policy)
     return other == policy.Members.end() ? 0 : other->HolderInternalNo;
 }
 
+// The other life of which the claim may tell. A pension can go on for the widow of its holder: his own claim knows no other life, a later one does.
+int OtherLifeOf(Row claim, const TdmPolicy& policy)
+{
+    if (const int second = SecondLifeOf(policy); second || !policy.plan || !policy.plan->IsAnnuity()) return second;
+    const int died = claim.Changed(policyKey) ? 0 : claim.Before("DiedInternalNo").toInt();
+    if (died && died != policy.HolderInternalNo) return died;
+    const bool isHisOwn = Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim "
+                                   "and MaturityType in " +
+                                       deathClaims,
+                                   {{"policy", policy.PolicyPropInternalNo}, {"claim", claim.Value("MaturityInternalNo")}}) == 0;
+    return isHisOwn ? 0 : PensionGoesOnFor(policy.PolicyPropInternalNo);
+}
+
 // After these the policy goes on.
 const QStringList whileRunning{"SB", "PD", "NI"};
 bool LeavesPolicyRunning(Row claim) { return whileRunning.contains(claim.Text("MaturityType")); }
@@ -65,7 +78,7 @@ void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     ShowPolicy(claim, policy);
-    claim["JointHolderInternalNo"] = SecondLifeOf(policy);
+    claim["JointHolderInternalNo"] = OtherLifeOf(claim, policy);
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
@@ -148,12 +161,15 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
 {
     const bool isOwed =
         (IsOfType(claim, "MA") || IsOfType(claim, "SB") || DateOf(claim) < policy.GetMaturityDate()) && !others.Find({{"MaturityType", "MA"}});
+    const bool endsPensionOfWidow = IsDeathOfOne(claim) && policy.plan && policy.plan->IsAnnuity();    // It began with the maturity.
     // What the policy paid before a claim closed it may be entered late.
     const std::vector<Row> byDate = others.Rows();
     const auto closing = std::ranges::find_if_not(byDate, LeavesPolicyRunning);
     if (LeavesPolicyRunning(claim) && closing != byDate.end() && DateOf(claim) <= closing->Date("Date")) return;
     const QString status = policy.GetCurrentStatus();
-    if (status == "C" ? isOwed && IsOwedToHeirs(claim, policy, others) : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy))) return;
+    if (status == "C" ? (isOwed || endsPensionOfWidow) && IsOwedToHeirs(claim, policy, others)
+                      : status == "M" && (isOwed || IsOwedAfterMaturity(claim, policy)))
+        return;
     if (!OnlyNotesDeath(claim, others)) return RefuseClosed(policy);
     Refuse(claim.Amount("Amount") != 0, "This policy was paid out before. To note the death, please enter the amount 0", "Amount");
 }

@@ -6,6 +6,7 @@
 #include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/PolicyDocument.h"
+#include "worth/PaidToHeirs.h"
 
 class Claims : public DocumentBook {
 protected:
@@ -159,6 +160,32 @@ TEST_P(Claims, OfACoupleAreTakenForEachOfThem)
     EXPECT_EQ(refused(imported, "DT", client, {2025, 6, 1}), claimed);
     EXPECT_EQ(refused(imported, "DT", wife, {2025, 6, 1}), "");
     EXPECT_EQ(refused(imported, "MA", 0, {}), claimed);
+}
+
+// Half of it is hers after his death. Her own ends it.
+TEST_P(Claims, EndAPensionThatHasGoneOnForTheWidow)
+{
+    const int halfToSpouse = 147, pension = AddPolicy();
+    db->Run("update PolicyProposal set PlanInternalNo = 147, Term = 0, PremiumPayiTerm = 1, Mode = 'P', AnnuityMode = 'M', Annuity = 1000, "
+            "LastUnPaidPremium = null, AnnuityOptionInternalNo = :option",
+            {{"option", halfToSpouse}});
+    db->Run("delete from PremiumDue");
+    db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    const int his = Add(Claim(), ClaimOf(pension, "DT", {2025, 5, 1}));
+    EXPECT_GT(PaidToHeirs(pension).size(), 0u);
+    EXPECT_EQ(Refused(Claim(), ClaimOf(pension, "DT", {2026, 5, 1})), "Please choose who died");
+    Values ofHers = ClaimOf(pension, "DT", {2026, 5, 1});
+    ofHers.emplace_back("DiedInternalNo", wife);
+    const int hers = Add(Claim(), ofHers);
+    EXPECT_EQ(PaidToHeirs(pension).size(), 0u);
+    for (const int stored : {his, hers}) {
+        EntityModule claim(*db, Claim());
+        claim.FormShowRecord(stored);
+        Fill(claim, {{"ChequeNo", 4711}});
+        EXPECT_EQ(Save(claim), "");
+        EXPECT_EQ(db->Int("select coalesce(DiedInternalNo, 0) from Maturity where MaturityInternalNo = :claim", {{"claim", stored}}),
+                  stored == hers ? wife : 0);
+    }
 }
 
 TEST_P(Claims, ADayStillToComeIsTakenOnlyAfterAQuestion)
