@@ -118,7 +118,7 @@ const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)
                                          {{"from", period.start}, {"to", period.end}}))
         for (const Row& policy : byKey.value(due.Int(policyKey)))
             AddPremium(shares, policy, due.Date("DueDate"), due.Amount("PremiumAmount"), instalments.TermsOf(policy).On(due.Date("DueDate")));
-    AddReceived(shares, period, instalments);
+    AddReceived(shares, period);
     return known[dates] = std::move(shares);
 }
 
@@ -137,22 +137,23 @@ void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money prem
     add("FBE", earning->commission + earning->bonus);
 }
 
-// A bill counts on the first day of its month.
-void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period, const Instalments& instalments) const
+// A bill counts on the first day of its month, and for the agency that was paid: the policy may have gone to another one since.
+void TargetFigures::AddReceived(Shares& shares, const TargetPeriod& period) const
 {
     Query billed;
-    for (const Row& line :
-         billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.CommissionAmount, d.Bonus, m.Month, m.Year, 1 as BillNo from CommissionDetail as d
-        join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo where m.Year between :first and :last)",
-                     {{"first", period.start.year()}, {"last", period.end.year()}})) {
+    const auto lines = billed.Rows(R"(select d.PolicyPropInternalNo, d.DueDate, d.CommissionAmount, d.Bonus, m.Month, m.Year, 1 as BillNo,
+        t.Date as DOC from CommissionDetail as d join Commission as m on m.CommissionInternalNo = d.CommissionInternalNo
+        join InsuranceTransaction as t on t.TransactionInternalNo = d.PolicyPropInternalNo
+        where m.AgencyInternalNo = :agency and m.Year between :first and :last)",
+                                   {{"agency", agency}, {"first", period.start.year()}, {"last", period.end.year()}});
+    const auto held = ledger::ReadTerms(Db(), KeysOf(lines, policyKey));
+    for (const Row& line : lines) {
         if (!Within(BillDate(line), period.start, period.end)) continue;
         const Money commission = line.Amount("CommissionAmount");
-        for (const Row& policy : byKey.value(line.Int(policyKey))) {
-            const bool isFirstYear = BandOf(policy.Date("DOC"), line.Date("DueDate")) == FirstYear;
-            const ledger::Terms& terms = instalments.TermsOf(policy).On(line.Date("DueDate"));
-            shares[isFirstYear ? "FYR" : "RCR"].push_back({commission, terms.plan, terms.mode});
-            if (isFirstYear) shares["FBR"].push_back({commission + line.Amount("Bonus"), terms.plan, terms.mode});
-        }
+        const bool isFirstYear = BandOf(line.Date("DOC"), line.Date("DueDate")) == FirstYear;
+        const ledger::Terms& terms = held.constFind(line.Int(policyKey))->On(line.Date("DueDate"));
+        shares[isFirstYear ? "FYR" : "RCR"].push_back({commission, terms.plan, terms.mode});
+        if (isFirstYear) shares["FBR"].push_back({commission + line.Amount("Bonus"), terms.plan, terms.mode});
     }
 }
 

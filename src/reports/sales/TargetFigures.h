@@ -36,7 +36,7 @@ private:
     std::set<int> LapsedHolders(const TargetPeriod& period) const;
     const Shares& SharesOf(const TargetPeriod& period);
     void AddPremium(Shares& shares, Row policy, QDate due, Money premium, const ledger::Terms& terms);
-    void AddReceived(Shares& shares, const TargetPeriod& period, const Instalments& instalments) const;
+    void AddReceived(Shares& shares, const TargetPeriod& period) const;
     static Money PercentageOf(const TargetPeriod& period, const QString& code, const Share& share);
 
     const int agency;

@@ -45,7 +45,7 @@ void TdmAgencyPerformance::Measure(int group, int agency)
         RowsBy(query.Rows("select * from TargetCriteriaDetail order by Sno, TargetCriteriaDetailInternalNo"), "TargetCriteriaInternalNo");
     const auto weightings =
         RowsBy(query.Rows("select * from TargetOtherCriteria order by PlanInternalNo nulls first, Mode nulls first"), "TargetCriteriaInternalNo");
-    const auto leftOut = RowsBy(query.Rows("select * from TargetCriteriaPlan"), "TargetInternalNo");
+    const auto leftOut = RowsBy(query.Rows("select * from TargetCriteriaPlan"), "TargetCriteriaInternalNo");
 
     std::map<int, TargetFigures> figures;
     Progress progress("Preparing the report", qint64(periods.size() * agencies.size()));
@@ -53,7 +53,7 @@ void TdmAgencyPerformance::Measure(int group, int agency)
         const int target = set.Int("TargetInternalNo"), setKey = set.Int("TargetCriteriaInternalNo");
         TargetPeriod period{set.Date("StartDate"), set.Date("EndDate"), {}, weightings.value(setKey)};
         if (!set.Bit("AllPlan"))
-            for (const Row& plan : leftOut.value(target)) period.plansLeftOut.insert(plan.Int("PlanInternalNo"));
+            for (const Row& plan : leftOut.value(setKey)) period.plansLeftOut.insert(plan.Int("PlanInternalNo"));
         for (const Row& seller : agencies) {
             const int key = seller.Int("AgencyInternalNo");
             bool isFirst = true;
@@ -82,19 +82,22 @@ void TdmAgencyPerformance::Measure(int group, int agency)
     if (!plans.empty()) MissingRates = Tr(::MissingRates(plans));
 }
 
-// Each line votes for the target that asks the least of it, and the target with the most votes comes next.
+// Each line votes for the target that asks the least of it, and the target with the most votes comes next. A line that has none of those left
+// doesn't vote.
 std::vector<TdmAgencyPerformance::Target> TdmAgencyPerformance::OrderTargetsByEase(const std::vector<Line>& current) const
 {
     std::vector<Target> left = targets, ordered;
     while (!left.empty() && !current.empty()) {
         std::vector<int> votes(left.size());
         for (const Line& line : current) {
-            size_t choice = 0;
-            for (size_t i = 1; i < left.size(); ++i) {
-                const Money least = line.Wanted(left[choice].key);
-                if (line.wanted.contains(left[i].key) && (least == 0 || line.Wanted(left[i].key) <= least)) choice = i;
+            int* choice = nullptr;
+            Money least;
+            for (size_t i = 0; i < left.size(); ++i) {
+                if (!line.wanted.contains(left[i].key) || (choice && least != 0 && line.Wanted(left[i].key) > least)) continue;
+                choice = &votes[i];
+                least = line.Wanted(left[i].key);
             }
-            ++votes[choice];
+            if (choice) ++*choice;
         }
         const auto next = left.begin() + (std::ranges::max_element(votes) - votes.begin());
         ordered.push_back(*next);

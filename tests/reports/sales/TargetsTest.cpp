@@ -46,10 +46,13 @@ TEST_P(Targets, EachCriterionHasItsFigure)
     Billed(bill, fresh, "1.11.2023", 900, 1'000, 400);
     Billed(bill, old, "1.9.2023", 50, 50);
     Billed(Bill("APR", 2024, 1), old, "1.3.2024", 50, 50);
+    const int sold = Add("4", "H", "1.9.2015", 20, 1'000, "1.9.2023");    // It went to another agency after its commission was paid.
+    Billed(bill, sold, "1.9.2022", 30, 30);
+    db->Run("update PolicyProposal set AgencyInternalNo = 2 where PolicyPropInternalNo = :policy", {{"policy", sold}});
 
     const std::pair<const char*, Money> figures[] = {{"LIV", 1},     {"LIF", 2},     {"POL", 1},     {"SAS", 100'000}, {"FPI", 4'500},
                                                      {"TPR", 9'500}, {"FYP", 8'500}, {"FYE", 2'125}, {"FBE", 2'975},   {"RCE", 2'175},
-                                                     {"FYR", 900},   {"FBR", 1'300}, {"RCR", 50},    {"XXX", 0}};
+                                                     {"FYR", 900},   {"FBR", 1'300}, {"RCR", 80},    {"XXX", 0}};
     for (const auto& [code, figure] : figures) EXPECT_EQ(Achieved(code), figure) << code;
 }
 
@@ -96,6 +99,9 @@ TEST_P(Targets, PlansAreLeftOutOrWeighted)
     const TdmAgencyPerformance performance(2, 1);
     EXPECT_EQ(performance.lines.at(0).complete, 1'800);
     EXPECT_EQ(performance.lines.at(1).complete, 3);
+    AddPeriod(5, "1.1.2023", "31.12.2023", {{1, "FPI", 5'000}});
+    db->Run("update TargetCriteriaPlan set TargetCriteriaInternalNo = (select max(TargetCriteriaInternalNo) from TargetCriteria)");
+    EXPECT_EQ(TdmAgencyPerformance(2, 1).lines.at(0).complete, 2'100) << "The target of another year leaves it out.";
 }
 
 TEST_P(Targets, TheHintNamesTheEasiestTargetNotYetMet)
@@ -110,6 +116,13 @@ TEST_P(Targets, TheHintNamesTheEasiestTargetNotYetMet)
     EXPECT_EQ(performance.PendingHint, "To achieves Zonal Manager's Club you need more (Lives : 5 or First Year Premium : 65000), Policies : 2");
     EXPECT_EQ(TdmAgencyPerformance(1, 0).PendingHint, "");
     EXPECT_TRUE(TdmAgencyPerformance(1, 2).lines.empty());
+
+    // What another target asks for plays no part in how easy these are.
+    db->Run("delete from TargetCriteriaDetail");
+    AddPeriod(1, "1.4.2024", "31.3.2025", {{1, "LIV", 100}});
+    AddPeriod(2, "1.4.2024", "31.3.2025", {{1, "LIV", 5}});
+    AddPeriod(3, "1.4.2024", "31.3.2025", {{2, "POL", 1}, {3, "FPI", 10'000}});
+    EXPECT_TRUE(TdmAgencyPerformance(1, 1).PendingHint.endsWith("you need more Lives : 4"));
 
     RecordSet set(*db, QString());
     performance.FillTargetAchievement(set);
