@@ -73,7 +73,7 @@ Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo)
 {
     if (policy.Dues.empty() || policy.IsOver(std::min(policy.AsOnDate, Today()))) return {};
     UnpaidPolicy then = policy;
-    then.AsOnDate = std::min(policy.AsOnDate, policy.FUP.addYears(yearsToRevive).addDays(-1));
+    then.AsOnDate = std::min(policy.AsOnDate, policy.End().addDays(-1));
     return GetPrice(then, then.CountUpTo(upTo));
 }
 

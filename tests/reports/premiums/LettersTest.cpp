@@ -67,12 +67,13 @@ TEST_P(Letters, GoToTheHouseOfAHolderWhoIsStillAProspect)
 TEST_P(Letters, RemindOfArrearsThoughThePolicyMaturesBeforeTheirLastDay)
 {
     db->Run("update PolicyProposal set Term = 2 where PolicyNo = '102'");    // until 10 June 2027
-    const auto numbers = [](QDate to) {
+    for (const QDate to : {QDate(2027, 5, 31), QDate(2027, 6, 30)}) {
         const print::Report letters =
             Make(reports::PremiumReminder(), {{"agencies", "1,2"}, {"from", QDate(2026, 6, 1)}, {"to", to}, {"order", "F"}});
-        return Printed(letters.body.at(1), "PolicyNo");
-    };
-    for (const QDate to : {QDate(2027, 5, 31), QDate(2027, 6, 30)}) EXPECT_THAT(numbers(to), ElementsAre("101", "102", "103")) << to.toJulianDay();
+        EXPECT_THAT(Printed(letters.body.at(1), "PolicyNo"), ElementsAre("101", "102", "103")) << to.toJulianDay();
+        const QString until = Printed(letters.body.at(1), "Late Fee Valid Upto").value(1);
+        EXPECT_LT(QDate::fromString(until, "dd/MM/yyyy"), QDate(2027, 6, 10)) << "No premium can be paid from that day on.";
+    }
 }
 
 TEST_P(Letters, ToFamiliesAndHolders)
