@@ -106,17 +106,6 @@ std::optional<QVariant> ListBox::Chosen() const
     return line < 0 ? std::nullopt : std::optional(list.Value(line));
 }
 
-int ListBox::Line() const
-{
-    if (!taken.isNull()) return int(list.values.isEmpty() ? list.texts.indexOf(taken.toString()) : list.values.indexOf(taken));
-    const QString typed = text().trimmed();
-    for (int i = 0; i < list.texts.size(); ++i)
-        if (list.texts[i].compare(typed, Qt::CaseInsensitive) == 0) return i;
-    if (kind != Closed || typed.isEmpty()) return -1;
-    const std::vector<int> matches = Matches(typed);
-    return matches.empty() ? -1 : matches[0];
-}
-
 bool ListBox::IsOpen() const { return popup && popup->isVisible(); }
 
 namespace {
@@ -131,6 +120,15 @@ Find FindIn(const QString& text, const QString& typed)
     for (qsizetype at = text.indexOf(typed, 0, Qt::CaseInsensitive); at >= 0; at = text.indexOf(typed, at + 1, Qt::CaseInsensitive))
         if (!IsInWord(text, at - 1)) return Word;
     return Nothing;
+}
+
+// 5 is not the beginning of 50. A line that begins with a number stands for that one alone: a term of 40 years is not "18 (age 40)".
+bool IsOtherNumber(const QString& line, const QString& typed)
+{
+    static const QRegularExpression number("^\\d[\\d.]*$");
+    const Find found = FindIn(line, typed);
+    if (found == Beginning) return typed.back().isDigit() && line[typed.size()].isDigit();
+    return found != FirstWord && !line.isEmpty() && line[0].isDigit() && number.match(typed).hasMatch();
 }
 
 // Whether what was typed of a word may be all of it: "Mitali Dutt" beside "Mitali Dutta", or the village of Khed beside Khedgaon. A few letters
@@ -156,6 +154,17 @@ std::vector<int> ListBox::Matches(const QString& typed) const
     std::vector<int> lines;
     for (const std::vector<int>& alike : found) lines.insert(lines.end(), alike.begin(), alike.end());
     return lines;
+}
+
+int ListBox::Line() const
+{
+    if (!taken.isNull()) return int(list.values.isEmpty() ? list.texts.indexOf(taken.toString()) : list.values.indexOf(taken));
+    const QString typed = text().trimmed();
+    for (int i = 0; i < list.texts.size(); ++i)
+        if (list.texts[i].compare(typed, Qt::CaseInsensitive) == 0) return i;
+    if (kind != Closed || typed.isEmpty()) return -1;
+    const std::vector<int> matches = Matches(typed);
+    return matches.empty() || IsOtherNumber(list.texts[matches[0]], typed) ? -1 : matches[0];
 }
 
 // Whoever has typed two words and a surname has typed the whole name: "Amit Das" is a person of his own beside "Amit Dasgupta", and "Ramesh
@@ -201,12 +210,11 @@ void ListBox::Open(const QString& typed)
     // is no person.
     const QString &first = list.texts[shown[0]], whole = typed.simplified();
     const bool isAnother = first.size() > whole.size() && first[0].isLetter() && IsWholeName(whole);
-    const bool isWord = !whole.isEmpty() && (whole.back().isLetter() || whole.back().isMark());    // 5 is not the beginning of 50.
-    const bool isOtherNumber =
-        !whole.isEmpty() && whole.back().isDigit() && first.startsWith(whole) && first.size() > whole.size() && first[whole.size()].isDigit();
+    const bool isWord = !whole.isEmpty() && (whole.back().isLetter() || whole.back().isMark());    // A number is never completed.
+    const bool isOtherNumber = !whole.isEmpty() && IsOtherNumber(first, whole);
     const bool isBeside = !whole.isEmpty() && whole[0].isLetter() && first[0].isLetter() && FindIn(first, whole) == Nothing;    // his family's name
     const bool isNew = kind == Recalled && (shown.size() > 1 || !isWord || FindIn(first, whole) != Beginning);
-    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || (kind == Names && (isAnother || isOtherNumber || isBeside));
+    const bool isOnlyOffered = typed.isEmpty() || kind == Free || isNew || isOtherNumber || (kind == Names && (isAnother || isBeside));
     const auto current = std::find(shown.begin(), shown.end(), typed.isEmpty() ? Line() : -1);
     popup->setCurrentIndex(current != shown.end() ? lines->index(int(current - shown.begin())) : isOnlyOffered ? QModelIndex() : lines->index(0));
     const int rows = std::min(10, int(shown.size())), height = rows * look::RowHeight() + 2;

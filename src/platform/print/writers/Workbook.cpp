@@ -3,6 +3,7 @@
 #include "platform/print/writers/Xls.h"
 #include "platform/system/Errors.h"
 #include <QTextDocument>
+#include <ranges>
 #include <set>
 
 namespace print {
@@ -43,7 +44,10 @@ public:
             }
             sheets.push_back(std::move(list.sheet));
         }
-        if (sheets.empty()) throw DatabaseError{"This report has no list that Excel could show. Please choose another kind of file.", "file"};
+        if (sheets.empty())
+            throw DatabaseError{all ? "This report has no list that Excel could show. Please choose another kind of file."
+                                    : "The chosen pages have no list that Excel could show. Please choose other pages or another kind of file.",
+                                "file"};
         return sheets;
     }
 
@@ -107,6 +111,9 @@ private:
     }
     void AddTable(const Block& block, const Sheet& table, const Block* above, const Block* below)
     {
+        const auto rows = std::views::iota(0, int(table.rows.size()));
+        if (!all && std::ranges::none_of(rows, [&](int row) { return IsShown(block, row); })) return;    // It stands on other pages.
+
         QVariantList captions;
         std::vector<size_t> levels;    // whose names become columns
         std::set<size_t> headed;       // those with addresses below their names

@@ -34,6 +34,40 @@ TEST_F(ListBoxKeys, ANumberTypedInFullIsThatPlan)
     EXPECT_EQ(box.text(), "14   Endowment");
 }
 
+// Whoever types a term of 40 years doesn't mean the one of 18 that ends at that age.
+TEST_F(ListBoxKeys, ATypedNumberIsTheOneThatALineBeginsWith)
+{
+    const QStringList terms{"14 (age 36)", "18 (age 40)", "50 (age 72)"}, plans{"75   Money Back 20 Years", "815   Jeevan Anand"};
+    const struct {
+        ListBox::Kind kind;
+        QStringList lines, beside;
+        QString typed;
+        int chosen;
+    } cases[] = {{ListBox::Closed, terms, {}, "18", 1},
+                 {ListBox::Closed, terms, {}, "40", -1},
+                 {ListBox::Closed, terms, {}, "5", -1},
+                 {ListBox::Closed, terms, {}, "age 40", 1},
+                 {ListBox::Closed, {"5.15 %", "20.6 %"}, {}, "15", -1},
+                 {ListBox::Closed, {"5.15 %", "20.6 %"}, {}, "20", 1},
+                 {ListBox::Closed, {"Today's", "Next 15 days"}, {}, "15", 1},
+                 {ListBox::Names, plans, {}, "20", -1},
+                 {ListBox::Names, plans, {}, "back 20", 0},
+                 {ListBox::Names, {"3  Ramesh Patil"}, {"12/05/2026"}, "12", -1},
+                 {ListBox::Names, {"3  Ramesh Patil"}, {"12/05/2026"}, "12/05/2026", 0}};
+    for (const auto& c : cases)
+        for (const int key : {Qt::Key_Return, Qt::Key_Escape}) {
+            ListBox box(c.kind);
+            Show(box);
+            box.SetList(c.lines, c.beside);
+            TypeText(c.typed);
+            EXPECT_TRUE(box.IsOpen()) << "all that has the number is offered";
+            PressKey(key);
+            const bool isTaken = c.chosen >= 0 && (key == Qt::Key_Return || c.kind == ListBox::Closed);
+            EXPECT_EQ(box.Chosen(), isTaken ? std::optional<QVariant>(c.lines[c.chosen]) : std::nullopt) << qPrintable(c.typed) << key;
+            EXPECT_EQ(box.text(), c.chosen >= 0 && key == Qt::Key_Return ? c.lines[c.chosen] : c.typed);
+        }
+}
+
 // Whoever presses the space bar to empty a box would get the first plan, or the first person with initials.
 TEST_F(ListBoxKeys, ABlankInFrontOfATextDoesNotCount)
 {

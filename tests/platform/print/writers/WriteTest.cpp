@@ -142,6 +142,24 @@ TEST_F(Written, AListStandsUnderItsOwnNameInExcel)
     EXPECT_EQ(sheets[1].name, "Bond Fund");
 }
 
+TEST_F(Written, ExcelHasOnlyTheListsThatStandOnTheChosenPages)
+{
+    Report report{"Funds", A4()};
+    report.body = {{.text = "Two Funds", .role = Role::Title}};
+    for (const QString fund : {"Balanced Fund", "Bond Fund"})
+        report.body.push_back(
+            {.blocks = {{.text = fund, .role = Role::Title}, MakeTable<Due>(dues, {{"Name", &Due::name}})}, .start = Begin::NewPage});
+    const Pages paper = LayOut(std::make_shared<Report>(report));
+    ASSERT_EQ(paper.pages.size(), 3u);
+    Write(paper, File("third.xls"), "1,3");
+    const auto sheets = XlsReader(Read("third.xls")).sheets;
+    ASSERT_EQ(sheets.size(), 1u);
+    EXPECT_EQ(sheets[0].name, "Bond Fund");
+    EXPECT_EQ(sheets[0].cells.size(), 1 + dues.size());
+    EXPECT_THAT([&] { Write(paper, File("cover.xls"), "1"); }, testing::ThrowsMessage<DatabaseError>(testing::HasSubstr("pages have no list")));
+    EXPECT_FALSE(Files().contains("cover.xls"));
+}
+
 TEST_F(Written, WhatPaperHasBesideAValueIsAColumnOrNothingInExcel)
 {
     const auto addressed = [](const Due& due) {
