@@ -18,15 +18,21 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
 }
 
 // Addresses are compared only if their first numbers are the same and their first names sound alike: flat 12 is not flat 14, but it is FLAT NO 12.
-// What else a line tells, and where, differs from file to file.
-QString SoundOf(const QString& addressKey)
+// What else a line tells, and where, differs from file to file. Where a blank is missing, the first two names of one address are the first name of
+// the other: GANDHI NAGAR is GANDHINAGAR. These must have the same letters, since RAM NAGAR sounds like RAMKRISHNA.
+struct Beginnings {
+    QString sound, name, twoNames;    // Each with the number. An address of one name has no twoNames.
+};
+Beginnings BeginningsOf(const QString& addressKey)
 {
-    static const QRegularExpression number("\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"), name("[A-Z]{2,}"),
+    static const QRegularExpression number("0*\\K\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"), name("[A-Z]{2,}"),
         common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE|"
                "AT|MU|PO|POST|AP|ATPOST|MUPO|VPO|VILL|VILLAGE|GRAM)\\b)");
     const QString names = QString(addressKey).remove(initials).remove(common);    // M G ROAD is MG ROAD
-    const QRegularExpressionMatch first = name.match(names);
-    return Soundex(first.hasMatch() ? first.captured() : names) + number.match(addressKey).captured();
+    const QString house = number.match(addressKey).captured();
+    auto all = name.globalMatch(names);
+    const QString first = all.hasNext() ? all.next().captured() : names;
+    return {Soundex(first) + house, first + house, all.hasNext() ? first + all.next().captured() + house : QString()};
 }
 
 // A line may be too short for its last word, of which the other address has more.
@@ -49,22 +55,24 @@ Address HouseOf(const Address& address)
 }
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
+// Flat 05 is flat 5, but flat 5 in sector 5 is not flat 6 there.
 bool MayBeOneHouse(const Address& a, const Address& b)
 {
-    static const QRegularExpression sign("\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
+    static const QRegularExpression sign("0*\\K\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
     const auto signsOf = [](const Address& address, const Address& other) {
-        QSet<QString> signs;
+        QStringList signs;
         for (const QString& line : {address.Add1, address.Add2, address.Add3})
             for (auto all = sign.globalMatch(line.toUpper()); all.hasNext();) {
                 const auto one = all.next();
                 const bool mayBeCutOff = one.capturedEnd() == line.size() && line.back().isLetter();
                 if (!mayBeCutOff || !EndsInAWordOf(other, line)) signs << one.captured();
             }
+        signs.sort();
         return signs;
     };
     const Address house = HouseOf(a), other = HouseOf(b);
-    const QSet<QString> its = signsOf(house, other), others = signsOf(other, house);
-    return its.contains(others) || others.contains(its);
+    const QStringList its = signsOf(house, other), others = signsOf(other, house);
+    return std::ranges::includes(its, others) || std::ranges::includes(others, its);
 }
 
 QString AllLines(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
@@ -388,7 +396,10 @@ void Matcher::KeepAddress(const Known& known)
     std::vector<Known>& there = homesByLines[LinesOf(known.address)];
     if (key.isEmpty() || std::ranges::count(there, known.home, &Known::home)) return;
     there.push_back(known);
-    homesBySound[SoundOf(key)].push_back(known);
+    const Beginnings its = BeginningsOf(key);
+    homesBySound[its.sound].push_back(known);
+    homesByName[its.name].push_back(known);
+    if (!its.twoNames.isEmpty()) homesByTwoNames[its.twoNames].push_back(known);
 }
 
 int Matcher::FamilyIn(Home home)
@@ -458,8 +469,10 @@ Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QStrin
 {
     Home best = nowhere;
     int likeness = similarEnough - 1;
-    for (const Known& known : homesBySound.value(SoundOf(key)))
-        if (const int its = Likeness(record, key, known); its > likeness) best = known.home, likeness = its;
+    const Beginnings here = BeginningsOf(key);
+    for (const std::vector<Known>& homes : {homesBySound.value(here.sound), homesByName.value(here.twoNames), homesByTwoNames.value(here.name)})
+        for (const Known& known : homes)
+            if (const int its = Likeness(record, key, known); its > likeness) best = known.home, likeness = its;
     return best;
 }
 

@@ -104,7 +104,7 @@ private:
     QHash<int, int> familyByKey;
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
-    QHash<QString, std::vector<Known>> homesByLines, homesBySound;
+    QHash<QString, std::vector<Known>> homesByLines, homesBySound, homesByName, homesByTwoNames;
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
     std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
