@@ -251,7 +251,8 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
     if (any) policy["Unit"] = sum;
 }
 
-Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
+// With a conversion named, as it was before that one was entered.
+Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int conversion = 0)
 {
     const int key = policy.Int("PolicyPropInternalNo");
     const QDate commencement = policy.Date("Date");
@@ -261,11 +262,9 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax)
     std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
     if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
     const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
-    return MakeSchedule({.commencement = commencement,
-                         .opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode),
-                         .terms = terms,
-                         .entries = std::move(entries)},
-                        tax);
+    const QDate opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode);
+    if (conversion) entries.erase(std::ranges::find(entries, conversion, &Entry::key), entries.end());
+    return MakeSchedule({.commencement = commencement, .opening = opening, .terms = terms, .entries = std::move(entries)}, tax);
 }
 
 // A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
@@ -359,6 +358,8 @@ void spRepostServiceTax(Database& db, int plan)
                                        {{"plan", plan}})));
 }
 
+static Money Untaxed(const Terms&, QDate) { return {}; }
+
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
 {
     QHash<int, TermsHeld> held;
@@ -375,7 +376,7 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
         Book book(db, some);
         for (const Row& policy : book.policies.Rows()) {
             if (!policy.Has("Date")) continue;
-            Schedule made = ScheduleOf(book, policy, [](const Terms&, QDate) { return Money(); });
+            Schedule made = ScheduleOf(book, policy, Untaxed);
             TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
             terms.parts = std::move(made.parts);
             FollowTermsBefore(terms.parts);
@@ -384,6 +385,16 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
         }
     }
     return held;
+}
+
+std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int conversion)
+{
+    std::vector<plans::Flow> unpaid;
+    Book book(db, {policy});
+    for (const Row& row : book.policies.Rows())
+        for (const Due& due : ScheduleOf(book, row, Untaxed, conversion).dues)
+            if (due.paid < due.amount) unpaid.push_back({due.date, due.amount});
+    return unpaid;
 }
 
 }

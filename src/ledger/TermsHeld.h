@@ -34,6 +34,8 @@ private:
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys
+// The premiums of a policy that were unpaid when a conversion was entered, whatever it has made of them.
+std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int conversion);
 
 void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
 

@@ -52,11 +52,15 @@ void TakeTermsBefore(Row c, plans::TPolicyDetail& policy)
     policy.AccidentAmount = before.Amount("AccidentAmount");
 }
 
+// As the policy stood before the conversion, which may have ended premiums that were unpaid then. Those that were paid since count.
 TdmPolicy PolicyBefore(Row c)
 {
     TdmPolicy policy(c.Int(policyKey));
     TakeTermsBefore(c, policy);
     policy.plan = plans::FindPlan(policy.PlanInternalNo);
+    if (c.IsNew()) return policy;
+    policy.Dues = ledger::UnpaidBefore(Db(), policy.PolicyPropInternalNo, c.Int("ConversionInternalNo"));
+    policy.FUP = std::max(policy.FUP, policy.Dues.empty() ? policy.DOC.addYears(policy.PremiumPayingTerm) : policy.Dues[0].Date);
     return policy;
 }
 
@@ -244,7 +248,8 @@ bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
 {
     const QDate day = DateOf(c);
     const bool isDue = Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate = :day",
-                                {{"policy", policy.PolicyPropInternalNo}, {"day", day}});
+                                {{"policy", policy.PolicyPropInternalNo}, {"day", day}}) ||
+                       std::ranges::count(policy.Dues, day, &plans::Flow::Date);
     const bool reached = day.day() >= policy.DOC.day() || day.day() == day.daysInMonth() || isDue;
     const int months = MonthsBetween(policy.DOC, day) - !reached;
     const int step = GetModeMonths(c.Has("Mode") ? c.Text("Mode") : policy.Mode);

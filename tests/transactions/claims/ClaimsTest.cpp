@@ -559,6 +559,9 @@ TEST_P(Claims, AStoredConversionIsPutRightAsIfItWereEnteredAtOnce)
         {{{"SumAssured", 1'00'000}}, {{"SumAssured", 50'000}}},
         {{{"SumAssured", 50'000}, {"Mode", "Q"}}, {{"SumAssured", QVariant()}}},
         {{{"Term", 15}, {"PremiumPayingTerm", 15}, {"Mode", "Q"}}, {{"Term", QVariant()}, {"PremiumPayingTerm", QVariant()}}},
+        // These were over before the premiums that are paid.
+        {{{"Term", 5}, {"PremiumPayingTerm", 5}, {"Premium", 15'000}}, {{"Term", 15}, {"PremiumPayingTerm", 15}}},
+        {{{"PremiumPayingTerm", 5}, {"Premium", 15'000}}, {{"PremiumPayingTerm", 15}}},
     };
     for (const auto& [slip, right] : cases) {
         QStringList terms;
