@@ -1,7 +1,10 @@
 #include "lines/Checks.h"
+#include "core/Modes.h"
 #include "core/People.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "platform/data/Show.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Today.h"
 
@@ -152,6 +155,28 @@ void CheckTaxSlabs(Row row, const QStringList& columns)
     for (const QString& column : columns)
         Refuse(row.Woke(column) && (row.Amount(column) < 0 || row.Amount(column) >= 100), row.In().captionOf(column) + " must be between 0 and 100",
                column);
+}
+
+static bool IsBeyondPayingTerm(const PlanLine& policy) { return MonthsBetween(policy.DOC, policy.FUP) > 12 * policy.PremiumPayingTerm; }
+
+// All dues are counted on from the first unpaid one. After a short month its day may have stayed on the 28th or later.
+static bool IsDueDate(const PlanLine& policy)
+{
+    const int step = GetModeMonths(policy.Mode);
+    const bool sameDay = std::min(policy.FUP.day(), 28) == std::min(policy.DOC.day(), 28);
+    return !step || (sameDay && MonthsBetween(policy.DOC, policy.FUP) % step == 0 && !IsBeyondPayingTerm(policy));
+}
+
+std::vector<Ask::Objection> ObjectionsToTerms(const PlanLine& policy, bool hasOtherTerms, bool hasOtherDues)
+{
+    std::vector<Ask::Objection> objections;
+    if (hasOtherTerms && !AreTermsOffered(policy))
+        objections.push_back(
+            {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
+    if (policy.FUP.isValid() && (hasOtherDues ? !IsDueDate(policy) : hasOtherTerms && IsBeyondPayingTerm(policy)))
+        objections.push_back(
+            {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
+    return objections;
 }
 
 void CheckPayingTerm(Row row, const char* payingTerm, int termKept, int payingKept)

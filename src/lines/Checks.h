@@ -25,6 +25,9 @@ bool HasUnknownAccidentCover(const plans::TPolicyDetail& policy);    // one that
 constexpr auto noAccidentCover = "This plan has no accident cover";
 // A policy in hand may have one all the same.
 inline const Ask::Objection unknownAccidentCover{noAccidentCover, "Please compare the accident amount with the policy."};
+// The terms of a policy in hand can be typed, since it is right whatever the tariff says; but a slip of the finger would make wrong dues. Other terms
+// are another plan, term or paying term than before, other dues another mode or first unpaid premium.
+std::vector<Ask::Objection> ObjectionsToTerms(const PlanLine& policy, bool hasOtherTerms, bool hasOtherDues);
 void CheckPensionAge(const PlanLine& line);
 void CheckPrincipal(const PlanLine& line);       // A plan for several lives covers the holder, and its sum those of all.
 void CheckProposer(const PlanLine& line);        // Where each line names its own: a minor has none until the user chooses him.

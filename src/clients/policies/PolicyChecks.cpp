@@ -1,12 +1,10 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/LookUps.h"
-#include "core/Modes.h"
 #include "lines/Checks.h"
-#include "lines/Offers.h"
+#include "lines/LineTable.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
-#include "platform/data/SqlFunctions.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -85,27 +83,14 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     p.In().CheckValues(p);
 }
 
-// All dues are counted on from the first unpaid one. After a short month its day may have stayed on the 28th or later.
-bool IsDueDate(const plans::TPolicyDetail& policy)
-{
-    const int step = GetModeMonths(policy.Mode);
-    const int months = MonthsBetween(policy.DOC, policy.FUP);
-    const bool sameDay = std::min(policy.FUP.day(), 28) == std::min(policy.DOC.day(), 28);
-    return !step || (sameDay && months % step == 0 && months <= 12 * policy.PremiumPayingTerm);
-}
-
-// Terms can be typed, since the policy in hand is right whatever the tariff says; but a slip of the finger would make wrong dues.
 // The plan's own remarks name no figures, so the least sum is told with them.
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
-    std::vector<Ask::Objection> objections;
-    if ((p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm")) && !lines::AreTermsOffered(lines::policyLine.Read(p)))
-        objections.push_back(
-            {"Term not offered", "The plan does not offer this term and premium paying term at this age. Please compare them with the policy."});
-    const bool moved = p.Changed("LastUnPaidPremium") || p.Changed("Mode");    // With the Comm. Date alone, the ledger moves it.
-    if (moved && policy.FUP.isValid() && !IsDueDate(policy))
-        objections.push_back(
-            {"F. U. P. is no due date", "By Comm. Date and Mode no premium falls due on the F. U. P. Please compare them with the policy."});
+    const bool hasOtherTerms = p.Changed("PlanInternalNo") || p.Changed("Term") || p.Changed("PremiumPayiTerm");
+    const bool hasOtherDues = p.Changed("LastUnPaidPremium") || p.Changed("Mode");    // With the Comm. Date alone, the ledger moves them.
+    lines::PlanLine line = lines::policyLine.Read(p);
+    line.FUP = policy.FUP;
+    std::vector<Ask::Objection> objections = lines::ObjectionsToTerms(line, hasOtherTerms, hasOtherDues);
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);

@@ -242,6 +242,18 @@ void CheckAccident(Row c, const TdmPolicy& policy)
     if (bringsCover && lines::HasUnknownAccidentCover(then)) lines::WarnOfUnderwriting({}, {lines::unknownAccidentCover});
 }
 
+// A slip in them is asked about as in the policy itself.
+void AskOfTerms(Row c, const TdmPolicy& policy)
+{
+    auto line = c.Changed("PlanInternalNo") || c.Changed("Term") || c.Changed("PremiumPayingTerm") ? Converted(c) : std::nullopt;
+    if (!line) return;
+    // A single premium for the rest may name the paying term of 1 that such premiums have. The one that was sold goes on.
+    if (line->Mode == "P" && line->PremiumPayingTerm == 1) line->PremiumPayingTerm = policy.PremiumPayingTerm;
+    line->FUP = line->Mode == "P" ? QDate() : policy.FUP;
+    const auto termsOf = [](const plans::TPolicyDetail& p) { return std::tuple(p.PlanInternalNo, p.Term, p.PremiumPayingTerm); };
+    lines::WarnOfUnderwriting({}, lines::ObjectionsToTerms(*line, termsOf(*line) != termsOf(policy), false));
+}
+
 // The month of the date counts as reached on its last day and on a due of the policy, whose day a short month may have cut. Premiums that go on as
 // often as before, or more often, may do so from any due: those of some policies fall between the days that the commencement gives.
 bool IsConversionAnniversary(Row c, const TdmPolicy& policy)
@@ -322,6 +334,7 @@ void Check(Row c)
     const auto isGiven = [&](const char* column) { return !c.Value(column).isNull(); };
     Refuse(std::ranges::none_of(terms, isGiven) && std::ranges::none_of(nominee, isGiven), "Please enter what the conversion changes", "SumAssured");
     CheckAccident(c, policy);
+    AskOfTerms(c, policy);
     // Left empty, the premium stays, whatever it now pays for, and is due as often as the new mode says.
     const bool sameMode = !c.Has("Mode") || c.Text("Mode") == policy.Mode;
     const bool keepsPremium = policy.plan && policy.plan->traits.unitLinked && sameMode;

@@ -234,6 +234,12 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
     answers.said.clear();
     module.FormSave();
     EXPECT_TRUE(answers.said.join(' ').contains("F. U. P. is no due date")) << "another mode has other dates";
+    for (const auto& [years, warns] : {std::pair{15, false}, {9, true}, {20, false}}) {
+        for (const char* column : {"Term", "PremiumPayiTerm"}) module.Set().Current()[column] = years;
+        answers.said.clear();
+        module.FormSave();
+        EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << years << " years";
+    }
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)

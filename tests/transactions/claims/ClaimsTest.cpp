@@ -526,6 +526,38 @@ TEST_P(Claims, AConversionAsksOfAccidentCoverThatThePlanDoesNotKnow)
     EXPECT_EQ(Save(conversion), "");
 }
 
+// Other terms can be right, since the insurer's letter has them.
+TEST_P(Claims, AConversionAsksOfTermsAsThePolicyItselfDoes)
+{
+    const QString notOffered = "Term not offered", notDue = "F. U. P. is no due date";
+    const struct {
+        Values terms;
+        QStringList asked;
+    } cases[]{
+        {{{"Term", 15}, {"PremiumPayingTerm", 15}}, {}}, {{{"Term", 52}, {"PremiumPayingTerm", 52}}, {notOffered}},
+        {{{"PremiumPayingTerm", 15}}, {notOffered}},     {{{"Term", 5}, {"PremiumPayingTerm", 5}}, {notOffered, notDue}},
+        {{{"Mode", "P"}, {"PremiumPayingTerm", 1}}, {}}, {{{"SumAssured", 3'00'000}}, {}},
+    };
+    for (const auto& [terms, asked] : cases) {
+        const int policy = AddPolicy();
+        EntityModule conversion(*db, Conversion());
+        Begin(conversion, {{policyKey, policy}});
+        Fill(conversion, terms);
+        Fill(conversion, {{"Premium", 15'000}});
+        answers.said.clear();
+        answers.yes = asked.isEmpty();
+        EXPECT_EQ(Save(conversion), asked.isEmpty() ? "" : "stopped");
+        const QString said = answers.said.join(' ');
+        for (const QString& objection : {notOffered, notDue}) EXPECT_EQ(said.contains(objection), asked.contains(objection)) << said.toStdString();
+        answers.yes = true;
+        EXPECT_EQ(Save(conversion), "");
+        answers.said.clear();
+        Fill(conversion, {{"Nominee", "Asha"}});
+        EXPECT_EQ(Save(conversion), "");
+        EXPECT_EQ(answers.said, QStringList()) << "these terms were accepted";
+    }
+}
+
 // It was agreed for instalments of the former mode. Without a rate the save asks, as for a new conversion.
 TEST_P(Claims, AStoredConversionDoesNotTakeItsPremiumIntoAnotherMode)
 {
