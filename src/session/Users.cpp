@@ -70,11 +70,15 @@ QString MissingGrant(Database& db, bool own)
         .toString();
 }
 
+DatabaseError LeftToTheServersAdministrator(const QString& statement)
+{
+    return {"The server doesn't let you change these users. Please ask its administrator to run this there, as the user postgres:\n\n" + statement +
+            ';'};
+}
+
 void RefuseWithoutGrant(Database& db)
 {
-    if (const QString grant = MissingGrant(db, false); !grant.isEmpty())
-        throw DatabaseError{
-            "The server doesn't let you change these users. Please ask its administrator to run this there, as the user postgres:\n\n" + grant + ';'};
+    if (const QString grant = MissingGrant(db, false); !grant.isEmpty()) throw LeftToTheServersAdministrator(grant);
 }
 
 // The role of a new user, or one that works in another book of the server already.
@@ -104,11 +108,15 @@ void RevokeBook(Database& db, const QString& name)
     const Values names = {{"role", RoleOf(db)}, {"name", name}};
     ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", names);
     QStringList others;
-    QSqlQuery left = db.Run("select format('revoke %I from %I granted by %I', r.rolname, u.rolname, g.rolname) from pg_auth_members as m "
-                            "join pg_roles as r on r.oid = m.roleid join pg_roles as u on u.oid = m.member join pg_roles as g on g.oid = m.grantor "
-                            "where r.rolname = :role and u.rolname = :name",
-                            names);
-    while (left.next()) others << left.value(0).toString();
+    QSqlQuery left = db.Run(
+        "select format('revoke %I from %I granted by %I', r.rolname, u.rolname, g.rolname), pg_has_role(g.oid, 'usage') from pg_auth_members as m "
+        "join pg_roles as r on r.oid = m.roleid join pg_roles as u on u.oid = m.member join pg_roles as g on g.oid = m.grantor "
+        "where r.rolname = :role and u.rolname = :name",
+        names);
+    while (left.next()) {
+        others << left.value(0).toString();
+        if (!left.value(1).toBool()) throw LeftToTheServersAdministrator(others.last());
+    }
     for (const QString& revoke : others) db.Execute(revoke);
 }
 

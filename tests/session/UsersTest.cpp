@@ -181,6 +181,9 @@ TEST_P(Users, AreEveryAdministratorsToChange)
         db->Execute(grant);
         AddUser(*desk, "Ravi", "monsoon");
         DeleteUser(*desk, "ravi");
+        db->Execute("grant pg_monitor to meena");
+        EXPECT_TRUE(RefusalOf([&] { DeleteUser(*desk, "meena"); }).endsWith(QString("revoke %1 from meena granted by %2;").arg(book, own)));
+        db->Execute("revoke pg_monitor from meena");
     }
     const QString book = bookRole();
     // Who has other work on the server keeps his login, but loses this book, whoever has let him in.
