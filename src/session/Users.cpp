@@ -54,16 +54,70 @@ void ExecuteFormatted(Database& db, const QString& statement, const Values& valu
     db.Execute(db.Value("select format(" + statement + ')', values).toString());
 }
 
+// From PostgreSQL 16 on, only who has the admin option on a role may grant or drop it. The owner of the book should have it on the book's role and
+// on the staff, since the other administrators have his rights. This is the grant that he lacks, or empty: a server that was upgraded brings
+// none, and earlier releases left it with whoever added the first of the staff. `own` leaves out what the current user can't pass on.
+QString MissingGrant(Database& db, bool own)
+{
+    return db
+        .Value("select format('grant %s to %I with admin option', string_agg(quote_ident(r.rolname), ', ' order by r.rolname), o.rolname) "
+               "from pg_database as d join pg_roles as o on o.oid = d.datdba cross join pg_roles as r where d.datname = current_database() "
+               "and cast(current_setting('server_version_num') as int) >= 160000 and not pg_has_role(o.oid, r.oid, 'member with admin option') "
+               "and (r.rolname = :role or not pg_has_role(r.oid, o.oid, 'member') and exists (select 1 from pg_auth_members as m "
+               "join pg_roles as b on b.oid = m.roleid where m.member = r.oid and b.rolname = :role and m.grantor <> o.oid)) "
+               "and (not :own or pg_has_role(r.oid, 'member with admin option')) group by o.rolname",
+               {{"role", RoleOf(db)}, {"own", own}})
+        .toString();
+}
+
+DatabaseError LeftToTheServersAdministrator(const QString& statement)
+{
+    return {"The server doesn't let you change these users. Please ask its administrator to run this there, as the user postgres:\n\n" + statement +
+            ';'};
+}
+
+void RefuseWithoutGrant(Database& db)
+{
+    if (const QString grant = MissingGrant(db, false); !grant.isEmpty()) throw LeftToTheServersAdministrator(grant);
+}
+
 // The role of a new user, or one that works in another book of the server already.
 void AddRole(Database& db, const QString& name, const QString& password, bool exists)
 {
     const QString role = RoleOf(db);
+    if (const QString grant = MissingGrant(db, true); !grant.isEmpty()) db.Execute(grant);
+    // Made in the owner's name, the roles are every administrator's to change.
+    const QString owner = db.Value("select quote_ident(o.rolname) from pg_database as d join pg_roles as o on o.oid = d.datdba where "
+                                   "d.datname = current_database() and (o.rolcreaterole or o.rolsuper) and pg_has_role(o.oid, 'member')")
+                              .toString();
+    if (!owner.isEmpty()) db.Execute("set local role " + owner);
     if (!db.Int("select count(*) from pg_roles where rolname = :role", {{"role", role}})) db.Execute(QString("create role %1 nologin").arg(role));
+    if (exists)
+        ExecuteFormatted(db, "'grant %I to %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
+    else
+        ExecuteFormatted(db, "'create role %I login password %L in role %I', cast(:name as text), cast(:verifier as text), cast(:role as text)",
+                         {{"name", name}, {"verifier", Verifier(db, name, password)}, {"role", role}});
+    db.Execute("set local role none");
     db.Execute(QString("grant usage on schema public to %1").arg(role));
     db.Execute(QString("grant select, insert, update, delete on all tables in schema public to %1").arg(role));
-    if (exists) return ExecuteFormatted(db, "'grant %I to %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
-    ExecuteFormatted(db, "'create role %I login password %L in role %I', cast(:name as text), cast(:verifier as text), cast(:role as text)",
-                     {{"name", name}, {"verifier", Verifier(db, name, password)}, {"role", role}});
+}
+
+// Newer servers take back only what the named role has granted, and are silent when that is nothing.
+void RevokeBook(Database& db, const QString& name)
+{
+    const Values names = {{"role", RoleOf(db)}, {"name", name}};
+    ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", names);
+    QStringList others;
+    QSqlQuery left = db.Run(
+        "select format('revoke %I from %I granted by %I', r.rolname, u.rolname, g.rolname), pg_has_role(g.oid, 'usage') from pg_auth_members as m "
+        "join pg_roles as r on r.oid = m.roleid join pg_roles as u on u.oid = m.member join pg_roles as g on g.oid = m.grantor "
+        "where r.rolname = :role and u.rolname = :name",
+        names);
+    while (left.next()) {
+        others << left.value(0).toString();
+        if (!left.value(1).toBool()) throw LeftToTheServersAdministrator(others.last());
+    }
+    for (const QString& revoke : others) db.Execute(revoke);
 }
 
 // Who has other work on the server than this book keeps his login.
@@ -90,7 +144,12 @@ void RemoveRole(Database& db, const QString& name)
     }
     // Without the role of this book he would still be in it.
     if (isAdministrator) throw DatabaseError{"The user " + name + " is an administrator of the server and can't be deleted here"};
-    ExecuteFormatted(db, "'revoke %I from %I', cast(:role as text), cast(:name as text)", {{"role", role}, {"name", name}});
+    try {
+        RevokeBook(db, name);
+    } catch (const DatabaseError&) {
+        RefuseWithoutGrant(db);
+        throw;
+    }
 }
 }
 
@@ -116,12 +175,11 @@ QString UsersSql(const Database& db)
     if (!db.IsServer())
         return "select UserName, case when IsAdministrator = 1 then 'Administrator' else 'InsuranceUser' end as GroupName from DatabaseUser "
                "order by UserName";
-    return "select u.rolname as UserName, case when m.member is null then 'Administrator' else 'InsuranceUser' end as GroupName from pg_roles u "
-           "left join pg_auth_members m on m.member = u.oid and m.roleid = (select oid from pg_roles where rolname = '" +
-           RoleOf(db) +
-           "') "
-           "where u.rolcanlogin and (m.member is not null or "
-           "pg_has_role(u.oid, (select datdba from pg_database where datname = current_database()), 'member')) order by UserName";
+    // Newer servers make whoever creates the book's role a member of it, and a member can have been let in by several.
+    return "select UserName, case when IsOwner then 'Administrator' else 'InsuranceUser' end as GroupName from (select u.rolname as UserName, "
+           "pg_has_role(u.oid, (select datdba from pg_database where datname = current_database()), 'member') as IsOwner, "
+           "exists (select 1 from pg_auth_members as m join pg_roles as r on r.oid = m.roleid where m.member = u.oid and r.rolname = '" +
+           RoleOf(db) + "') as IsStaff from pg_roles as u where u.rolcanlogin) as known where IsOwner or IsStaff order by UserName";
 }
 
 void AddUser(Database& db, const QString& name, const QString& password)
@@ -139,6 +197,11 @@ void AddUser(Database& db, const QString& name, const QString& password)
     if (onServer.toBool() &&
         !ask->Yes(name + " has a login on the server already. Do you want to open this database to that user? The password stays the same."))
         throw Abort{};
+    if (db.IsServer() &&
+        db.Int("select count(*) from pg_roles where rolname = :role and cast(current_setting('server_version_num') as int) >= 160000 "
+               "and not pg_has_role(oid, 'member with admin option')",
+               {{"role", RoleOf(db)}}))
+        RefuseWithoutGrant(db);
     try {
         db.Transaction([&] {
             if (db.IsServer()) return AddRole(db, name.toLower(), password, onServer.toBool());

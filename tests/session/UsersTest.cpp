@@ -131,6 +131,74 @@ TEST_P(Users, AdministratorsKeepALoginThatIsUsedElsewhere)
     db->Execute("alter database \"" + book + "\" owner to \"" + owner + "\"; drop role if exists " + roles);
 }
 
+// An office's book, its two administrators and the server's own. Whoever has added the first of the staff, each of them adds and deletes.
+TEST_P(Users, AreEveryAdministratorsToChange)
+{
+    if (!db->IsServer()) GTEST_SKIP() << "a file has no roles";
+    const QString roles = "meena, ravi, vijay_two, asha_one", own = CurrentUser(*db);
+    db->Execute("drop role if exists " + roles +
+                "; create role asha_one login createdb createrole; "
+                "create role vijay_two login createdb createrole in role asha_one");
+    DatabasePlace place = db.Place();
+    place.name += "_office";
+    const auto as = [&](const QString& user) {
+        place.user = user;
+        return std::make_unique<Database>(place);
+    };
+    {
+        Answers agrees;
+        as("asha_one");
+    }
+    const auto bookRole = [&] {
+        return db
+            ->Value("select r.rolname from pg_auth_members as m join pg_roles as r on r.oid = m.roleid where pg_get_userbyid(m.member) = 'meena'")
+            .toString();
+    };
+    const QStringList administrators = {"asha_one", "vijay_two", own};
+    for (const QString& first : administrators) {
+        AddUser(*as(first), "Meena", "monsoon");
+        for (const QString& second : administrators) {
+            const auto desk = as(second);
+            EXPECT_EQ(RefusalOf([&] { AddUser(*desk, "Ravi", "monsoon"); }), "") << qPrintable(first + ", " + second);
+            EXPECT_EQ(RefusalOf([&] { DeleteUser(*desk, "meena"); }), "") << qPrintable(first + ", " + second);
+            EXPECT_EQ(RefusalOf([&] { AddUser(*desk, "Meena", "monsoon"); }), "") << qPrintable(first + ", " + second);
+            EXPECT_EQ(desk->Int("select count(*) from (" + UsersSql(*desk) + ") as u where UserName = 'asha_one' and GroupName = 'Administrator'"),
+                      1);
+            EXPECT_EQ(RefusalOf([&] { DeleteUser(*desk, "ravi"); }), "") << qPrintable(first + ", " + second);
+        }
+        const QString book = bookRole();
+        const auto desk = as(own);
+        if (first != own) desk->Execute(QString("drop owned by %1; drop role meena, %1").arg(book));
+    }
+    // An upgraded server brings the staff, but nobody's right to change them; its administrator gives it back.
+    if (db->Int("select cast(current_setting('server_version_num') as int)") >= 160000) {
+        const QString book = bookRole();
+        db->Execute(QString("revoke %1 from meena granted by asha_one; grant %1 to meena; revoke %1, meena from asha_one").arg(book));
+        const QString grant = QString("grant %1, meena to asha_one with admin option;").arg(book);
+        const auto desk = as("vijay_two");
+        EXPECT_TRUE(RefusalOf([&] { AddUser(*desk, "Ravi", "monsoon"); }).endsWith(grant));
+        EXPECT_TRUE(RefusalOf([&] { DeleteUser(*desk, "meena"); }).endsWith(grant));
+        db->Execute(grant);
+        AddUser(*desk, "Ravi", "monsoon");
+        DeleteUser(*desk, "ravi");
+        db->Execute("grant pg_monitor to meena");
+        EXPECT_TRUE(RefusalOf([&] { DeleteUser(*desk, "meena"); }).endsWith(QString("revoke %1 from meena granted by %2;").arg(book, own)));
+        db->Execute("revoke pg_monitor from meena");
+    }
+    const QString book = bookRole();
+    // Who has other work on the server keeps his login, but loses this book, whoever has let him in.
+    AddUser(*as("vijay_two"), "Ravi", "monsoon");
+    db->Execute("grant pg_monitor to ravi");
+    const auto desk = as(own);
+    DeleteUser(*desk, "ravi");
+    EXPECT_EQ(desk->Int("select count(*) from (" + UsersSql(*desk) + ") as u where UserName = 'ravi'"), 0);
+    db->Execute("drop role ravi");
+    DeleteUser(*as("vijay_two"), "meena");
+    EXPECT_EQ(db->Int("select count(*) from pg_roles where rolname in ('meena', 'ravi')"), 0);
+    DropOnServer(place.name);
+    db->Execute("drop role " + book + "; drop role if exists " + roles);
+}
+
 TEST(Passwords, OfTheBuiltInDatabase)
 {
     TestDatabase db(Engine::BuiltIn);
