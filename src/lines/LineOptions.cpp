@@ -1,4 +1,5 @@
 #include "core/People.h"
+#include "lines/AnotherAge.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
@@ -118,17 +119,15 @@ void FollowRecords(const LineTable& table, Row row)
         if (table.NamesLives()) entity::FillIn(row, "ProposerInternalNo", OwnProposer(row.Int("HolderInternalNo"), row.Date("CommencementDate")));
         PlanLine line = table.Read(row);
         if (!line.Plan()) return;
-        const PlanLine before = line;
-        SetSum(line, line.SumAssured);
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
-        if (isFoundPension || entity::IsTyped(row, "AccidentAmount")) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
-        if (entity::IsTyped(row, "Bonus")) line.BonusRate = before.BonusRate;
-        CutRiders(line);
+        FitToAge(line, isFoundPension || entity::IsTyped(row, "AccidentAmount"));
+        const Allowed terms = AllowedTerms(line);
+        const bool hasTerm = !terms || std::ranges::count(*terms, line.Term), hasTerms = AreTermsOffered(line);
+        if (!hasTerms) line.PremiumPayingTerm = 0;    // The user has to choose them anew. Until then there is no price.
         PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
+        if (!hasTerms) Empty(table, row, {"PremiumPayiTerm"});
+        if (!hasTerm) Empty(table, row, {"Term"});
     });
-    const PlanLine line = table.Read(row);
-    if (const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed(); terms && !std::ranges::count(*terms, row.Int("Term")))
-        row["Term"] = terms->size() == 1 ? QVariant(terms->front()) : QVariant();
 }
 
 }

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
+#include "lines/AnotherAge.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Price.h"
@@ -65,30 +66,16 @@ void OfferTaxSlabs(Row q)
     CheckTaxSlabs(q, {"HolderIncomeTaxSlab"});
 }
 
-// A waiver of premiums goes by the age of the proposer, so another one may not get it.
-void RenewWaivers(Row row)
-{
-    const PlanLine before = quotationLines.Read(row);
-    PlanLine line = before;
-    for (const plans::TRider& waiver : before.Riders) {
-        if (!IsWaiver(waiver.RiderInternalNo)) continue;
-        std::erase_if(line.Riders, [&](const plans::TRider& rider) {
-            return rider.HolderInternalNo == waiver.HolderInternalNo && rider.RiderInternalNo == waiver.RiderInternalNo;
-        });
-        if (const auto renewed = LargestRider(line, waiver.HolderInternalNo, waiver.RiderInternalNo))
-            line.Riders.push_back(*renewed);
-        else if (const plans::Messages why = line.Plan()->ValidateRider(line, waiver); !why.empty())
-            ask->Say(GetUnderwritingRemark(why[0]));
-    }
-    row.In().Quietly([&] { quotationLines.Write(row, line); });
-}
-
 // The joint holder's age prices a plan for two lives, and the proposer's a waiver of premiums.
 void FollowOtherLives(Row q)
 {
     for (const Row& row : LinesWithPlan(q)) {
         const bool hasRiders = q.Woke("ProposerInternalNo") && !quotationLines.Read(row).Riders.empty();
-        if (hasRiders) RenewWaivers(row);
+        if (hasRiders) {    // Another proposer may not get a waiver of premiums.
+            PlanLine line = quotationLines.Read(row);
+            RenewWaivers(line);
+            row.In().Quietly([&] { quotationLines.Write(row, line); });
+        }
         if (hasRiders || (q.Woke("JointHolderInternalNo") && plans::PlanRow(row.Int("PlanInternalNo")).JointLife)) Reprice(quotationLines, row);
     }
 }
@@ -98,9 +85,7 @@ void FollowPeople(Row q, const SavedPeople& people)
 {
     if (!people.arePutRight && q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));
-    q.In().Quietly([&] {    // It shows the ages anew.
-        for (const Row& row : LinesWithPlan(q)) RenewWaivers(row);
-    });
+    q.In().Quietly([] {});    // It shows the ages anew.
     for (const Row& row : LinesWithPlan(q)) lines::FollowRecords(quotationLines, row);
 }
 

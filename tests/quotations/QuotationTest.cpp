@@ -1,6 +1,7 @@
 #include "clients/people/Lives.h"
 #include "lines/LineGrid.h"
 #include "lines/Price.h"
+#include "lines/Riders.h"
 #include "quotations/QuotationBook.h"
 #include <QSqlRecord>
 
@@ -519,6 +520,74 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     EXPECT_GT(line.Amount("MaturityAmount"), Money());
     putRight(client, {2001, 10, 10});
     EXPECT_FALSE(line.Has("Premium") || line.Has("MaturityAmount")) << "nobody so young is sold an annuity";
+}
+
+// Each of these plans ends at an age, so that another birth date means another term.
+TEST_P(Quotations, WhatWasChosenStaysWhenABirthDateIsPutRight)
+{
+    LoadRates();
+    struct Choice {
+        int plan, holder, term, option;
+        std::vector<std::pair<int, int>> riders;    // with their sums; that of a waiver is the premium
+    };
+    const std::vector<Choice> choices{{845, client, 0, 0, {{termRider, 2'00'000}}},
+                                      {832, child, 20, 0, {{plans::premiumWaiver, 0}}},
+                                      {834, child, 20, 1, {{plans::premiumWaiver, 0}}},
+                                      {834, child, 20, 4, {{plans::premiumWaiver, 0}}}};
+    for (const Choice& choice : choices) {
+        SCOPED_TRACE(QString("%1 %2").arg(choice.plan).arg(choice.option).toStdString());
+        const QDate born = db->Value("select BirthDate from Member where MemberInternalNo = :key", {{"key", choice.holder}}).toDate();
+        const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
+        const auto putRight = [&](QDate day) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", day}, {"key", choice.holder}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {choice.holder}}});
+        };
+        Start(choice.holder);
+        module.Set().Current()["ProposerInternalNo"] = int(client);
+        const Row line = Lines().Add();
+        line["PlanInternalNo"] = choice.plan;
+        if (choice.term) line["Term"] = choice.term;
+        if (!line.Has("PremiumPayiTerm")) line["PremiumPayiTerm"] = 20;
+        line["SumAssured"] = Money(10'00'000);
+        if (choice.option) line["SurvivalBenefitOption"] = choice.option;
+        for (const auto& [rider, sum] : choice.riders) TickRider(line, rider, sum);
+        line["Bonus"] = 30;
+        if (choice.plan == 832) {    // What falls due at 18 and 22 is taken at 20 and 25.
+            PlanLine later = quotationLines.Read(line);
+            const int age = 25 - later.Term;
+            for (const auto& [due, taken] : {std::pair(18, 20), {22, 25}})
+                later.SBPostpones.push_back({later.DOC.addYears(due - age), due - age, taken - due});
+            Lines().Quietly([&] { quotationLines.Write(line, later); });
+            Reprice(quotationLines, line);
+        }
+        Lines().Post(line);
+        module.FormSave();
+        const int key = module.Key().toInt();
+        const auto chosen = [](const PlanLine& of) {
+            QStringList all{of.BonusRate.ToText(), of.SumAssured.ToText()};
+            for (const plans::TRider& rider : of.Riders)
+                all << QString("rider %1 %2").arg(rider.RiderInternalNo).arg(IsWaiver(rider.RiderInternalNo) ? "" : rider.RiderSumAssured.ToText());
+            for (const plans::TSBPostpone& later : of.SBPostpones) all << QString("at %1 + %2").arg(25 - of.Term + later.Year).arg(later.YearsLater);
+            return all;
+        };
+        open->FormShowRecord(key);
+        open->FormSave();    // It notes for whom it was priced.
+        const PlanLine stored = quotationLines.Read(open->Set("QuotationDetail").At(0));
+        EXPECT_EQ(stored.BonusRate, 30);
+        EXPECT_EQ(stored.Riders.size(), choice.riders.size());
+        for (const int years : {1, -1}) {
+            answers.said.clear();
+            putRight(born.addYears(years));
+            const PlanLine now = quotationLines.Read(open->Set("QuotationDetail").At(0));
+            EXPECT_EQ(now.Term, stored.Term + years);
+            EXPECT_EQ(chosen(now), chosen(stored));
+            EXPECT_NE(now.Premium, stored.Premium);
+            EXPECT_EQ(answers.said, QStringList()) << "The plan allows all of it.";
+            EXPECT_TRUE(HaveSameFigures(LinesAsShown(Quotation(), quotationLines, key).at(0), now));
+            putRight(born);
+            EXPECT_TRUE(HaveSameFigures(quotationLines.Read(open->Set("QuotationDetail").At(0)), stored));
+        }
+    }
 }
 
 TEST_P(Quotations, TheAmountThatWasTypedStaysWhenABirthDateIsPutRight)

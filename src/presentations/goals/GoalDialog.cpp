@@ -2,6 +2,7 @@
 #include "clients/people/Lives.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
+#include "lines/AnotherAge.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
@@ -39,7 +40,7 @@ void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
     } else if (people.arePutRight) {
         Proposal proposal = ReadProposal(entry);
         for (PlanLine& line : proposal) {
-            if (const lines::Allowed terms = lines::AllowedTerms(line); terms && terms->size() == 1) line.Term = terms->front();
+            if (line.Plan()) lines::FitToAge(line);
             line = lines::Price(line).value_or(line);
         }
         SetProposal(goal, entry, proposal);
