@@ -1,6 +1,8 @@
 #include "presentations/planning/Planning.h"
 #include "clients/people/Lives.h"
 #include "ledger/Deletes.h"
+#include "lines/LineGrid.h"
+#include "lines/Riders.h"
 #include "platform/system/Try.h"
 #include "presentations/family/FamilyBook.h"
 #include "presentations/goals/BestCombination.h"
@@ -352,6 +354,44 @@ TEST_P(Planning, OffersFollowABirthDateThatWasPutRightSinceTheyWereSaved)
         answers.said.clear();
         module->FormShowRecord(key);
         EXPECT_EQ(answers.said, QStringList());
+    }
+}
+
+// Plan 845 ends at the age of 100, so that another birth date means another term.
+TEST_P(Planning, OffersKeepTheRidersChosenWhenABirthDateIsPutRight)
+{
+    sample::LoadTariff(*db);
+    plans::ForgetTariff();
+    const QDate right(1991, 10, 10);
+    const auto save = [&](const QVariant& born) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", born}, {"client", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    save(right);
+    for (const auto& [document, table] : {std::pair(planning::GroupPresentation(), &planning::groupLines),
+                                          {goals::Optara(), &goals::combinationLines},
+                                          {planning::Planner(), &planning::plannerLines}}) {
+        SCOPED_TRACE(qPrintable(document.name));
+        const auto module = MakeModule(*db, document);
+        module->FormRefresh();
+        module->Set().Current()["FamilyInternalNo"] = 1;
+        const Row row = AddRow(module->Set(table->name), {{"HolderInternalNo", int(client)}, {"PlanInternalNo", 845}, {"SumAssured", 10'00'000}});
+        row[table->Column("PremiumPayiTerm")] = 20;
+        lines::PlanLine line = table->Read(row);
+        line.Riders = {lines::MostOfRider(line, client, 11)};
+        line.Riders[0].RiderSumAssured = 2'00'000;
+        row.In().Quietly([&] { table->Write(row, line); });
+        lines::Reprice(*table, row);
+        const lines::PlanLine chosen = table->Read(row);
+        ASSERT_GT(chosen.Premium, 0);
+        save(right.addYears(1));
+        const lines::PlanLine now = table->Read(row);
+        EXPECT_EQ(now.Term, chosen.Term + 1);
+        ASSERT_EQ(now.Riders.size(), 1);
+        EXPECT_EQ(now.Riders[0].RiderSumAssured, 2'00'000);
+        EXPECT_NE(now.Premium, chosen.Premium);
+        save(right);
+        EXPECT_TRUE(lines::HaveSameFigures(table->Read(row), chosen)) << "It was a slip.";
     }
 }
 
