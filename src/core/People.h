@@ -45,9 +45,6 @@ inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and p
                                      peopleWhoDied + "))";
 // Of a couple the other one still gets the maturity.
 inline const QString leavesSpouse = "coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied;
-// When its holder died, whom no other life has outlived on it; null unless it is left to claim.
-inline const QString leftToClaimSince = "(case when " + isLeftToClaim + " and not (" + leavesSpouse + ") then (select death.DiedOn from " + deaths +
-                                        " as death where death.Died = p.HolderInternalNo) end)";
 // Nor does it pay what falls due later than the death: the condition that this day isn't later. Once claimed, it pays what its own claim has left.
 inline QString FallsDueInLife(const QString& day)
 {

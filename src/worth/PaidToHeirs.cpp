@@ -66,17 +66,21 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
 }
 }
 
-// The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death.
-QDate DayOfDeath(QDate claimed, QDate unpaid) { return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed; }
-
-QDate DayOfDeath(Row policy) { return DayOfDeath(DeathClaimedOn(policy), policy.Date("FUP")); }
+// The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death. That the insurer
+// has paid the claim tells so; of a policy that is left to claim nothing does, and it may have lapsed in that time.
+QDate DayOfDeath(Row policy)
+{
+    if (const QDate left = policy.Date("EndedOn"); left.isValid()) return left;
+    const QDate claimed = DeathClaimedOn(policy), unpaid = policy.Date("FUP");
+    return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed;
+}
 
 std::vector<HeirsPayment> PaidToHeirs(Row policy)
 {
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
-    const QDate died = DayOfDeath(policy);
-    if (!died.isValid() || HaveBothDied(policy)) return {};
+    const QDate claimed = DeathClaimedOn(policy), died = DayOfDeath(policy);
+    if (!claimed.isValid() || HaveBothDied(policy)) return {};
     Worth then(policy, died);
     ExpectLoyalty(policy, then.args);
     if (WasPaidInCash(policy, then.args)) return {};
@@ -89,7 +93,6 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     }
     const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.
     const bool isUnknown = rates.lacks || (!isOnPaper && (then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));
-    const QDate claimed = DeathClaimedOn(policy);
     std::vector<HeirsPayment> payments;
     for (const Flow& flow : flows) {
         if (flow.Date <= claimed) continue;

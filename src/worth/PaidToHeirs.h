@@ -19,6 +19,5 @@ int PensionGoesOnFor(int policy);
 Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
 
-QDate DayOfDeath(Row policy);    // None, unless a death claim has closed the policy.
-// The same for a policy that is left to claim: the heirs get what it was worth on that day, whatever premiums have gone unpaid since.
-QDate DayOfDeath(QDate claimed, QDate unpaid);
+// None, unless a death claim has closed the policy, or the claim on another one tells that it is left to claim.
+QDate DayOfDeath(Row policy);

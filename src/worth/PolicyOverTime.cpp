@@ -1,4 +1,5 @@
 #include "worth/PolicyOverTime.h"
+#include "ledger/Ledger.h"
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -12,6 +13,8 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
       unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV"))
 {
+    const bool isLeftToClaim = dayOfDeath.isValid() && status != "C";    // Then it stands as it did on that day.
+    if (isLeftToClaim) status = ledger::GetStatus(Db(), args.StoredKey, dayOfDeath);
     if (terms.HaveChanged() && !HasStopped()) {
         args.FUP = unpaid;
         ledger::SetTerms(args, {unpaid, terms.On(unpaid.isValid() ? unpaid : terms.LastChange())});
@@ -25,6 +28,7 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
     if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);
+    if (isLeftToClaim) today = Worth(policy, dayOfDeath, parts);
 }
 
 int PolicyOverTime::Years() const

@@ -268,7 +268,9 @@ QString Worth::Columns()
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity)";
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
+           "(case when coalesce(p.PolicyStatus, '') <> 'S' and " + isLeftToClaim + " then (select death.DiedOn from " + deaths +
+           " as death where death.Died = p.HolderInternalNo) end) as EndedOn";
 }
 
 QString Worth::Joins()

@@ -102,16 +102,17 @@ Figure AccidentCover(const Worth& worth, int age)
 // By the age of the person under whom the policy is listed.
 void AddAccidentCover(PolicyDetail& detail)
 {
-    const QDate doc = detail.policy.args.DOC, policyYear = doc.addYears(WholeYears(doc, Today()));
-    detail.accidentCover = AccidentCover(detail.policy.today, detail.policy.AgeOn(policyYear, detail.born));
+    const Worth& today = detail.policy.today;
+    const QDate doc = detail.policy.args.DOC, policyYear = doc.addYears(WholeYears(doc, today.args.AsOnDate));
+    detail.accidentCover = AccidentCover(today, detail.policy.AgeOn(policyYear, detail.born));
 }
 
 void AddPresentValues(PolicyDetail& detail)
 {
     const Worth& today = detail.policy.today;
-    const bool isForHeirs = detail.policy.IsLeftToClaim();    // They get the cover, and nobody can surrender it or borrow on it any more.
-    detail.surrenderValue = isForHeirs ? Figure(0) : today.SurrenderValue();
-    detail.loanAvailable = isForHeirs ? Figure(0) : today.Loan();
+    const bool isToClaim = detail.policy.dayOfDeath.isValid();    // The cover is due, and nobody can surrender the policy or borrow on it any more.
+    detail.surrenderValue = isToClaim ? Figure(0) : today.SurrenderValue();
+    detail.loanAvailable = isToClaim ? Figure(0) : today.Loan();
     detail.vestedBonus = today.VestedBonus();
     detail.riskCover = today.RiskCover();
     AddAccidentCover(detail);
@@ -261,7 +262,8 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     for (const PolicyDetail& detail : details) {
         progress.Step();
         const StoredPolicy& policy = detail.policy;
-        if (!policy.plan || policy.IsLeftToClaim()) continue;
+        const bool hasDied = policy.IsLeftToClaim() || (policy.dayOfDeath.isValid() && detail.holderKey == policy.args.HolderInternalNo);
+        if (!policy.plan || hasDied) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.

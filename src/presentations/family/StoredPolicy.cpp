@@ -1,6 +1,5 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/People.h"
-#include "ledger/Ledger.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
@@ -134,11 +133,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;
                   policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};
-                  if (death.Bit("LeavesSpouse")) return;
-                  policy.died = policy.waived.first;
-                  const QDate day = DayOfDeath(policy.died, policy.unpaid);
-                  policy.status = ledger::GetStatus(Db(), policy.key, day);
-                  policy.today = Worth::Of(policy.key, day);
+                  if (!death.Bit("LeavesSpouse")) policy.died = policy.waived.first;
               });
     return policies;
 }

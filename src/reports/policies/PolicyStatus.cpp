@@ -1,9 +1,7 @@
-#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
-#include "worth/PaidToHeirs.h"
 
 namespace reports {
 namespace {
@@ -19,8 +17,7 @@ struct StatusRow : Row {
 // of the death.
 StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
 {
-    const QDate died = policy.Date("EndedOn"), day = died.isValid() ? DayOfDeath(died, policy.Date("FUP")) : Today();
-    if (died.isValid()) policy["PolicyStatus"] = ledger::GetStatus(Db(), policy.Int("PolicyPropInternalNo"), day);
+    const QDate died = policy.Date("EndedOn"), day = died.isValid() ? died : Today();
     const Worth worth(policy, day, parts);
     // The sum on which these values rest. The next premium may be for another one.
     policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
@@ -49,9 +46,14 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    const auto policies =
-        query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + ", " + leftToClaimSince +
-                                    " as EndedOn" + FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
+    std::vector<Row> policies = query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
+                                           Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    for (const Row& policy : policies)
+        if (const QDate died = policy.Date("EndedOn"); died.isValid())
+            policy["PolicyStatus"] = ledger::GetStatus(Db(), policy.Int("PolicyPropInternalNo"), died);
+    const QVariantList statuses = Ticked(settings, "statuses");
+    if (!statuses.empty()) std::erase_if(policies, [&](const Row& policy) { return !statuses.contains(policy.Text("PolicyStatus")); });
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
     const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {

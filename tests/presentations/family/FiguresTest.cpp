@@ -349,6 +349,49 @@ TEST_P(Figures, APolicyLeftToClaimDoesNotLapse)
     EXPECT_EQ(DetailOf(young).policy.status, "I");
 }
 
+// Nothing tells that he died before the premium of September fell due.
+TEST_P(Figures, ADeathRevivesNoPolicyThatHasLapsed)
+{
+    const int lapsed = Add({.doc = {2024, 9, 1}, .status = "L", .fup = {2026, 9, 1}});
+    AddClaim(Add({.status = "C"}), "DT", {2026, 12, 20}, 3'000);
+    EXPECT_EQ(DetailOf(lapsed).policy.status, "L");
+    EXPECT_EQ(DetailOf(lapsed).riskCover, Figure(0));
+}
+
+// Premiums end with the first death, and whoever is left gets the whole maturity.
+TEST_P(Figures, ACouplesPolicyLeftToClaimIsNotReduced)
+{
+    const int policy = Add({.plan = 89, .doc = {2013, 1, 10}, .fup = {2026, 1, 10}, .more = {{"JointHolderInternalNo", wife}}});
+    const PolicyDetail before = [&] {
+        const ClockAt death(QDate(2025, 12, 20));
+        return DetailOf(policy);
+    }();
+    AddClaim(Add({.status = "C"}), "DT", {2025, 12, 20}, 3'000);
+    for (const QDate day : {QDate(2026, 12, 26), QDate(2028, 6, 1)}) {
+        const ClockAt later(day);
+        ledger::SetStatus(*db);
+        const PolicyDetail detail = DetailOf(policy);
+        EXPECT_EQ(detail.policy.status, "I");
+        EXPECT_EQ(detail.riskCover, before.riskCover);
+        EXPECT_EQ(detail.maturityAmount, before.maturityAmount);
+        EXPECT_EQ(PaidOn(policy, detail.maturityDate), before.maturityAmount);
+        std::vector<PolicyDetail> both = Details({Selection::Policy, policy});
+        AddJointHolderRows(both);
+        for (const YearCover& year : BuildRiskCover(both)) EXPECT_EQ(year.holderKey, wife) << "The other one is covered no more.";
+    }
+}
+
+// The accident benefit ends at an age that he hasn't reached.
+TEST_P(Figures, TheAccidentCoverOfAPolicyLeftToClaimStays)
+{
+    const int policy = Add({.plan = 149, .more = {{"AccidentAmount", 1'00'000}}});
+    AddClaim(Add({.status = "C"}), "DT", {2026, 12, 20}, 3'000);
+    const Figure then = DetailOf(policy).accidentCover;
+    EXPECT_GE(then.value_or(0), 1'00'000 + DetailOf(policy).riskCover.value_or(0));
+    const ClockAt later(QDate(2060, 1, 1));
+    EXPECT_EQ(DetailOf(policy).accidentCover, then);
+}
+
 TEST_P(Figures, OfACoupleTheOneIsNamedWhoHasDied)
 {
     const int policy = Add({.plan = 89, .status = "C", .more = {{"JointHolderInternalNo", wife}}});

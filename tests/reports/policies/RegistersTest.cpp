@@ -132,6 +132,8 @@ TEST_P(PolicyLists, APolicyLeftToClaimHasTheCoverOfTheDayOfDeath)
     ledger::SetStatus(*db);
     EXPECT_EQ(told(), then);
     EXPECT_EQ(Printed(Print(PolicyStatus()).body[0], "Tot.Loan Available")[0], "0.00");
+    for (const auto& [ticked, listed] : {std::pair("I", "2"), {"L", ""}})
+        EXPECT_EQ(Column(Print(PolicyStatus(), {{"statuses", ticked}}), "Policy No"), listed) << ticked;
 }
 
 TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
