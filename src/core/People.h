@@ -37,12 +37,17 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
                               "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
                               "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
                               deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
-// For a query on the policy p: when its holder has died, his heirs claim it. Until they do, nobody is asked for premiums or interest on it. Those of
-// a couple end with the first death, too, but a family's health policy goes on for those who live.
-inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and p.HolderInternalNo in " + peopleWhoDied +
+// For a query on the policy p: its holder has died. A family's health policy goes on for those who live, but that of a couple ends with the first
+// death.
+inline const QString holderHasDied = "(p.HolderInternalNo in " + peopleWhoDied +
                                      " and not exists (select 1 from PolicyProposalHolder as other where other.PolicyPropInternalNo = "
                                      "p.PolicyPropInternalNo and other.HolderInternalNo not in " +
                                      peopleWhoDied + "))";
+// The day on which he did; null while he lives.
+inline const QString holderDiedOn =
+    "(case when " + holderHasDied + " then (select death.DiedOn from " + deaths + " as death where death.Died = p.HolderInternalNo) end)";
+// His heirs claim the policy. Until they do, nobody is asked for premiums or interest on it, and it stands as it did on that day.
+inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and " + holderHasDied + ')';
 // Of a couple the other one still gets the maturity.
 inline const QString leavesSpouse = "coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied;
 // Nor does it pay what falls due later than the death: the condition that this day isn't later. Once claimed, it pays what its own claim has left.

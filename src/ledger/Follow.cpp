@@ -1,5 +1,6 @@
 #include "ledger/Follow.h"
 #include "core/MemberAddresses.h"
+#include "core/PolicyStatus.h"
 #include "ledger/Removal.h"
 #include "ledger/Waivers.h"
 #include "plans/Plan.h"
@@ -241,6 +242,24 @@ bool ConcernsDeaths(Row row)
            (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
            (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
 }
+
+// The policies of all people of whom these rows tell that they have died, or live after all. What somebody leaves to claim stands as on the day of
+// his death.
+Keys PoliciesOfTheDead(Database& db, const std::vector<Row>& changed)
+{
+    Keys people, claimed;
+    const auto add = [](Keys& keys, Row row, const char* column) { keys.merge(Keys{row.Before(column).toInt(), row.Int(column)}); };
+    const auto isDeath = [](const QVariant& type) { return deathClaims.contains('\'' + type.toString() + '\''); };
+    for (const Row& row : changed) {
+        const QString table = row.Table();
+        if (table == "Maturity" && (isDeath(row.Value("MaturityType")) || isDeath(row.Before("MaturityType"))))
+            add(people, row, "DiedInternalNo"), add(claimed, row, "PolicyPropInternalNo");
+        if (table == "PolicyProposal") add(people, row, "HolderInternalNo");
+    }
+    return KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo in (:people) or HolderInternalNo in "
+                         "(select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))",
+                         {{"people", List(people)}, {"claimed", List(claimed)}}));
+}
 }
 
 void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
@@ -303,18 +322,25 @@ void Follow(Database& db, const std::vector<Row>& written)
     }
     // A header alone stands for its document.
     std::vector<std::unique_ptr<Belongings>> documents;
+    std::vector<Row> changed = written;
     for (const auto& [key, header] : headers)
         for (const Watch& watch : watched) {
             if (header.IsNew() || header.IsRemoved() || watch.header != header.Text("Type") || !Touched(header, "Date")) continue;
             documents.push_back(std::make_unique<Belongings>(db, watch.table, KeyOf(watch.table), Keys{key}));
-            for (int i = 0; i < documents.back()->Count(); ++i) rows.push_back({&watch, documents.back()->At(i)});
+            for (int i = 0; i < documents.back()->Count(); ++i) {
+                rows.push_back({&watch, documents.back()->At(i)});
+                changed.push_back(documents.back()->At(i));
+            }
         }
     // What goes with its policy needs neither check nor service.
     std::erase_if(rows, [&](const auto& r) { return gone.contains(r.second.Int(r.first->owner)); });
 
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
-    if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(FollowDeaths(db));
+    if (std::ranges::any_of(written, ConcernsDeaths)) {
+        work[spPostPremiumDue].merge(FollowDeaths(db));
+        work[SetStatus].merge(PoliciesOfTheDead(db, changed));
+    }
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);

@@ -40,7 +40,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +
                                ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
                                "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                               "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end" +
+                               "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end, " +
+                               holderDiedOn +
                                " from PolicyProposal p "
                                "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
@@ -54,7 +55,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         const QString mode = row.value(3).toString(), claim = row.value(10).toString();
         const QDate commencement = date(6), unpaid = date(7), birth = date(8);
         const bool byNearBirthday = row.value(9).toBool();
-        const QVariant isOwing = row.value(11);    // null: not asked
+        const QVariant isOwing = row.value(11);                                             // null: not asked
+        const QDate died = date(12), day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
         int term = row.value(4).toInt();
         if (term < 1) term = 100 - GetAgeOnDate(byNearBirthday, birth, commencement);
         status.terms = {.PlanInternalNo = plan, .HolderBirthDate = birth, .DOC = commencement, .Term = term};
@@ -70,7 +72,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                                                              .DOC = commencement,
                                                                              .FUP = isPaid ? QDate() : unpaid,
                                                                              .HolderBirthDate = birth,
-                                                                             .AsOnDate = asOn,
+                                                                             .AsOnDate = day,
                                                                              .OwesSingle = isOwing.toBool()});
         }
         take(status);

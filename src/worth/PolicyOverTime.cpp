@@ -1,5 +1,4 @@
 #include "worth/PolicyOverTime.h"
-#include "ledger/Ledger.h"
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -13,8 +12,6 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
       unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV"))
 {
-    const bool isLeftToClaim = dayOfDeath.isValid() && status != "C";    // Then it stands as it did on that day.
-    if (isLeftToClaim) status = ledger::GetStatus(Db(), args.StoredKey, dayOfDeath);
     if (terms.HaveChanged() && !HasStopped()) {
         args.FUP = unpaid;
         ledger::SetTerms(args, {unpaid, terms.On(unpaid.isValid() ? unpaid : terms.LastChange())});
@@ -28,7 +25,7 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
     if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);
-    if (isLeftToClaim) today = Worth(policy, dayOfDeath, parts);
+    if (dayOfDeath.isValid() && status != "C") today = Worth(policy, dayOfDeath, parts);    // Left to claim, it stands as it did on that day.
 }
 
 int PolicyOverTime::Years() const

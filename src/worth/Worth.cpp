@@ -269,8 +269,7 @@ QString Worth::Columns()
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
-           "(case when coalesce(p.PolicyStatus, '') <> 'S' and " + isLeftToClaim + " then (select death.DiedOn from " + deaths +
-           " as death where death.Died = p.HolderInternalNo) end) as EndedOn";
+           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + holderDiedOn + " end as EndedOn";
 }
 
 QString Worth::Joins()

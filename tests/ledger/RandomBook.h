@@ -42,9 +42,17 @@ protected:
             terms.later = 2'000 + Below(100);
             terms.laterFrom = policy.begun.addYears(1 + Below(terms.years));
         }
+        // Each has a holder of its own: a death claim ends what he had to pay on all his policies.
+        const int holder = 1'000'000 + policy.key;
+        round.added["Member"].push_back(
+            WithRequired("Member", {{"MemberInternalNo", holder},
+                                    {"Name", "Asha"},
+                                    {"PrintName", "Asha"},
+                                    {"BirthDate", D("1.1.1980")},
+                                    {"FamilyInternalNo", db->Value("select FamilyInternalNo from Member where MemberInternalNo = 1")}}));
         Enter(round, "PolicyProposal", "POL", policy.key, policy.begun,
               {{"PolicyNo", QString::number(policy.key)},
-               {"HolderInternalNo", 1},
+               {"HolderInternalNo", holder},
                {"ProposerInternalNo", proposer},
                {"PlanInternalNo", 14},
                {"Term", terms.term},
@@ -57,7 +65,7 @@ protected:
         round.added["PolicyProposalRider"].push_back(WithRequired("PolicyProposalRider", {{"PolicyPropInternalNo", policy.key},
                                                                                           {"PolicyProposalRiderInternalNo", policy.key},
                                                                                           {"RiderInternalNo", 2},
-                                                                                          {"HolderInternalNo", 1},
+                                                                                          {"HolderInternalNo", holder},
                                                                                           {"Term", HasWaiver(policy) ? terms.years : 0}}));
         return policy;
     }

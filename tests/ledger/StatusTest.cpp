@@ -72,6 +72,26 @@ TEST_P(Status, TheEarliestClosingClaimDecides)
     EXPECT_EQ(Letter(policy), "I");
 }
 
+// What somebody leaves to claim neither lapses nor matures any more. It does if he lives after all.
+TEST_P(Status, APolicyLeftToClaimStaysAsItWasOnTheDayOfTheDeath)
+{
+    const int told = Policy("Y", D("1.1.2015"), 20, 5'000, D("1.1.2025")), left = Policy("Y", D("1.7.2022"), 20, 5'000, D("1.7.2023"));
+    const auto letter = [&] {
+        ledger::SetStatusSince(*db, Today().addDays(-1));
+        return db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", left}}).toString();
+    };
+    const QString lapsed = letter();
+    EXPECT_EQ(lapsed, "L");
+    const int claim = Enter("Maturity", "CLA", D("1.6.2023"), {{"PolicyPropInternalNo", told}, {"MaturityType", "DT"}});
+    EXPECT_EQ(letter(), "I");
+    Change("InsuranceTransaction", claim, {{"Date", D("1.3.2024")}});
+    EXPECT_EQ(letter(), lapsed) << "He had outlived it.";
+    Change("InsuranceTransaction", claim, {{"Date", D("1.6.2023")}});
+    EXPECT_EQ(letter(), "I");
+    ledger::spdMaturity(*db, claim);
+    EXPECT_EQ(letter(), lapsed);
+}
+
 TEST_P(Status, AWholeLifePolicyRunsToTheAgeOf100)
 {
     const int policy = Policy("Y", D("1.6.2000"), 15, 5'000, D("1.6.2015"), {{"Term", 0}});    // the holder was 20

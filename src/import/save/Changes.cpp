@@ -208,6 +208,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     save(book.changes);
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
+    if (std::ranges::any_of(book.changes, &PolicyChange::Ends)) ledger::SetStatus(Db());    // Also that of the other policies of who has died.
 
     // Back before a conversion a policy has the terms of then, and takes those of the file once more. By these the file's date may lie inside a
     // deposit for a longer time, which bounces as well.

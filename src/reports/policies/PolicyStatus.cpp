@@ -1,4 +1,3 @@
-#include "ledger/Ledger.h"
 #include "platform/system/Today.h"
 #include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
@@ -46,14 +45,8 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    query.In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
-    std::vector<Row> policies = query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
-                                           Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
-    for (const Row& policy : policies)
-        if (const QDate died = policy.Date("EndedOn"); died.isValid())
-            policy["PolicyStatus"] = ledger::GetStatus(Db(), policy.Int("PolicyPropInternalNo"), died);
-    const QVariantList statuses = Ticked(settings, "statuses");
-    if (!statuses.empty()) std::erase_if(policies, [&](const Row& policy) { return !statuses.contains(policy.Text("PolicyStatus")); });
+    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
+                                                      FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
     const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {

@@ -345,6 +345,7 @@ TEST_P(Figures, APolicyLeftToClaimDoesNotLapse)
     const int young = Add({.doc = {2024, 6, 15}, .status = "L", .fup = {2026, 6, 15}});
     EXPECT_EQ(DetailOf(young).riskCover, Figure(0));
     AddClaim(Add({.status = "C"}), "DT", {2026, 5, 1}, 3'000);
+    ledger::SetStatus(*db);
     EXPECT_GE(DetailOf(young).riskCover.value_or(0), 1'00'000);
     EXPECT_EQ(DetailOf(young).policy.status, "I");
 }

@@ -301,6 +301,7 @@ TEST_P(Claims, ADeathIsTakenAfterTheMaturityWhereTheLifeWasCovered)
 {
     for (const auto& [plan, died, refusal] :
          {std::tuple{75, QDate(2026, 3, 1), ""}, {75, QDate(2026, 6, 1), "This Policy is Matured"}, {149, QDate(2026, 6, 1), ""}}) {
+        db->Run("delete from Maturity");    // He has not died twice.
         const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});
         db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
         Add(Claim(), ClaimOf(policy, "PD", {2021, 3, 15}));
