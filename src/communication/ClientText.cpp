@@ -51,9 +51,14 @@ QString LanguageFor(const QString& text)
     const auto latin = letters('A', 'z'), devanagari = letters(0x900, 0x97F), gujarati = letters(0xA80, 0xAFF);
     if (latin >= devanagari + gujarati) return "ENG";    // An English letter may begin with a blessing in another script.
     if (gujarati > devanagari) return "GUJ";
-    // Marathi has none of these, and hardly a sentence of Hindi is without.
-    static const QRegularExpression hindi("।|(?<![\\p{L}\\p{M}])(है|हैं|के|में|को|से|और)(?![\\p{L}\\p{M}])");
-    if (text.contains(hindi)) return "HIN";
+    // Each has words that the other lacks, and hardly a sentence is without them.
+    static const QString word = "(?<![\\p{L}\\p{M}])(%1)(?![\\p{L}\\p{M}])";
+    static const QRegularExpression hindi(word.arg("है|हैं|के|में|को|से|और|आपका|आपकी|आपके|आपको|शुभकामनाएँ|शुभकामनाएं|बधाई")),
+        marathi(word.arg("आहे|आहेत|आणि|आपला|आपली|आपले|आपल्या|शुभेच्छा"));
+    if (words.contains(hindi)) return "HIN";
+    if (words.contains(marathi)) return "MAR";
+    // Hindi ends a sentence with a stroke. Two stand around a blessing in both.
+    static const QRegularExpression stroke("(?<!।)।(?!।)");
     const InScreenLanguage program;
-    return LanguageCode() == "HIN" ? "HIN" : "MAR";
+    return words.contains(stroke) || LanguageCode() == "HIN" ? "HIN" : "MAR";
 }

@@ -21,7 +21,7 @@ LetterHeadObjects BuiltInStyle(const QString& name)
                 {"rplblName", {0, 0, 0, 7}, {}, middle, large},
                 {"rplblSubHeading", {0, 7.5, 0, 4}, {}, middle, small},
                 {"rpmleAddress1", {0, 12, 0, 4}, {}, middle, small},
-                {"rpmleAddress2", {130, 0, 0, 4}, {}, right, small},
+                {"rpmleAddress2", {130, 12, 0, 4}, {}, right, small},
                 {"ppLine1"}};
     return {{logoObject, {96, 0, 22, 16}},
             {"rplblName", {0, 0, 94, 7}, {}, Qt::AlignLeft, large},

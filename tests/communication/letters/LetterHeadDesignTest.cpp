@@ -6,6 +6,7 @@
 #include "platform/entity/EntityModule.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/preview/PageView.h"
+#include "support/Readable.h"
 #include "support/TestDatabase.h"
 
 using namespace letters;
@@ -96,6 +97,24 @@ TEST_P(LetterHeads, AStyleOrALogoComesBackAfterAnObjectWasChanged)
     row["HideLogo"] = false;
     EXPECT_FALSE(DesignOf(row)[0].hidden);
     EXPECT_EQ(nameOf().place.top(), 3);
+}
+
+TEST_P(LetterHeads, LongTextsCoverNoOther)
+{
+    ledger::Attach(*db);
+    for (QSqlQuery style = db->Run("select LetterHeadStyleInternalNo, Name from LetterHeadStyle"); style.next();) {
+        SCOPED_TRACE(qPrintable(style.value(1).toString()));
+        EntityModule module(*db, LetterHeadCustomisation());
+        module.FormRefresh();
+        const Row row = module.Set().Current();
+        row["LetterHeadStyleInternalNo"] = style.value(0);
+        row["Name"] = "Shree Siddhivinayak Insurance & Investment Service";
+        row["SubHeading"] = "Chairman's Club Member, MDRT, Insurance Consultant";
+        row["Address1"] = "Office No. 12, Second Floor, Siddhivinayak Towers\nNear Maharaj Chowk\nNashik-422001\n0253-2345678/0253-2345679";
+        row["Address2"] = "Mob : 98220 12345\nE-mail : siddhivinayak@example.com";
+        const print::Report paper{.page = print::A4(), .body = {reports::DesignedLetterHead(DesignOf(row))}};
+        ExpectReadable(paper, print::LayOut(std::make_shared<const print::Report>(paper)));
+    }
 }
 
 TEST_P(LetterHeads, AHighOneHasRoomInItsPreview)

@@ -204,6 +204,10 @@ TEST_P(Composing, AMessageHasItsWordsInItsOwnLanguage)
         EXPECT_EQ(filled("॥ श्री ॥ Your premium is due {Mode}, {RelationWithNominee}"), "॥ श्री ॥ Your premium is due Hly, Wife") << screen;
         EXPECT_EQ(filled("किस्त {Mode} है, नॉमिनी {RelationWithNominee}"), "किस्त छमाही है, नॉमिनी पत्नी") << screen;
         EXPECT_EQ(filled("आपकी पॉलिसी की किस्त {Mode} देय है - Ravi, LIC of India"), "आपकी पॉलिसी की किस्त छमाही देय है - Ravi, LIC of India") << screen;
+        for (const char* wish : {"जन्मदिन की हार्दिक शुभकामनाएँ", "नववर्ष की शुभकामनाएं", "जन्मदिन पर बधाई", "आपका दिन शुभ हो"})
+            EXPECT_EQ(filled(wish + QString(", {Mode}")), (wish + QString(", छमाही")).toStdString()) << screen;
+        for (const char* wish : {"।। श्री ।। आपला हप्ता आहे", "। श्री । वाढदिवसाच्या हार्दिक शुभेच्छा"})
+            EXPECT_EQ(filled(wish + QString(", {Mode}")), (wish + QString(", सहामाही")).toStdString()) << screen;
         EXPECT_EQ(filled("હપ્તો {Mode}, નોમિની {RelationWithNominee}"), "હપ્તો છમાસિક, નોમિની પત્ની") << screen;
         EXPECT_EQ(filled("प्रीमियम {Mode}"), QString(screen) == "HIN" ? "प्रीमियम छमाही" : "प्रीमियम सहामाही") << "The word is the same in Marathi.";
     }
