@@ -15,7 +15,10 @@ constexpr auto noLongerAllowed = "The plan no longer allows all that was chosen.
 void FitTerms(PlanLine& line)
 {
     const auto isOffered = [](const Allowed& terms, int years) { return !terms || std::ranges::count(*terms, years); };
-    if (const Allowed terms = AllowedTerms(line); !isOffered(terms, line.Term) && terms->size() == 1) line.Term = terms->front();
+    if (const Allowed terms = AllowedTerms(line); !isOffered(terms, line.Term)) {
+        if (terms->size() != 1) return;    // Paying term and mode go with the term that has still to be chosen.
+        line.Term = terms->front();
+    }
     if (const Allowed terms = AllowedPayingTerms(line); !isOffered(terms, line.PremiumPayingTerm)) {
         if (isOffered(terms, line.Term))
             line.PremiumPayingTerm = line.Term;    // Most are paid to the end.

@@ -220,7 +220,8 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
 }
 
 // The holder of a pension may take a part of its price in cash. Only the rest buys the annuity and comes back one day, while the record holds the
-// annuity of the whole. What was entered may also be the first instalment.
+// annuity of the whole. That of a fund stands on no paper before it vests, so one on record is what the rest has bought. What was entered may also be
+// the first instalment.
 static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
 {
     const TDMPlan* plan = FindPlan(args.PlanInternalNo);
@@ -232,7 +233,8 @@ static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
     if (paid <= annuity) return;
     const Money price = plan->traits.unitLinked ? all : args.SumAssured > 0 ? args.SumAssured : plan->CalcAnnuityAmount(vested);
     args.NCO = RoundAmount(Money::MulDiv(price, all - paid, all));
-    if (args.Annuity > 0 || plan->traits.unitLinked) args.Annuity = RoundAmount(Money::MulDiv(annuity, all - paid, all));
+    const bool isOfWhole = plan->traits.unitLinked ? args.Annuity == 0 : args.Annuity > 0;
+    if (isOfWhole) args.Annuity = RoundAmount(Money::MulDiv(annuity, all - paid, all));
 }
 
 Figure Rated(const std::function<Money()>& rule)

@@ -515,6 +515,14 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     putRight(client, {1971, 10, 10});
     EXPECT_FALSE(line.Has("Term") || line.Has("Premium")) << "he would be too old";
 
+    line["PlanInternalNo"] = 818;    // also sold for a single premium
+    ASSERT_FALSE(line.Has("Term"));
+    const QString mode = line.Text("Mode");
+    for (const int year : {1986, 1987}) {
+        putRight(client, {year, 10, 10});
+        EXPECT_EQ(line.Text("Mode"), mode) << "its term has still to be chosen";
+    }
+
     line["PlanInternalNo"] = 189;
     line["SumAssured"] = Money(5'00'000);
     EXPECT_GT(line.Amount("MaturityAmount"), Money());

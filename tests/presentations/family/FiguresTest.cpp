@@ -583,7 +583,8 @@ TEST_P(Figures, WhatWasTakenOfAPensionInCashBuysNone)
             AddClaim(policy, "MA", {2024, 6, 15}, int(price / 3));
             const PolicyDetail rest = DetailOf(policy);
             EXPECT_NEAR(rest.riskCover->ToDouble(), price * 2 / 3, 2);
-            EXPECT_NEAR(rest.annuity->ToDouble(), annuity * 2 / 3, 2);
+            const bool isOfRest = plan == 172 && onRecord;    // What a fund buys is known when it vests, and then without the cash.
+            EXPECT_NEAR(rest.annuity->ToDouble(), isOfRest ? annuity : annuity * 2 / 3, 2);
             const auto shown = illustration::Illustrate(illustration::StoredPolicies(client, false), {});
             EXPECT_EQ(shown.Lines.at(0).Years.at(21).LicReturn, *rest.annuity) << "in a presentation with his earlier policies";
             db->Run("delete from Maturity");
