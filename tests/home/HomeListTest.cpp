@@ -12,6 +12,7 @@
 #include "platform/system/Tr.h"
 #include "reports/Settings.h"
 #include "reports/policies/Reports.h"
+#include "reports/premiums/Reports.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
 
@@ -277,7 +278,7 @@ TEST_P(HomeRows, LoanInterest)
                     {"DueDate", "FUP", "Amount", "NoOfInterestPending", "InterestAmount", "PrincipalAmount", "ExpiryDate", "LateFee", "NetDueAmount"},
                     {{"Loan", days}});
     };
-    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 120 32850"));    // a year at 9.5 % is 2,850
+    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 256 32986")) << "the late fee of today, not that of 15 March";
     db->Run("update PolicyProposal set Term = 10, PolicyStatus = 'R'");
     EXPECT_EQ(shown(0), QStringList()) << "A reduced policy keeps its status when it has matured.";
     const ClockAt earlier(QDate(2023, 9, 10));
@@ -611,6 +612,22 @@ TEST_P(HomeSample, AMaturityHasTheAmountOfTheRegister)
         }
     }
     EXPECT_GT(compared, 3);
+}
+
+// The client may read it in an SMS.
+TEST_P(HomeSample, ALoanHasTheLateFeeOfItsReminder)
+{
+    const ClockAt later(day.addYears(1));
+    const print::Report reminder = Make(reports::LoanReminder(), {{"order", "P"}, {"modes", "Y,H,Q,M,E,S"}, {"from", day}, {"to", Today()}});
+    const QStringList numbers = Printed(reminder.body.at(0), "Policy No"), fees = Printed(reminder.body[0], "Late Fee");
+    int late = 0;
+    for (const QString& row : Rows(db, LoanInterestList(), {"PolicyNo", "LateFee"}, {{"Loan", 0}})) {
+        const qsizetype i = numbers.indexOf(row.section(' ', 0, 0));
+        if (i < 0) continue;
+        EXPECT_EQ(row.section(' ', 1), QString(fees[i]).remove(',')) << qPrintable(row);
+        late += fees[i] != "0";
+    }
+    EXPECT_GT(late, 3);
 }
 
 TEST_P(HomeSample, AFaxAsksForThePremiumOfItsRow)

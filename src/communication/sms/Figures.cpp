@@ -77,7 +77,7 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
                                                   .Count = loan.Int("NoOfInterestPending"),
                                                   .Principal = principal,
                                                   .Amount = pending},
-                                                 loan.Date("DueDate"));
+                                                 std::max(loan.Date("DueDate"), Today()));
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);
     loan.SetAmount("NetDueAmount", pending + lateFee + principal);

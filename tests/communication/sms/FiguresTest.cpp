@@ -68,6 +68,7 @@ TEST_P(MessageFigures, PremiumsThatHavePiledUpAreAskedForTogether)
 // 40,000 at 9.5 %: interest of 1,900 for each half-year, which grows as well.
 TEST_P(MessageFigures, ALoanAsksForAllInterestThatIsDue)
 {
+    const ClockAt today(QDate(2025, 3, 15));
     const auto document = [this](int key, const char* type, QDate date) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Type", type}, {"Date", date}});
     };
