@@ -17,17 +17,30 @@ bool ChangesTerms(Row conversion)
 // Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
 // premiums stay near their days and don't keep their numbers: a corrected year would else count as paid, or as open. All skip the same number of
 // instalments, so that they come back when a slip is put right.
-QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now)
+QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now, bool keepsNumber = false)
 {
     if (!GetModeMonths(mode)) return due;
-    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - MonthsSkipped(mode, before, now));
+    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - (keepsNumber ? 0 : MonthsSkipped(mode, before, now)));
+}
+
+// The first premium of a confirmed policy was paid with its proposal, and its dues begin with the second one unless somebody has typed another first
+// unpaid premium. The agent has deposited those that are paid, so it is known how many they are: they keep their numbers, else one would be asked for
+// again, or never. Half a year and more is a slip in the year. An imported file tells the first unpaid premium, too.
+bool KeepNumbers(Database& db, int policy, const QString& mode, QDate before, QDate now)
+{
+    constexpr int halfYear = 182;
+    const Values key{{"policy", policy}};
+    return std::abs(before.daysTo(now)) <= halfYear && GetModeMonths(mode) &&
+           db.Int("select count(*) from Proposal where PolicyPropInternalNo = :policy and DepositDate is not null", key) &&
+           !db.Int("select count(*) from PremiumDeposit where PolicyPropInternalNo = :policy and PaidWhenDue = 1", key) &&
+           db.Date("select min(DueDate) from PremiumDue where PolicyPropInternalNo = :policy", key) == AddOneInstalment(mode, before);
 }
 
 // Those that fell due between the policy's anniversaries, as after a change of mode, stay there.
-QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held)
+QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held, bool keepsNumber)
 {
     const QString own = held.On(due).mode == "P" ? held.First().mode : held.On(due).mode;
-    return MovedIn(IsDueIn(own, due, before) ? own : "M", due, before, now);
+    return MovedIn(IsDueIn(own, due, before) ? own : "M", due, before, now, keepsNumber);
 }
 
 // The interest on loans falls due on the half-yearly dates of the policy. Another date was typed from the insurer's paper.
@@ -61,8 +74,10 @@ void FollowCommencement(Database& db, Row header, Row written)
     const QDate before = header.Before("Date").toDate(), now = header.Date("Date");
     if (!before.isValid() || !now.isValid()) return;
     const TermsHeld held = ReadTerms(db, {policy}).value(policy);
+    const bool keepNumbers = KeepNumbers(db, policy, held.First().mode, before, now);
+    const auto moved = [&](QDate due) { return Moved(due, before, now, held, keepNumbers); };
     const auto move = [&](Row row, const char* column) {
-        if (row.Has(column)) row[column] = Moved(row.Date(column), before, now, held);
+        if (row.Has(column)) row[column] = moved(row.Date(column));
     };
     const auto isRight = [&](const char* column) { return written && Touched(written, Name(column)); };
     Belongings policies(db, "PolicyProposal", owner, {policy}), dues(db, "PremiumDue", owner, {policy}),
@@ -118,11 +133,11 @@ void FollowCommencement(Database& db, Row header, Row written)
         if (held.First().mode == "P") return false;
         const QDate billed =
             db.Date("select ReceivedOn from Commission where CommissionInternalNo = :key", {{"key", line.Value("CommissionInternalNo")}});
-        return billed.isValid() && std::abs(billed.daysTo(before)) < std::abs(billed.daysTo(now)) && Moved(before, before, now, held) >= now;
+        return billed.isValid() && std::abs(billed.daysTo(before)) < std::abs(billed.daysTo(now)) && moved(before) >= now;
     };
     const bool hasFirst = std::ranges::any_of(lines.Rows(), [&](const Row& line) {
         const QDate due = line.Date("DueDate");
-        return due != before && Moved(due, before, now, held) == now;
+        return due != before && moved(due) == now;
     });
     for (RecordSet* set : {static_cast<RecordSet*>(&lines), static_cast<RecordSet*>(&recoveries)})
         for (const Row& row : set->Rows()) {

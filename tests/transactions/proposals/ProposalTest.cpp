@@ -1258,6 +1258,34 @@ TEST_P(Proposals, TheDuesOfAConfirmedPolicyMoveWithItsCommencementUnderDeposits)
     EXPECT_EQ(Save(confirmation), "Premiums from before this Comm. Date were paid. Please delete their Premium Deposit first");
 }
 
+// One was paid with the proposal and four or one by the deposit, on whatever day the insurer has begun the policy.
+TEST_P(Proposals, ACorrectedCommencementLosesAndAddsNoPremiumThatWasPaid)
+{
+    const QDate proposed(2026, 8, 12);
+    const struct {
+        const char* mode;
+        QDate begun;
+        int paid;
+        const char* unpaid;
+    } cases[] = {{"M", {2026, 8, 28}, 5, "28/01/2027"}, {"M", {2026, 7, 20}, 5, "20/12/2026"}, {"Q", {2026, 10, 5}, 2, "05/04/2027"}};
+    for (int number = 0; const auto& [mode, begun, paid, unpaid] : cases) {
+        SCOPED_TRACE(testing::Message() << mode << ' ' << unpaid);
+        const int key = Propose({{"BackDating", proposed}, {"Mode", mode}}),
+                  policy = Add(PolicyConfirmation(), {{"PolicyNo", QString::number(++number)}, {"FirstProposal", key}});
+        Add(PremiumDeposit(), {{"Date", QDate(2026, 12, 20)}, {policyKey, policy}});
+        const QString ofPolicy = " where PolicyPropInternalNo = " + QString::number(policy);
+        const auto unpaidNow = [&] { return Stored("select LastUnPaidPremium from PolicyProposal" + ofPolicy).value(0); };
+        const QString before = unpaidNow();
+        for (const auto& [day, next] : {std::pair(begun, QString(unpaid)), {proposed, before}}) {
+            confirmation.FormShowRecord(policy);
+            Fill(confirmation, {{"Date", day}});
+            EXPECT_EQ(Save(confirmation), "");
+            EXPECT_EQ(unpaidNow(), next);
+            EXPECT_EQ(db->Int("select count(*) from " + PaidPremiums() + " as d" + ofPolicy), paid);
+        }
+    }
+}
+
 TEST_P(Proposals, ConfirmationsAreChecked)
 {
     AddPolicy();
