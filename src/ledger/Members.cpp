@@ -161,7 +161,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         Rename(db, "Member", oldMember, newMember, ownData);
         TakeSubjects(db, oldMember, newMember);
         MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
-        SetStatus(db, policies);
+        SetStatus(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :new", {{"new", newMember}})));
         spPostPremiumDue(db, FollowDeaths(db));
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);

@@ -130,13 +130,15 @@ void SetStatus(Database& db) { Renew(db); }
 void SetStatusSince(Database& db, QDate lastRun)
 {
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
-    // Time ends a term, a grace or an extended cover; it begins only the risk of a child. Older books have pure cover that counts as paid up.
+    // Time ends a term, a grace or an extended cover; it begins only the risk of a child. Older books have pure cover that counts as paid up,
+    // and policies left to claim that have lapsed since the death.
     // Asked as one case, the policies are read once and not for each index in turn.
     const std::vector<int> alwaysAsked = plans::PlansWhere(
         [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
-          "case when p.PolicyStatus in ('E', 'F') then true "
-          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
+          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus in ('L', 'R', 'M') and p.HolderInternalNo in " + peopleWhoDied +
+              ") then true "
+              "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
           {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});
 }
 

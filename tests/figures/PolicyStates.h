@@ -190,6 +190,10 @@ protected:
             for (const Sale& sale : sales)
                 if (const auto policy = Enter(state, sale)) policies.push_back(*policy);
         Db().Run("update Maturity set DiedInternalNo = 0");    // All are on one life, and the others aren't those of a dead man.
+        for (const PolicyInState& policy : policies) {
+            const ClockAt then(policy.today);
+            ledger::SetStatus(Db(), {policy.key});
+        }
         return policies;
     }
 
