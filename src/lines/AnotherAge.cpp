@@ -33,6 +33,7 @@ void FitTerms(PlanLine& line)
 void FitBonus(PlanLine& line, const PlanLine& before)
 {
     plans::BenefitArgs declared = before;
+    declared.HolderBirthDate = before.HolderBirthDate.addYears(before.Term - line.Term);    // A term that follows the age tells the former one.
     SetBonusRates(declared);
     SetBonusRates(line);
     for (const auto rate : {&plans::BenefitArgs::BonusRate, &plans::BenefitArgs::BonusRateAfterPPT})

@@ -530,6 +530,35 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
     EXPECT_FALSE(line.Has("Premium") || line.Has("MaturityAmount")) << "nobody so young is sold an annuity";
 }
 
+// Plan 845 declares its bonus by the age, in steps at 15, 30 and 45 years.
+TEST_P(Quotations, TheDeclaredBonusFollowsABirthDateThatIsPutRight)
+{
+    LoadRates();
+    for (const int age : {15, 30, 45}) {
+        const auto isBorn = [&](int years) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", Today().addYears(-years)}, {"key", int(client)}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+        };
+        const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
+        const auto typed = [&] {
+            open->FormRefresh();
+            open->Set().Current()["HolderInternalNo"] = int(client);
+            const Row line = open->Set("QuotationDetail").Add();
+            line["PlanInternalNo"] = 845;
+            line["PremiumPayiTerm"] = 20;
+            line["SumAssured"] = Money(10'00'000);
+            return line;
+        };
+        isBorn(age - 1);
+        const Money younger = typed().Amount("Bonus");
+        isBorn(age);
+        const Row line = typed();
+        ASSERT_NE(line.Amount("Bonus"), younger) << age;
+        isBorn(age - 1);
+        EXPECT_EQ(line.Amount("Bonus"), younger) << age;
+    }
+}
+
 // Each of these plans ends at an age, so that another birth date means another term.
 TEST_P(Quotations, WhatWasChosenStaysWhenABirthDateIsPutRight)
 {
