@@ -62,6 +62,26 @@ protected:
         module->FormSave();
         module->entity.saved(module->Set().Current());
     }
+    // With Asha in three days, and its reminder, which waits to go out tomorrow.
+    void AddAppointment(const QString& reminder, const QVariant& phone = {})
+    {
+        Put(*db, "Appointment",
+            {{"AppointmentInternalNo", 5},
+             {"Name", "Asha"},
+             {"Phone1", phone},
+             {"AppointmentDate", today.addDays(3)},
+             {"AppointmentTime", QDateTime(today, QTime(11, 0))},
+             {"AlarmType", "D"},
+             {"AlarmBefore", 1},
+             {"SendSMS", true},
+             {"MobileNo", "9800000009"}});
+        Put(*db, "SMSQueue",
+            {{"SMSID", db->GetNextId("SMSQueue")},
+             {"MobileNo", "919800000009"},
+             {"AppointmentInternalNo", 5},
+             {"Message", reminder},
+             {"ScheduleOn", Now().addDays(1)}});
+    }
     QString Runs()
     {
         QStringList runs;
@@ -397,21 +417,7 @@ TEST_P(Schedules, TwoCompanionsWithdrawAMessageAndSendTheRightOneOnce)
 {
     Save({{"ConfirmBeforeScheduling", false}});
     module.reset();
-    Put(*db, "Appointment",
-        {{"AppointmentInternalNo", 5},
-         {"Name", "Asha"},
-         {"AppointmentDate", today.addDays(3)},
-         {"AppointmentTime", QDateTime(today, QTime(11, 0))},
-         {"AlarmType", "D"},
-         {"AlarmBefore", 1},
-         {"SendSMS", true},
-         {"MobileNo", "9800000009"}});
-    Put(*db, "SMSQueue",
-        {{"SMSID", db->GetNextId("SMSQueue")},
-         {"MobileNo", "919800000009"},
-         {"AppointmentInternalNo", 5},
-         {"Message", "Appintment with Asha on 02-01-2027 11:00"},
-         {"ScheduleOn", Now().addDays(1)}});
+    AddAppointment("Appintment with Asha on 02-01-2027 11:00");
     PostSchedules(*db, screens);
     for (const bool refusesTheSecond : {true, false}) {
         QSet<QString> withdrawn;
@@ -790,22 +796,7 @@ TEST_P(Schedules, TheReminderOfAnAppointmentGoesWithTheClientWhoWasDeleted)
 
 TEST_P(Schedules, TheReminderOfAnAppointmentNamesATelephoneThatIsPutRight)
 {
-    Put(*db, "Appointment",
-        {{"AppointmentInternalNo", 5},
-         {"Name", "Asha"},
-         {"Phone1", "253999999"},
-         {"AppointmentDate", today.addDays(3)},
-         {"AppointmentTime", QDateTime(today, QTime(11, 0))},
-         {"AlarmType", "D"},
-         {"AlarmBefore", 1},
-         {"SendSMS", true},
-         {"MobileNo", "9800000009"}});
-    Put(*db, "SMSQueue",
-        {{"SMSID", 70},
-         {"MobileNo", "919800000009"},
-         {"AppointmentInternalNo", 5},
-         {"Message", "Appintment with Asha - (253111111) on 02-01-2027 11:00"},
-         {"ScheduleOn", Now().addDays(1)}});
+    AddAppointment("Appintment with Asha - (253111111) on 02-01-2027 11:00", "253999999");
     PostSchedules(*db, screens);
     PostSchedules(*db, screens);
     EXPECT_EQ(server.Delivered(), QStringList("919800000009 Appintment with Asha - (253999999) on 02-01-2027 11:00"));
