@@ -171,6 +171,41 @@ TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
     EXPECT_GT(valued, 2'000);
 }
 
+// One premium more lowers no surrender value, whether it was paid on its day or late. Only money-back plans can leave a smaller share of the sum
+// after a full year than after its months.
+TEST_F(StoppedPremiums, WouldHaveLoweredNoSurrenderValue)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    std::set<int> valued;
+    for (const TDMPlan* plan : sample::EveryPlan()) {
+        const int no = plan->traits.planNo;
+        const std::vector<int> terms = sample::TermsFor(*plan, doc, 30);
+        // The bonus of plans 41 and 50 vests by the month, from another rate.
+        if (plan->traits.unitLinked || no == 41 || no == 50 || terms.empty()) continue;
+        const auto shareOfSum = [&](const BenefitArgs& then) {
+            return plan->CalcPaidUpValue(then) - plan->CalcVestedBonus(then) - plan->CalcGuaranteedAddition(then, then.FUP);
+        };
+        for (BenefitArgs sold : sample::ProposalsFor(*plan, doc, 30, terms[terms.size() / 2])) {
+            if (sold.Mode != "M" || valued.contains(no)) continue;
+            sold.HasLoyaltyAddition = false;
+            sold.Premium = plan->CalcPremiumWithWorking(sold);
+            bool fell = false;
+            for (int paid = 36; !fell && paid < 12 * sold.PremiumPayingTerm; ++paid)
+                for (const int month : {paid, paid + 1}) {
+                    const BenefitArgs before = Life::After(sold, paid, month), after = Life::After(sold, paid + 1, month);
+                    const Money value = plan->CalcSurrenderValue(after), earlier = plan->CalcSurrenderValue(before);
+                    if (value > 0) valued.insert(no);
+                    fell = month < 12 * sold.Term && value < earlier && shareOfSum(after) >= shareOfSum(before);
+                    if (!fell) continue;
+                    ADD_FAILURE() << "plan " << no << ", " << sold << ", after " << month << " months: " << value << " for " << paid + 1
+                                  << " premiums, " << earlier << " for one less";
+                    break;
+                }
+        }
+    }
+    EXPECT_GT(valued.size(), 80u);
+}
+
 // On the day of maturity that is paid, and no surrender value beside it. Some plans go on covering the life, but not one whose policy has lapsed.
 TEST_F(StoppedPremiums, EndWithTheTerm)
 {

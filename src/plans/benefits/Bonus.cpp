@@ -124,7 +124,8 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
     const Money sum = args.SumAssured;
     const bool additionsOnly = t.yearsPaid < traits.bonus.startsAfter;
     if (additionsOnly || !IsBonusVested(args.DOC, args.AsOnDate)) {
-        if (!traits.additions.interim || (!additionsOnly && Row().GuranteedAddition <= 0)) return {};
+        // Elsewhere the additions themselves count the months of the running year, or all of it.
+        if (traits.additions.lastYear != Additions::NotCounted || (!additionsOnly && Row().GuranteedAddition <= 0)) return {};
         const int months = std::max(0, WholeMonths(args.DOC, t.fup)) % 12;
         return RoundAmount(Money::MulDiv(Money::FromText(GetGuaranteedAdditionText(args.Term)) * months, sum, 12'000));
     }

@@ -56,8 +56,9 @@ struct Bonus {
 };
 struct Additions {
     enum Form { PlanRow, Simple, Compound };
-    enum Until { WhilePaying, AsOnDate, Earlier };            // Earlier: of both. Once all premiums are paid, it is the as-on date.
-    enum LastYear { ByMonths, NotCounted, Begun, Always };    // What an incomplete year earns. Always: a whole year, on an anniversary too.
+    enum Until { WhilePaying, AsOnDate, Earlier };    // Earlier: of both. Once all premiums are paid, it is the as-on date.
+    // What an incomplete year earns. NotCounted: CalcInterimBonus gives its months. Always: a whole year, on an anniversary too.
+    enum LastYear { ByMonths, NotCounted, Begun, Always };
     Form form = PlanRow;
     Rates percent{};            // Of the sum, by term and policy year.
     int dividedBy = 1;          // Only this part of the sum assured earns them.
@@ -65,7 +66,6 @@ struct Additions {
     Until until = WhilePaying;
     LastYear lastYear = ByMonths;
     bool withProfitToo = false;    // Plans with profit have them too.
-    bool interim = true;           // CalcInterimBonus gives the months of the running year.
     Table<QString> text{};         // GetGuaranteedAdditionText by term. Where no line holds, it is the plan row's rate.
 };
 struct Loyalty {

@@ -121,8 +121,8 @@ TEST_F(BonusTest, InterimBonusOfTheRunningYear)
     paid.PremiumPayingTerm = 5;
     EXPECT_EQ(plan->CalcInterimBonus(paid), 4'200);
     DeclareUpTo("2009-03-31");
-    EXPECT_EQ(plan->CalcInterimBonus(On({2010, 12, 1})), 6'300);    // since 1 June 2009
-    EXPECT_EQ(WithAdditions().CalcInterimBonus(On({2010, 12, 1})), 2'500);
+    EXPECT_EQ(plan->CalcInterimBonus(On({2010, 12, 1})), 6'300);          // since 1 June 2009
+    EXPECT_EQ(WithAdditions().CalcInterimBonus(On({2010, 12, 1})), 0);    // The additions count these months themselves.
 }
 
 TEST_F(BonusTest, InterimBonusBeginsWhereTheVestedOneEnds)

@@ -80,6 +80,7 @@ PlanTraits AdditionsThenBonus(int planNo)
 PlanTraits Plan162()
 {
     PlanTraits t = AdditionsThenBonus(162);
+    t.additions.lastYear = Additions::ByMonths;
     t.comparedSum = 5'00'000;
     t.accident = {};
     t.accidentRate = ByPptAndTerm({{1, 5, {4.65, 8.1, 10.7, 12.65, 14.15}},

@@ -36,7 +36,6 @@ PlanTraits LatePayouts(int planNo)
     t.whenPaidUp.reduced = WhenPaidUp::ProRata;
     t.whenPaidUp.extended = WhenPaidUp::Full;
     t.loyalty.leastYears = t.loyalty.yearsLess = 5;
-    t.additions.interim = false;
     t.death.planFactor = Death::OnSum;
     t.death.parts = WithAdditions | WithLoyalty | WithAccident | WithNewTermRider;
     t.death.loyaltyYears = Death::Paid;

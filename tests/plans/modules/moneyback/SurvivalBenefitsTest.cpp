@@ -145,17 +145,16 @@ TEST_F(SurvivalBenefits, Plan160AddsForFiveYears)
     args.Mode = "H";
     args.Premium = 5'000;
     EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.FUP), 22'500);
-    EXPECT_EQ(plan->CalcInterimBonus(args), 2'500);    // of six months
+    EXPECT_EQ(plan->CalcInterimBonus(args), 0);    // The last six months are among them.
     EXPECT_EQ(plan->CalcPaidUpValue(args), 30'000 + 22'500);
     BenefitArgs forLoan = args;
     forLoan.NoInterimBonus = true;
     EXPECT_EQ(plan->CalcPaidUpValue(forLoan), 30'000 + 22'500);
     Working working;
-    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, working), 15'500);
-    EXPECT_EQ(working.Lines(),
-              (QStringList{"Annual Premium :10000.00", "No. Of Premium Paid :9", "Total Premium : (5000.00*9) - 10000.00",
-                           "Guranteed Value :35000.00* 0.3", "Interim Bonus : 2500.00", "Total Bonus : 2500.00", "Surr. Factor :20.00",
-                           "Cash Value of G.A + Bonus : 25000.00*20.00/100", "GSV =10500.00 + 5000.00", QString(42, '_')}));
+    EXPECT_EQ(plan->CalcGuaranteedSurrenderValue(args, working), 15'000);
+    EXPECT_EQ(working.Lines(), (QStringList{"Annual Premium :10000.00", "No. Of Premium Paid :9", "Total Premium : (5000.00*9) - 10000.00",
+                                            "Guranteed Value :35000.00* 0.3", "Surr. Factor :20.00", "Cash Value of G.A + Bonus : 22500.00*20.00/100",
+                                            "GSV =10500.00 + 4500.00", QString(42, '_')}));
     args.FUP = args.AsOnDate = args.DOC.addYears(8);
     EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.FUP), 25'000);
     EXPECT_EQ(plan->CalcVestedBonus(args), 12'000);    // three years
