@@ -586,6 +586,8 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         {{{"HolderEmploymentType", "OTH"}, {"LastMedical", QDate(2026, 12, 27)}}, ""},    // Only the forces are asked for it.
         {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
         {{{"FatherName", QVariant()}}, "Father Name must have a value"},
+        {{{"RelationWithHolder", "J"}, {"PlanInternalNo", 89}, {"JointHolderInternalNo", client}},
+         "Joint Live must be another person than the Life Assured"},
     };
     for (const auto& [typed, message] : cases) {
         Begin(proposal, Usual());
