@@ -194,6 +194,26 @@ TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
     EXPECT_EQ(Calculate("tsPremium"), "");
 }
 
+// In most the client chooses it. Plans 901 and 902 cost what the benefits of the family do.
+TEST_P(Calculators, AUnitLinkedPlanAsksForThePremiumThatTheClientChooses)
+{
+    LoadRates();
+    for (const auto& [plan, premium] : {std::pair(835, 0), {180, 0}, {901, 12'000}, {902, 12'000}}) {
+        const QString asks = premium ? "" : "Please enter Premium";
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"CommencementDate", QDate(2010, 6, 15)}, {"Age", 32}, {"PlanInternalNo", plan}});
+        if (!page.Has("Term")) page["Term"] = 20;
+        if (!page.Has("PremiumPayiTerm")) page["PremiumPayiTerm"] = page.Value("Term");
+        Enter(page, {{"Mode", "Y"}, {"SumAssured", 4'00'000}});
+        EXPECT_EQ(page.Amount("Premium"), premium) << plan;
+        EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
+        EXPECT_EQ(page.Text("Note"), "") << plan;
+        if (!premium) page["Premium"] = 0;
+        EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
+    }
+}
+
 TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
 {
     LoadRates();

@@ -87,7 +87,7 @@ PlanLine InputOf(Row page)
 // A unit-linked plan sells the sums that fit the premium.
 Given GivenOf(Row page, const PlanLine& line)
 {
-    if (line.Plan()->traits.unitLinked) return Given::Premium;
+    if (ClientChoosesPremium(*line.Plan())) return Given::Premium;
     return IsPension(*line.Plan()) ? Given(page.Int("Given")) : Given::Sum;
 }
 
@@ -131,13 +131,13 @@ void FollowPlan(Row page)
     page["AnnuityOptionInternalNo"] = usual.AnnuityOptionInternalNo ? usual.AnnuityOptionInternalNo : QVariant();
     page["AnnuityMode"] = usual.AnnuityMode;
     page["Given"] = int(Given::Sum);
-    page["TypedPremium"] = Money();
+    page["TypedPremium"] = QVariant();
 }
 
 void FollowAmounts(Row page)
 {
     RefuseNegative(page, {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"});
-    if (page.Woke("Premium")) page["TypedPremium"] = page.Value("Premium");
+    if (page.Woke("Premium")) page["TypedPremium"] = page.Amount("Premium") > 0 ? page.Value("Premium") : QVariant();
     if (page.Woke("Annuity")) page["TypedAnnuity"] = page.Value("Annuity");
     if (WokeAny(page, {"Premium", "Annuity", "SumAssured"})) {    // An amount that was emptied follows from the purchase price again.
         const auto isTyped = [&](const char* amount) { return page.Woke(amount) && page.Amount(amount) > 0; };
@@ -155,7 +155,7 @@ void ShowFigures(Row page)
     PlanLine line = complete ? InputOf(page) : PlanLine();
     // The least sum for the former terms may be more than the least one for these.
     const bool isUsualSum = !page.Has("PolicyPropInternalNo") && !IsTyped(page, "SumAssured");
-    if (complete && line.Plan()->traits.unitLinked && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
+    if (complete && ClientChoosesPremium(*line.Plan()) && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
         line.SumAssured = 0;
     const bool asked = complete && HasAmount(page, line);
     const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
@@ -194,7 +194,7 @@ void Calculate(Row page)
 {
     Needs needs = terms;
     const TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
-    if (plan && plan->traits.unitLinked) needs.push_back({"Premium", "Premium"});
+    if (plan && ClientChoosesPremium(*plan)) needs.push_back({"Premium", "Premium"});
     if (!plan || !IsPension(*plan) || !(page.Has("Premium") || page.Has("Annuity"))) needs.push_back({"SumAssured", "Sum Assured"});
     if (plan && IsJoint(*plan)) needs.push_back({"JointBirthDate", "Joint Holder Birth Date"});
     if (NeedsProposer(page)) needs.push_back({"ProposerBirthDate", "Proposer Birth Date"});
