@@ -619,6 +619,33 @@ TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLack
     EXPECT_EQ(page.Text("Note"), "");
 }
 
+// A policy may have either. Another sum leaves it as it is, and a typed amount takes the place of the rider.
+TEST_P(CalculatorOnPolicies, AccidentsAreCoveredOnce)
+{
+    Calculator pages(db);
+    const Row page = PageOf(pages, "tsPremium").Set().Current();
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 814 and AccidentAmount > 0");
+    const Money amount = db.Amount("select AccidentAmount from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}});
+    db.Run("update PolicyProposal set AccidentAmount = 0 where PolicyPropInternalNo = :key", {{"key", key}});
+    Put(db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", key}, {"PolicyProposalRiderInternalNo", 98}, {"RiderInternalNo", plans::accidentRider}, {"SumAssured", 1'00'000}});
+    const auto calculate = [&] { return RefusalOf([&] { PageOf(pages, "tsPremium").FormSave(); }); };
+    pages.ShowPolicy(key);
+    ASSERT_EQ(page.Text("OtherRiders"), "6:100000");
+    page["SumAssured"] = page.Amount("SumAssured") * 2;
+    EXPECT_EQ(page.Amount("AccidentAmount"), 0);
+    const Money premium = page.Amount("Premium");
+    page["AccidentAmount"] = 50'000;
+    EXPECT_EQ(page.Text("OtherRiders"), "");
+    EXPECT_LT(page.Amount("Premium"), premium + 50);
+    EXPECT_EQ(calculate(), "");
+    page["AccidentAmount"] = page.Amount("SumAssured") + 1'000;
+    EXPECT_TRUE(calculate().startsWith("With this sum assured the plan covers accidents for "));
+    db.Run("delete from PolicyProposalRider where PolicyProposalRiderInternalNo = 98");    // Other tests read the book, too.
+    db.Run("update PolicyProposal set AccidentAmount = :amount where PolicyPropInternalNo = :key",
+           {{"amount", QVariant::fromValue(amount)}, {"key", key}});
+}
+
 // The family of a health policy and an accident cover that the plan has without being asked belong to the price.
 TEST_P(CalculatorOnPolicies, AnotherModeAndBackCostsThePremiumOfThePolicy)
 {

@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/ServiceTax.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
@@ -47,6 +48,14 @@ std::vector<plans::TRider> OtherRiders(Row page)
     for (const QString& rider : page.Text("OtherRiders").split(',', Qt::SkipEmptyParts))
         riders.push_back({.RiderInternalNo = rider.section(':', 0, 0).toInt(), .RiderSumAssured = Money::FromText(rider.section(':', 1))});
     return riders;
+}
+
+// Accidents are covered by an amount or by the rider.
+void DropAccidentRider(Row page)
+{
+    QStringList riders = page.Text("OtherRiders").split(',', Qt::SkipEmptyParts);
+    riders.removeIf([](const QString& rider) { return rider.section(':', 0, 0).toInt() == plans::accidentRider; });
+    page["OtherRiders"] = riders.join(',');
 }
 
 // The chosen riders, each with its default terms. Only the Term Rider has a sum to choose.
@@ -146,7 +155,8 @@ void FollowAmounts(Row page)
     const PlanLine line = LineOf(page);
     page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
     page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
-    FollowAccidentCover(page);
+    if (page.Woke("AccidentAmount") && page.Amount("AccidentAmount") > 0) DropAccidentRider(page);
+    FollowAccidentCover(page, OtherRiders(page));
 }
 
 void ShowFigures(Row page)
@@ -200,6 +210,7 @@ void Calculate(Row page)
     if (NeedsProposer(page)) needs.push_back({"ProposerBirthDate", "Proposer Birth Date"});
     Require(page, needs);
     const PlanLine line = InputOf(page), priced = Priced(line, GivenOf(page, line));
+    if (IsTyped(page, "AccidentAmount")) CheckAccidentForSum(priced);
     ValidateWithPlan(priced);
     for (const plans::TRider& rider : priced.Riders) Refuse(rider.RiderPremium <= 0, "The tariff has no rate for this rider");
 }
