@@ -20,8 +20,9 @@ void CheckBonus(const PlanLine& line)
 
 void CheckJointLife(const PlanLine& line)
 {
-    Refuse(line.Plan()->Row().JointLife && !line.JointHolderInternalNo, "Joint Holder Name is required for Joint Life Type Plans",
-           "JointHolderInternalNo");
+    if (!line.Plan()->Row().JointLife) return;
+    Refuse(!line.JointHolderInternalNo, "Joint Holder Name is required for Joint Life Type Plans", "JointHolderInternalNo");
+    Refuse(line.JointHolderInternalNo == line.HolderInternalNo, "Joint Live must be another person than the Life Assured", "JointHolderInternalNo");
 }
 
 void CheckSex(const PlanLine& line)

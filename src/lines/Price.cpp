@@ -328,6 +328,8 @@ PlanLine Priced(const PlanLine& line, Given given)
     return *priced;
 }
 
+bool ClientChoosesPremium(const TDMPlan& plan) { return plan.traits.unitLinked && !plan.traits.switches.FMemberDailyBenefit; }
+
 QString NoRate(const PlanLine& line)
 {
     if (line.HolderInternalNo && line.HolderSex.isEmpty() && line.Plan() && IsCancerCover(*line.Plan()))
@@ -356,18 +358,21 @@ QString NoPrice(const PlanLine& line)
 
 QString NoCharges(const TDMPlan& plan)
 {
-    if (!plan.traits.unitLinked || plan.IsAnnuity() || !plans::Rows<plans::tariff::Mortality>(plan.traits.mortalityPlan).empty()) return {};
+    const int ratesOf = plan.traits.mortalityPlan;    // 0: the fund pays for no life cover.
+    if (!plan.traits.unitLinked || plan.IsAnnuity() || !ratesOf || !plans::Rows<plans::tariff::Mortality>(ratesOf).empty()) return {};
     return Tr("The tariff has no mortality rates for plan %1: its fund is shown without the charge for life cover.").arg(plan.Row().PlanNo);
 }
 
 QStringList PremiumWorking(const PlanLine& line)
 {
-    if (line.Plan()->traits.unitLinked) return {Tr("In this plan the client chooses the premium.")};
+    const TDMPlan& plan = *line.Plan();
+    if (ClientChoosesPremium(plan)) return {Tr("In this plan the client chooses the premium.")};
+    if (plan.traits.unitLinked) return {Tr("Premium : ") + FormatAmount("0.00", plan.CalcPremiumWithWorking(line))};
     plans::Working working;
     if (line.IsQuoted)
-        line.Plan()->CalcPremiumWithWorking(line, 0, working);
+        plan.CalcPremiumWithWorking(line, 0, working);
     else
-        SuggestedPremium(*line.Plan(), line, working);
+        SuggestedPremium(plan, line, working);
     return working.Lines();
 }
 

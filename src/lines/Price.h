@@ -15,9 +15,11 @@ enum class Given { Sum, Premium, Annuity, Maturity };
 std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
 // The same, but a line without a price is refused with NoPrice.
 PlanLine Priced(const PlanLine& line, Given given = Given::Sum);
+// In most unit-linked plans. A family's cover for treatment has a price, though a fund pays for it.
+bool ClientChoosesPremium(const plans::TDMPlan& plan);
 QString NoRate(const PlanLine& line);     // The message, which names plan, age and term.
 QString NoPrice(const PlanLine& line);    // The same, or what the plan has against the sum assured.
-// Explains a fund that is too large, since the tariff lacks the plan's mortality rates. Empty if it has them.
+// Explains a fund that is too large, since the tariff lacks the plan's mortality rates. Empty if it has them or the plan needs none.
 QString NoCharges(const plans::TDMPlan& plan);
 // The steps by which the line's premium comes about, and those of the annuity that it buys.
 QStringList PremiumWorking(const PlanLine& line);

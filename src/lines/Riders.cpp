@@ -4,7 +4,7 @@
 
 namespace lines {
 namespace {
-constexpr int riderTermNotAllowed = 82;    // in the table Underwritting
+constexpr int riderTermNotAllowed = 82, accidentCoveredTwice = 313;    // in the table Underwritting
 
 // The rules of a rider want to see the policy with its other riders only.
 plans::TPolicyDetail Without(const PlanLine& line, int life, int rider)
@@ -103,6 +103,7 @@ plans::Messages ObjectionsToRiders(const PlanLine& line)
         if (messages.empty() && most.RiderTerm <= 0 && most.RiderSumAssured > 0) messages.push_back(riderTermNotAllowed);
         all.insert(all.end(), messages.begin(), messages.end());
     }
+    if (line.AccidentAmount >= 1 && HasRider(line, plans::accidentRider)) all.push_back(accidentCoveredTwice);
     return all;
 }
 

@@ -20,7 +20,7 @@ std::optional<plans::TRider> LargestRider(const PlanLine& line, int life, int ri
 void CutRiders(PlanLine& line);
 // Gives each rider its LargestRider. A rider that has none stays as it is, or goes if `dropsRefused`.
 void RaiseRiders(PlanLine& line, bool dropsRefused = false);
-// What the plan has against the riders, each beside the others.
+// What the plan has against the riders, each beside the others and the accident amount.
 plans::Messages ObjectionsToRiders(const PlanLine& line);
 // Prices the riders for the line's mode and terms. The sum of a waiver follows the premium; a rider without a rate keeps its figures.
 void PriceRiders(PlanLine& line);

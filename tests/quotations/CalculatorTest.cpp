@@ -194,6 +194,26 @@ TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
     EXPECT_EQ(Calculate("tsPremium"), "");
 }
 
+// In most the client chooses it. Plans 901 and 902 cost what the benefits of the family do.
+TEST_P(Calculators, AUnitLinkedPlanAsksForThePremiumThatTheClientChooses)
+{
+    LoadRates();
+    for (const auto& [plan, premium] : {std::pair(835, 0), {180, 0}, {901, 12'000}, {902, 12'000}}) {
+        const QString asks = premium ? "" : "Please enter Premium";
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"CommencementDate", QDate(2010, 6, 15)}, {"Age", 32}, {"PlanInternalNo", plan}});
+        if (!page.Has("Term")) page["Term"] = 20;
+        if (!page.Has("PremiumPayiTerm")) page["PremiumPayiTerm"] = page.Value("Term");
+        Enter(page, {{"Mode", "Y"}, {"SumAssured", 4'00'000}});
+        EXPECT_EQ(page.Amount("Premium"), premium) << plan;
+        EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
+        EXPECT_EQ(page.Text("Note"), "") << plan;
+        if (!premium) page["Premium"] = 0;
+        EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
+    }
+}
+
 TEST_P(Calculators, APensionFollowsTheAmountTypedLast)
 {
     LoadRates();
@@ -597,6 +617,33 @@ TEST_P(CalculatorOnPolicies, APolicyCostsItsPremiumAlsoWithRidersThatThePageLack
     EXPECT_EQ(page.Text("Note"), "New Critical Illness : 1,00,000");
     page["PlanInternalNo"] = 820;
     EXPECT_EQ(page.Text("Note"), "");
+}
+
+// A policy may have either. Another sum leaves it as it is, and a typed amount takes the place of the rider.
+TEST_P(CalculatorOnPolicies, AccidentsAreCoveredOnce)
+{
+    Calculator pages(db);
+    const Row page = PageOf(pages, "tsPremium").Set().Current();
+    const int key = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 814 and AccidentAmount > 0");
+    const Money amount = db.Amount("select AccidentAmount from PolicyProposal where PolicyPropInternalNo = :key", {{"key", key}});
+    db.Run("update PolicyProposal set AccidentAmount = 0 where PolicyPropInternalNo = :key", {{"key", key}});
+    Put(db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", key}, {"PolicyProposalRiderInternalNo", 98}, {"RiderInternalNo", plans::accidentRider}, {"SumAssured", 1'00'000}});
+    const auto calculate = [&] { return RefusalOf([&] { PageOf(pages, "tsPremium").FormSave(); }); };
+    pages.ShowPolicy(key);
+    ASSERT_EQ(page.Text("OtherRiders"), "6:100000");
+    page["SumAssured"] = page.Amount("SumAssured") * 2;
+    EXPECT_EQ(page.Amount("AccidentAmount"), 0);
+    const Money premium = page.Amount("Premium");
+    page["AccidentAmount"] = 50'000;
+    EXPECT_EQ(page.Text("OtherRiders"), "");
+    EXPECT_LT(page.Amount("Premium"), premium + 50);
+    EXPECT_EQ(calculate(), "");
+    page["AccidentAmount"] = page.Amount("SumAssured") + 1'000;
+    EXPECT_TRUE(calculate().startsWith("With this sum assured the plan covers accidents for "));
+    db.Run("delete from PolicyProposalRider where PolicyProposalRiderInternalNo = 98");    // Other tests read the book, too.
+    db.Run("update PolicyProposal set AccidentAmount = :amount where PolicyPropInternalNo = :key",
+           {{"amount", QVariant::fromValue(amount)}, {"key", key}});
 }
 
 // The family of a health policy and an accident cover that the plan has without being asked belong to the price.

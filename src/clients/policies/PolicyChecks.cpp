@@ -173,7 +173,8 @@ void CheckPolicy(Row p)
     CheckUnitsHeld(p);
     if (policy.DOC > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(policy.DOC);
     plans::Messages messages = plan->ValidatePolicy(lines::WithLaterLives(policy));
-    if (p.IsNew() || p.Changed("SumAssured")) std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
+    if (p.IsNew() || p.Changed("SumAssured") || p.Changed("AccidentAmount"))
+        std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
     Refuse(NeedsAnnuity(p, *plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");

@@ -206,9 +206,10 @@ lines::PlanLine LineOf(Row page)
     return line;
 }
 
-void FollowAccidentCover(Row page)
+void FollowAccidentCover(Row page, const std::vector<plans::TRider>& riders)
 {
     lines::PlanLine line = LineOf(page);
+    line.Riders = riders;
     if (!line.Plan() || !line.HolderBirthDate.isValid() || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
     // In another mode, the cover of a policy on record stays, and so does what was typed.
     const bool isOpen = !IsTyped(page, "AccidentAmount") && !ValueOf(page, "PolicyPropInternalNo").toInt();

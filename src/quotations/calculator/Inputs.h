@@ -36,8 +36,8 @@ entity::Rule TermsRule();
 entity::Rule AnyChange(void (*then)(Row));
 
 lines::PlanLine LineOf(Row page);
-// Fills in as much accident cover as the plan gives with this sum, life and mode.
-void FollowAccidentCover(Row page);
+// Fills in as much accident cover as the plan gives with this sum, life and mode, beside the riders that the page knows.
+void FollowAccidentCover(Row page, const std::vector<plans::TRider>& riders = {});
 // Fills those of the usual columns that the page has. The FUP of a fully paid policy is the end of its premium-paying term.
 void LoadPolicy(Row page, const TdmPolicy& policy);
 

@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/ServiceTax.h"
+#include "lines/Checks.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
@@ -49,6 +50,14 @@ std::vector<plans::TRider> OtherRiders(Row page)
     return riders;
 }
 
+// Accidents are covered by an amount or by the rider.
+void DropAccidentRider(Row page)
+{
+    QStringList riders = page.Text("OtherRiders").split(',', Qt::SkipEmptyParts);
+    riders.removeIf([](const QString& rider) { return rider.section(':', 0, 0).toInt() == plans::accidentRider; });
+    page["OtherRiders"] = riders.join(',');
+}
+
 // The chosen riders, each with its default terms. Only the Term Rider has a sum to choose.
 std::vector<plans::TRider> ChosenRiders(Row page, const PlanLine& line)
 {
@@ -87,7 +96,7 @@ PlanLine InputOf(Row page)
 // A unit-linked plan sells the sums that fit the premium.
 Given GivenOf(Row page, const PlanLine& line)
 {
-    if (line.Plan()->traits.unitLinked) return Given::Premium;
+    if (ClientChoosesPremium(*line.Plan())) return Given::Premium;
     return IsPension(*line.Plan()) ? Given(page.Int("Given")) : Given::Sum;
 }
 
@@ -131,13 +140,13 @@ void FollowPlan(Row page)
     page["AnnuityOptionInternalNo"] = usual.AnnuityOptionInternalNo ? usual.AnnuityOptionInternalNo : QVariant();
     page["AnnuityMode"] = usual.AnnuityMode;
     page["Given"] = int(Given::Sum);
-    page["TypedPremium"] = Money();
+    page["TypedPremium"] = QVariant();
 }
 
 void FollowAmounts(Row page)
 {
     RefuseNegative(page, {"SumAssured", "AccidentAmount", "TermRiderAmount", "Premium", "Annuity"});
-    if (page.Woke("Premium")) page["TypedPremium"] = page.Value("Premium");
+    if (page.Woke("Premium")) page["TypedPremium"] = page.Amount("Premium") > 0 ? page.Value("Premium") : QVariant();
     if (page.Woke("Annuity")) page["TypedAnnuity"] = page.Value("Annuity");
     if (WokeAny(page, {"Premium", "Annuity", "SumAssured"})) {    // An amount that was emptied follows from the purchase price again.
         const auto isTyped = [&](const char* amount) { return page.Woke(amount) && page.Amount(amount) > 0; };
@@ -146,7 +155,8 @@ void FollowAmounts(Row page)
     const PlanLine line = LineOf(page);
     page.Suggest("AnnuityOptionInternalNo", line.Plan() ? AllowedAnnuityOptions(line) : Codes());
     page.Offer("AnnuityMode", line.Plan() ? AllowedAnnuityModes(line) : Codes());
-    FollowAccidentCover(page);
+    if (page.Woke("AccidentAmount") && page.Amount("AccidentAmount") > 0) DropAccidentRider(page);
+    FollowAccidentCover(page, OtherRiders(page));
 }
 
 void ShowFigures(Row page)
@@ -155,7 +165,7 @@ void ShowFigures(Row page)
     PlanLine line = complete ? InputOf(page) : PlanLine();
     // The least sum for the former terms may be more than the least one for these.
     const bool isUsualSum = !page.Has("PolicyPropInternalNo") && !IsTyped(page, "SumAssured");
-    if (complete && line.Plan()->traits.unitLinked && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
+    if (complete && ClientChoosesPremium(*line.Plan()) && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
         line.SumAssured = 0;
     const bool asked = complete && HasAmount(page, line);
     const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
@@ -194,12 +204,13 @@ void Calculate(Row page)
 {
     Needs needs = terms;
     const TDMPlan* plan = plans::FindPlan(page.Int("PlanInternalNo"));
-    if (plan && plan->traits.unitLinked) needs.push_back({"Premium", "Premium"});
+    if (plan && ClientChoosesPremium(*plan)) needs.push_back({"Premium", "Premium"});
     if (!plan || !IsPension(*plan) || !(page.Has("Premium") || page.Has("Annuity"))) needs.push_back({"SumAssured", "Sum Assured"});
     if (plan && IsJoint(*plan)) needs.push_back({"JointBirthDate", "Joint Holder Birth Date"});
     if (NeedsProposer(page)) needs.push_back({"ProposerBirthDate", "Proposer Birth Date"});
     Require(page, needs);
     const PlanLine line = InputOf(page), priced = Priced(line, GivenOf(page, line));
+    if (IsTyped(page, "AccidentAmount")) CheckAccidentForSum(priced);
     ValidateWithPlan(priced);
     for (const plans::TRider& rider : priced.Riders) Refuse(rider.RiderPremium <= 0, "The tariff has no rate for this rider");
 }

@@ -19,6 +19,8 @@ void CheckJointLife(Row p, bool isJointPlan)
     const bool isJoint = p.Text("RelationWithHolder").toUpper() == "J";
     Refuse(isJointPlan && !isJoint, "Proposal For must be Joint for the Selected Plan", "RelationWithHolder");
     Refuse(isJointPlan && !p.Has("JointHolderInternalNo"), "Joint Holder must be entered", "JointHolderInternalNo");
+    Refuse(isJointPlan && p.Int("JointHolderInternalNo") == p.Int("HolderInternalNo"), "Joint Live must be another person than the Life Assured",
+           "JointHolderInternalNo");
     Refuse(!isJointPlan && isJoint, "Proposal For must not be Joint for the Selected Plan", "RelationWithHolder");
     if (!isJointPlan) p["JointHolderInternalNo"] = QVariant();
 }

@@ -457,6 +457,24 @@ TEST_P(PolicyPlans, TheSaveTellsWhatThePlanHasAgainstARider)
     }
 }
 
+// A file may bring a policy with both. Whatever else is put right in it raises no question.
+TEST_P(PolicyPlans, AccidentsAreCoveredOnceByAmountOrByRider)
+{
+    Enter(module, "1", {2016, 6, 10});
+    AddRider(module.Set().Current(), plans::accidentRider);
+    const auto objectionsTo = [&](const char* column, const QVariant& typed) {
+        module.Set().Current().Set(column, typed);
+        answers.said.clear();
+        EXPECT_EQ(Save(), "");
+        module.FormShowRecord(QVariant(module.Key()));
+        return answers.said.join('\n').contains("Accident benefit entered twice");
+    };
+    EXPECT_TRUE(objectionsTo("AccidentAmount", 2'00'000));
+    EXPECT_FALSE(objectionsTo("Nominee", "Sunita Patil"));
+    EXPECT_TRUE(objectionsTo("AccidentAmount", 1'00'000));
+    EXPECT_FALSE(objectionsTo("AccidentAmount", 0));
+}
+
 // A plan with options asks for them, and so for its riders, before the sum assured is typed.
 TEST_P(PolicyPlans, AWaiverFollowsThePremiumThatItWaives)
 {

@@ -4,6 +4,7 @@
 #include "core/PaidPremiums.h"
 #include "fixtures/EveryPlan.h"
 #include "lines/Offers.h"
+#include "plans/RiderNo.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Tr.h"
 #include "transactions/DocumentBook.h"
@@ -90,6 +91,24 @@ TEST_P(Proposals, NoRiderIsFree)
     EXPECT_EQ(Save(proposal), "");
     proposal.FormShowRecord(proposal.Key());
     EXPECT_EQ(proposal.Set().Current().Amount("Premium"), 10'400);
+}
+
+TEST_P(Proposals, CoverAccidentsOnceByAmountOrByRider)
+{
+    Begin(proposal, Usual());
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] : Values{{"HolderInternalNo", client},
+                                              {"RiderInternalNo", plans::accidentRider},
+                                              {"Term", 20},
+                                              {"PremiumPayingTerm", 20},
+                                              {"SumAssured", 2'00'000}})
+        rider[column] = value;
+    for (const int amount : {0, 1'00'000}) {
+        Fill(proposal, {{"AccidentAmount", amount}, {"Premium", 10'000}});
+        answers.said.clear();
+        EXPECT_EQ(Save(proposal), "");
+        EXPECT_EQ(answers.said.join('\n').contains("Accident benefit entered twice"), amount > 0) << qPrintable(answers.said.join('\n'));
+    }
 }
 
 TEST_P(Proposals, OfAPensionBuyWhatItsPolicyDoes)
@@ -567,6 +586,8 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         {{{"HolderEmploymentType", "OTH"}, {"LastMedical", QDate(2026, 12, 27)}}, ""},    // Only the forces are asked for it.
         {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
         {{{"FatherName", QVariant()}}, "Father Name must have a value"},
+        {{{"RelationWithHolder", "J"}, {"PlanInternalNo", 89}, {"JointHolderInternalNo", client}},
+         "Joint Live must be another person than the Life Assured"},
     };
     for (const auto& [typed, message] : cases) {
         Begin(proposal, Usual());
