@@ -104,6 +104,39 @@ void FollowAge(Row policy, QDate before, QDate now)
     follow("PremiumPayiTerm", payingTerms, plan->GetPPTList(age, policy.Int("Term"), begun));
 }
 
+// The premium of later years isn't on the screen, and was worked out for the age. One from elsewhere stays, and so does what a conversion has set.
+void FollowLaterPremium(Database& db, Row policy, QDate before, QDate now)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
+    const int key = policy.Int("PolicyPropInternalNo");
+    const std::vector<int> years = plan && plan->traits.switches.FUsesRatePeriods ? plan->GetApplicableYearList() : std::vector<int>();
+    if (years.size() < 2 || !policy.Has("Premium2") || db.Int("select count(*) from Conversion where PolicyPropInternalNo = :key", {{"key", key}}))
+        return;
+    plans::TPolicyDetail sold{.StoredKey = key,
+                              .PlanInternalNo = plan->traits.planNo,
+                              .HolderInternalNo = policy.Int("HolderInternalNo"),
+                              .DOC = policy.Date("Date"),
+                              .Term = policy.Int("Term"),
+                              .PremiumPayingTerm = policy.Int("PremiumPayiTerm"),
+                              .Mode = policy.Text("Mode"),
+                              .SumAssured = policy.Amount("SumAssured"),
+                              .AccidentAmount = policy.Amount("AccidentAmount"),
+                              .Premium = policy.Amount("Premium")};
+    Belongings riders(db, "PolicyProposalRider", "PolicyPropInternalNo", {key});
+    for (const Row& rider : riders.Rows())
+        sold.Riders.push_back({rider.Int("HolderInternalNo"), rider.Int("RiderInternalNo"), rider.Int("Term"), rider.Int("PremiumPayingTerm"),
+                               rider.Amount("SumAssured"), rider.Amount("Premium")});
+    plans::LoadLives(sold);
+    const auto premium = [&](QDate born) {
+        sold.HolderBirthDate = born;
+        for (plans::TRider& rider : sold.Riders)
+            if (rider.HolderInternalNo == sold.HolderInternalNo) rider.HolderBirthDate = born;
+        return plan->CalcPremiumWithWorking(sold, years[1]);
+    };
+    if (premium(before) != policy.Amount("Premium2")) return;
+    if (const Money later = premium(now); later > 0) policy["Premium2"] = later;
+}
+
 // A policy for life ends at a certain age, and a child's risk begins at one.
 void FollowBirthDate(Database& db, Row member)
 {
@@ -114,12 +147,14 @@ void FollowBirthDate(Database& db, Row member)
         return QDate();
     };
     Belongings policies(db, "PolicyProposal", "HolderInternalNo", {member.Int("MemberInternalNo")});
+    const QDate before = born([&](const char*column) { return member.Before(column); }),
+                now = born([&](const char*column) { return member.Value(column); });
     Keys all, changed;
     for (const Row& policy : policies.Rows()) {
-        FollowAge(policy, born([&](const char* column) { return member.Before(column); }),
-                  born([&](const char* column) { return member.Value(column); }));
+        FollowLaterPremium(db, policy, before, now);
+        FollowAge(policy, before, now);
         all.insert(policy.Int("PolicyPropInternalNo"));
-        if (policy.Changed("Term") || policy.Changed("PremiumPayiTerm")) changed.insert(policy.Int("PolicyPropInternalNo"));
+        if (policy.IsChanged()) changed.insert(policy.Int("PolicyPropInternalNo"));
         FollowTerms(db, policy);
     }
     Write(db, {&policies});

@@ -219,9 +219,9 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
     return parts;
 }
 
-// The holder of a pension may take a part of its price in cash. Only the rest buys the annuity and comes back one day, while the record holds the
-// annuity of the whole. That of a fund stands on no paper before it vests, so one on record is what the rest has bought. What was entered may also be
-// the first instalment.
+// The holder of a pension may take a part of its price in cash. Only the rest buys the annuity and comes back one day. The record holds the annuity
+// of the whole, which was filled in when the policy was entered, or that of the rest, if it was typed since: the tariff tells which. That of a fund
+// stands on no paper before it vests, so one on record is what the rest has bought. What was entered may also be the first instalment.
 static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
 {
     const TDMPlan* plan = FindPlan(args.PlanInternalNo);
@@ -233,8 +233,13 @@ static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
     if (paid <= annuity) return;
     const Money price = plan->traits.unitLinked ? all : args.SumAssured > 0 ? args.SumAssured : plan->CalcAnnuityAmount(vested);
     args.NCO = RoundAmount(Money::MulDiv(price, all - paid, all));
-    const bool isOfWhole = plan->traits.unitLinked ? args.Annuity == 0 : args.Annuity > 0;
-    if (isOfWhole) args.Annuity = RoundAmount(Money::MulDiv(annuity, all - paid, all));
+    const auto ofRest = [&](Money ofWhole) { return RoundAmount(Money::MulDiv(ofWhole, all - paid, all)); };
+    vested.Annuity = 0;
+    vested.NCO = price;
+    const Money byTariff = plan->traits.unitLinked || args.Annuity == 0 ? Money() : plan->CalcAnnuityWithWorking(vested);
+    const bool isOfRest = byTariff > 0 && std::abs((args.Annuity - ofRest(byTariff)).ToDouble()) < std::abs((args.Annuity - byTariff).ToDouble());
+    const bool isOfWhole = plan->traits.unitLinked ? args.Annuity == 0 : args.Annuity > 0 && !isOfRest;
+    if (isOfWhole) args.Annuity = ofRest(annuity);
 }
 
 Figure Rated(const std::function<Money()>& rule)

@@ -71,6 +71,20 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
     return Differences(right, corrected);
 }
 
+// The records of some people are made wrong and put right again while the document is open.
+QStringList TracesOfWrongRecords(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    entry.TypeAll(dice);
+    const QStringList before = ShownBy(*entry.module) + entry.Stored();
+    {
+        const WrongRecords wrong(Db(), dice);
+    }
+    return Differences(before, ShownBy(*entry.module) + entry.Stored());
+}
+
 // Another desk saves something else. All that is heard of it is that people, too, may have been changed.
 QStringList ChangedByOthers(const Document& document, unsigned seed, QStringList& story)
 {
@@ -127,6 +141,30 @@ QStringList ChangedBySaving(const Document& document, unsigned seed, const Saved
     });
     return Differences(before, after) + Differences(once, twice);
 }
+
+// It was saved for the right people, and opened while their records were wrong. Windows hear of these only outside a transaction.
+QStringList TracesOfWrongRecordsAtOpening(const Document& document, unsigned seed, QStringList& story)
+{
+    Dice dice(seed);
+    story << document.name + ':';
+    Entry entry(document, story);
+    if (entry.module->Set().ColumnIndex("PricedFor") < 0) return {};    // Once stored, it costs what its paper says.
+    entry.TypeAll(dice);
+    const auto save = [&] {
+        if (document.finish) document.finish(*entry.module);
+        Save(entry, [](Entry&) { return QStringList(); });
+    };
+    if (!RefusalOf(save).isEmpty()) return {};
+    const QVariant key = entry.module->Key();
+    const auto shown = [](Entry& opened) { return ShownBy(*opened.module) + opened.Stored(); };
+    Entry right(document, story, key);
+    std::optional<WrongRecords> wrong(std::in_place, Db(), dice);
+    Entry again(document, story, key);
+    wrong.reset();
+    const QStringList differences = Differences(shown(right), shown(again));
+    again.module->FormDelete();
+    return differences;
+}
 }
 
 class OpenDocuments : public sample::SampleTest {
@@ -157,6 +195,14 @@ TEST_P(OpenDocuments, FollowTheRecordsOfTheirPeople)
     TryAll(ofPlans, DifferencesAfterWrongRecords);
     TryAll(others, DifferencesAfterWrongRecords);
 }
+
+TEST_P(OpenDocuments, KeepNoTraceOfRecordsThatWereWrongMeanwhile)
+{
+    TryAll(ofPlans, TracesOfWrongRecords);
+    TryAll(others, TracesOfWrongRecords);
+}
+
+TEST_P(OpenDocuments, AreAsTheyWereSavedOnceWrongRecordsAreRight) { TryAll(ofPlans, TracesOfWrongRecordsAtOpening); }
 
 TEST_P(OpenDocuments, AreNotChangedByWhatOtherDesksSave)
 {

@@ -28,11 +28,22 @@ bool IsLifePutRight(Row document)
 }
 
 namespace {
+// That a record was put right is an entry like those of the user, in the column PutRight of the document. So when a slip in a birth date is put
+// right, the document goes back to before it, and keeps no trace of what it had to do at the wrong age.
 class Listening : public EntityModule {
 public:
     Listening(Database& db, const Entity& entity, const FollowChanges& follow) : EntityModule(db, entity), follow(follow)
     {
-        connect(this, &EntityModule::Shown, this, [this] { isCorrectedByOthers = false; });
+        Set().AddColumn("PutRight", Type::Text);
+        this->entity.rules.insert(this->entity.rules.begin(), {{"PutRight"}, [this](Row row) {
+                                                                   if (row.Woke("PutRight")) FollowCorrection(row);
+                                                               }});
+        connect(this, &EntityModule::Shown, this, [this] {
+            isCorrectedByOthers = false;
+            lives.clear();
+            NoteLives();
+        });
+        connect(this, &EntityModule::Waved, this, &Listening::NoteLives);
         this->entity.check = [this, check = entity.check](Row row) {
             if (check) check(row);
             if (KeepsLives()) row["PricedFor"] = Lives();
@@ -43,7 +54,7 @@ public:
             const Row row = Set().Current();
             if (!row || (people.isEmpty() && !isByOthers)) return;
             const QStringList before = Content();
-            this->follow(row, {people, isByOthers && IsNew()}, changes);
+            Follow({people, isByOthers && IsNew()}, changes);
             isCorrectedByOthers |= isByOthers && Content() != before;
         });
     }
@@ -53,8 +64,10 @@ public:
         EntityModule::FormShowRecord(record);
         const QString savedFor = KeepsLives() ? Set().Current().Text("PricedFor") : QString();
         if (savedFor.isEmpty() || savedFor == Lives()) return;
-        const QStringList before = Content();
-        follow(Set().Current(), {.arePutRight = true}, {});
+        const QStringList before = Content(), former = savedFor.split(' ');
+        for (qsizetype i = 0; auto& [person, life] : lives)    // If two of them were joined since, nobody knows whose was whose.
+            life.first = former.size() == qsizetype(lives.size()) ? former[i++] : QString();
+        Follow({.arePutRight = true}, {});
         if (Content() != before) ask->Say(putRightSinceSaved);
     }
 
@@ -63,18 +76,63 @@ public:
         Refuse(std::exchange(isCorrectedByOthers, false),
                "Another user has put right the record of a person named here. Please check ages and amounts, and save again.");
         EntityModule::FormSave();
+        lives.clear();
+        NoteLives();
     }
 
 private:
+    void Follow(const SavedPeople& people, const Changes& changes)
+    {
+        const QVariant before = Set().Current().Value("PutRight"), now = PutRight();
+        told = {people, changes};
+        hasFollowed = false;
+        Set().Current()["PutRight"] = now;
+        if (hasFollowed) return;
+        if (now != before && !IsNew())    // It has gone back to how it was opened, perhaps with other ages.
+            Set().Quietly([this] {
+                if (entity.complete && !Changed()) entity.complete(Set().Current());
+            });
+        follow(Set().Current(), people, changes);
+    }
+
+    void FollowCorrection(Row row)
+    {
+        hasFollowed = true;
+        SavedPeople people = told.first;
+        people.arePutRight = true;
+        follow(row, people, told.second);
+    }
+
+    // Whoever is named keeps the life by which he was priced first.
+    void NoteLives()
+    {
+        if (IsNew() || KeepsLives())    // Other stored documents cost what their papers say.
+            for (const int person : People())
+                if (!lives.contains(person)) lives[person].first = lives[person].now = LifeOf(person);
+    }
+
+    // Who has another life than at first. Null once all are right again. What becomes of people who aren't named any more doesn't matter.
+    QVariant PutRight()
+    {
+        for (const int person : People())
+            if (const auto known = lives.find(person); known != lives.end()) known->second.now = LifeOf(person);
+        QStringList corrected;
+        for (const auto& [person, life] : lives)
+            if (life.now != life.first) corrected << QString::number(person) + ':' + life.now;
+        return corrected.isEmpty() ? QVariant() : corrected.join(' ');
+    }
+
     bool KeepsLives() const { return Set().ColumnIndex("PricedFor") >= 0; }
-    QString Lives() const
+    QString Lives() const { return LivesOf(People()); }
+    std::set<int> People() const
     {
         std::set<int> people;
         for (const entity::Table& table : entity.tables)
             for (const char* life : {"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"})
                 if (RecordSet& set = Set(table.as.isEmpty() ? table.name : table.as); set.ColumnIndex(life) >= 0)
                     for (const Row& row : set.Rows()) people.insert(row.Int(life));
-        return LivesOf(people);
+        people.erase(0);
+        return people;
     }
 
     // All that would be stored, but for the keys of its lines.
@@ -92,6 +150,12 @@ private:
 
     const FollowChanges follow;
     bool isCorrectedByOthers = false;    // The user may not have seen it.
+    struct Life {
+        QString first, now;    // Before any correction, and after the last one.
+    };
+    std::map<int, Life> lives;    // of all whom the document has named
+    std::pair<SavedPeople, Changes> told;
+    bool hasFollowed = false;
 };
 }
 

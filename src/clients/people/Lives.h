@@ -17,7 +17,7 @@ bool IsLifePutRight(Row document);
 struct SavedPeople {
     QVariantList keys{};
     bool isAnybody = false;
-    bool arePutRight = false;    // A stored document is being opened, and one of its people was put right since it was saved.
+    bool arePutRight = false;    // One of the document's people has another birth date or sex than it was priced for.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
 // Told when a stored document is opened, and one of its people was put right since its last save.

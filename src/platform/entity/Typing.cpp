@@ -114,8 +114,10 @@ std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
     // Where nothing is stored, a setting of the form that wakes no rule only tells how later values are taken. They stay when it is typed back.
     if (!entity.HasRecord() && entry.set == module.main->set.get() && !WakesRule(entry)) return {};
     const std::optional<size_t> first = entries.FirstOf(entry);
-    if (!first || (entity.HasRecord() && !module.IsNew())) return first;
     const std::vector<Entry>& all = entries.All();
+    // What he has chosen since for a wrong age was no slip, until that is right again.
+    if (first && IsHeard(entry) && !entry.IsBackAt(all[*first].before)) return all.back().IsOf(entry) ? std::optional(all.size() - 1) : std::nullopt;
+    if (!first || (entity.HasRecord() && !module.IsNew()) || IsHeard(entry)) return first;
     if (!entity.HasRecord() && entry.IsBackAt(all[*first].before)) return first;
     size_t last = all.size() - 1;
     while (!all[last].IsOf(entry)) --last;
@@ -361,11 +363,21 @@ bool EntityModule::Typing::CanEnter(const Entry& entry) const
     return !hasBox;
 }
 
+// Nobody has typed it here: it tells what became of another record, such as a birth date that was put right.
+bool EntityModule::Typing::IsHeard(const Entry& entry) const
+{
+    if (!entity.HasRecord() || entry.column.isEmpty()) return false;
+    const Part& part = PartOf(*entry.set);
+    return !part.set->Stored(part.set->ColumnIndex(entry.column)) && std::ranges::all_of(entity.pages, [&](const Page& page) {
+        return BoxesOf(page.fields, part.Name(), entry.column, &part == module.main).empty();
+    });
+}
+
 // A value that the user has entered and that still stands there. It counts also where it isn't stored, such as the wishes from which a plan is
 // worked out: the save uses them all the same. Lines count by themselves.
 bool EntityModule::Typing::Stands(const Entry& entry) const
 {
-    if (!entity.HasRecord() || entry.column.isEmpty() || !entry.IsThere() || IsSetting(entity, entry.column)) return false;
+    if (!entity.HasRecord() || entry.column.isEmpty() || !entry.IsThere() || IsSetting(entity, entry.column) || IsHeard(entry)) return false;
     const Part& part = PartOf(*entry.set);
     const bool isStored = part.set->Stored(part.set->ColumnIndex(entry.column));
     if (isStored && part.IsLines()) return false;

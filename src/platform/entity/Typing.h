@@ -51,6 +51,7 @@ private:
     void NameAnew(std::vector<entity::Entry>& later, const entity::Entry& entry) const;
     bool EnterAnew(std::vector<entity::Entry> again);
     bool CanEnter(const entity::Entry& entry) const;
+    bool IsHeard(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;
     void LeaveFound(Row row, const QString& column);
 

@@ -226,6 +226,34 @@ TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
     EXPECT_EQ(begins({2016, 9, 25}), atTheAgeBefore) << "converted";
 }
 
+TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheBirthDateOfAStoredPolicy)
+{
+    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
+                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
+                          "95\t29\t20\t20\t0\t1900-01-01\t0\t999999999\t19", "95\t29\t20\t20\t6\t1900-01-01\t0\t999999999\t58"});
+    Row p = Begin(95);
+    for (const auto& [column, value] :
+         Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
+        p[column] = value;
+    const Money first = p.Amount("Premium"), later = p.Amount("Premium2");
+    const QVariant holder = p.Value("HolderInternalNo");
+    ASSERT_EQ(Save(), "");
+    const auto laterWhenBorn = [&](int years) {
+        RecordSet member(*db, "select * from Member where MemberInternalNo = :key", "Member");
+        member.Open({{"key", holder}});
+        member.At(0)["BirthDate"] = member.At(0).Date("BirthDate").addYears(years);
+        db->ApplyUpdatesInTransaction({&member});
+        EXPECT_EQ(db->Amount("select Premium from PolicyProposal"), first) << "it stands on the paper";
+        return db->Amount("select Premium2 from PolicyProposal");
+    };
+    const Money younger = laterWhenBorn(1);
+    EXPECT_LT(younger, later);
+    EXPECT_GT(younger, first);
+    EXPECT_EQ(laterWhenBorn(-1), later);
+    db->Run("update PolicyProposal set Premium2 = 7000");
+    EXPECT_EQ(laterWhenBorn(1), Money(7'000)) << "from a file";
+}
+
 TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
 {
     module.FormRefresh();

@@ -587,6 +587,10 @@ TEST_P(Figures, WhatWasTakenOfAPensionInCashBuysNone)
             EXPECT_NEAR(rest.annuity->ToDouble(), isOfRest ? annuity : annuity * 2 / 3, 2);
             const auto shown = illustration::Illustrate(illustration::StoredPolicies(client, false), {});
             EXPECT_EQ(shown.Lines.at(0).Years.at(21).LicReturn, *rest.annuity) << "in a presentation with his earlier policies";
+            if (!onRecord) {    // The tariff tells that this is what the insurer pays for the rest.
+                db->Run("update PolicyProposal set Annuity = :rest", {{"rest", QVariant::fromValue(*rest.annuity)}});
+                EXPECT_EQ(*DetailOf(policy).annuity, *rest.annuity) << "typed once it is paid";
+            }
             db->Run("delete from Maturity");
             db->Run("delete from PolicyProposal");
         }
