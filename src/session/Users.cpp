@@ -207,10 +207,10 @@ void ShareWithAdministrators(Database& db)
     if (statements.isEmpty()) return;
     try {
         db.Transaction([&] {
-            db.Execute(statements.join("; "));
+            db.Execute("set local lock_timeout = '3s'; " + statements.join("; "));    // Another desk may be reading for long.
             if (const QString grant = MissingGrant(db, true); !grant.isEmpty()) db.Execute(grant);
         });
-    } catch (const DatabaseError& error) {    // He can work all the same.
+    } catch (const DatabaseError& error) {    // He can work all the same, and the next login tries again.
         qWarning().noquote() << error.message;
     }
 }
