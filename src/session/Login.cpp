@@ -65,6 +65,7 @@ std::unique_ptr<Database> OpenDatabase(const QString& user, const QString& passw
     if (!place.server.isEmpty()) StartLocalServer(place.server, place.port);
     auto db = std::make_unique<Database>(place, opening);
     db->IsServer() ? AskAboutWrongClock(*db) : CheckPassword(*db, user, password);
+    ShareWithAdministrators(*db);
     return db;
 }
 

@@ -182,6 +182,39 @@ QString UsersSql(const Database& db)
            RoleOf(db) + "') as IsStaff from pg_roles as u where u.rolcanlogin) as known where IsOwner or IsStaff order by UserName";
 }
 
+void ShareWithAdministrators(Database& db)
+{
+    if (!db.IsServer()) return;
+    // In a book of somebody else it is the owner who gets what this user has made there. His own book goes to the administrator whose rights he has,
+    // and who has those of no other. The server's administrator has everybody's rights and keeps his books.
+    const QVariant first =
+        db.Value("select f.rolname from pg_database as d join pg_roles as u on u.rolname = current_user "
+                 "join pg_roles as f on f.oid <> u.oid and pg_has_role(f.oid, 'usage') where d.datname = current_database() and "
+                 "case when d.datdba = u.oid then f.rolcreaterole and f.rolcreatedb and not f.rolsuper and not u.rolsuper else f.oid = d.datdba end "
+                 "order by (select count(*) from pg_roles as a where a.rolcreaterole and pg_has_role(f.oid, a.oid, 'usage')) limit 1");
+    if (first.isNull()) return;
+    QStringList statements;
+    QSqlQuery own =
+        db.Run("select format('alter database %I owner to %I', datname, cast(:first as text)), 1 as place from pg_database "
+               "where datname = current_database() and pg_get_userbyid(datdba) = current_user union all "
+               "select format('alter table %s owner to %I', cast(oid as regclass), cast(:first as text)), 2 from pg_class "
+               "where relkind = 'r' and relnamespace = to_regnamespace(current_schema()) and pg_get_userbyid(relowner) = current_user union all "
+               "select format('alter function %s owner to %I', cast(f.oid as regprocedure), cast(:first as text)), 2 from pg_proc as f "
+               "where pronamespace = to_regnamespace(current_schema()) and pg_get_userbyid(proowner) = current_user "
+               "and not exists (select 1 from pg_depend where objid = f.oid and deptype = 'e') order by place",
+               {{"first", first}});
+    while (own.next()) statements << own.value(0).toString();
+    if (statements.isEmpty()) return;
+    try {
+        db.Transaction([&] {
+            db.Execute("set local lock_timeout = '3s'; " + statements.join("; "));    // Another desk may be reading for long.
+            if (const QString grant = MissingGrant(db, true); !grant.isEmpty()) db.Execute(grant);
+        });
+    } catch (const DatabaseError& error) {    // He can work all the same, and the next login tries again.
+        qWarning().noquote() << error.message;
+    }
+}
+
 void AddUser(Database& db, const QString& name, const QString& password)
 {
     if (name.contains('\\')) throw DatabaseError{"Invalid characters in user name", "UserName"};

@@ -8,6 +8,8 @@ class Database;
 void CheckPassword(Database& db, const QString& user, const QString& password);
 QString CurrentUser(Database& db);
 bool IsAdministrator(Database& db);
+// On a server, what an administrator makes is his alone. This gives it to the first one, whose rights all others have.
+void ShareWithAdministrators(Database& db);
 // Lists UserName and GroupName.
 QString UsersSql(const Database& db);
 // Both throw a DatabaseError that says why not.

@@ -1,5 +1,6 @@
 #include "session/Login.h"
 #include "core/Setting.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -138,5 +139,61 @@ TEST(Server, IsNotToFollowTheWrongClockOfADesk)
     for (const int hours : {9'000, -90'000}) EXPECT_EQ(loginAt(hours), "stopped");
     user.yes = true;
     EXPECT_EQ(loginAt(9'000), "") << "the server's may be the wrong one";
+    WriteRegValue("ConnectionFile1", "");
+}
+
+// Staff get in neither more nor less than before.
+TEST(Server, OpensABookToEveryAdministratorWhoeverHasMadeIt)
+{
+    if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
+    Answers user;
+    const QTemporaryDir folder;
+    TestDatabase db(Engine::Server);
+    const QString roles = "asha_login, vijay_login, kiran_login, meena_login, ravi_login";
+    db->Execute("drop role if exists " + roles +
+                "; create role asha_login login createdb createrole; create role vijay_login login createdb createrole in role asha_login; "
+                "create role kiran_login login createdb createrole in role vijay_login");
+    DatabasePlace place = db.Place();
+    place.name += "_office";
+    ReplaceFile(folder.filePath("office.ini"),
+                ("[General]\nServerName=" + place.server + ':' + QString::number(place.port) + "\nDatabaseName=" + place.name).toUtf8());
+    WriteRegValue("ConnectionFile1", folder.filePath("office.ini"));
+    const auto refusal = [](
+                             const QString& name, const std::function<void(Database&)>& work = [](Database& at) {
+                                 at.Int("select count(*) from Member");
+                             }) { return RefusalOf([&] { work(*OpenDatabase(name, "monsoon")); }); };
+    for (const bool isOld : {false, true}) {
+        if (isOld) {    // as it was made before, with the staff that its maker has added
+            place.user = "kiran_login";
+            Database alone(place);
+            AddUser(alone, "meena_login", "monsoon");
+        } else {
+            EXPECT_EQ(refusal("kiran_login"), "");
+            EXPECT_EQ(refusal("kiran_login", [](Database& at) { AddUser(at, "meena_login", "monsoon"); }), "");
+        }
+        EXPECT_EQ(refusal("kiran_login"), "");
+        for (const QString name : {"asha_login", "vijay_login", "kiran_login"}) {
+            EXPECT_EQ(refusal(name), "");
+            EXPECT_EQ(refusal(name,
+                              [](Database& at) {
+                                  at.Execute("alter table Member add column Added int; alter table Member drop column Added; " +
+                                             QString(serverFunctions));
+                              }),
+                      "")
+                << "an upgrade";
+            EXPECT_EQ(refusal(name, [](Database& at) { AddUser(at, "ravi_login", "monsoon"); }), "");
+            EXPECT_EQ(refusal(name, [](Database& at) { DeleteUser(at, "ravi_login"); }), "");
+        }
+        EXPECT_EQ(refusal("meena_login"), "");
+        const QString staff = db->Value("select string_agg(distinct cast(roleid as regrole)::text, ', ') from pg_auth_members where "
+                                        "pg_get_userbyid(member) = 'meena_login'")
+                                  .toString();
+        EXPECT_NE(refusal("meena_login", [](Database& at) { at.Execute("drop table Member"); }), "");
+        EXPECT_EQ(refusal("asha_login", [](Database& at) { DeleteUser(at, "meena_login"); }), "");
+        EXPECT_NE(refusal("meena_login"), "");
+        DropOnServer(place.name);
+        db->Execute("drop role " + staff);
+    }
+    db->Execute("drop role if exists " + roles);
     WriteRegValue("ConnectionFile1", "");
 }

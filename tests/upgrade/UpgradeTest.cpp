@@ -126,8 +126,13 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     Ship("2.520", "BasicPremium.tsv", QString("BasicPremiumInternalNo\tAmount\n%1\t3.5\n999999\t9").arg(rates + 2));
     Ship("2.070", "1UpDateFor2.070.txt", "insert into Trace values (0, 'undone'); nonsense");
     Ship("2.220", db->IsServer() ? "1updatefor2.220.POSTGRES.txt" : "1updatefor2.220.SQLITE.txt", "create table Later (n integer)");
+    if (db->IsServer()) db->Execute("create role upgrade_owner; alter table Setting owner to upgrade_owner");
 
     ASSERT_EQ(Run(), "");
+    if (db->IsServer()) {
+        EXPECT_EQ(Text("select tableowner from pg_tables where tablename = 'later'"), "upgrade_owner") << "another administrator has upgraded it";
+        db->Execute("reassign owned by upgrade_owner to current_user; drop role upgrade_owner");
+    }
     const std::string trace = Trace();
     EXPECT_TRUE(trace.starts_with("1UpDateFor2 1UpDateFor2.010 1UpDateFor2.020 2UpDateFor2.020"));
     for (const char* run : {"2UpDateFor2.060 2UpDateFor2.070 1UpDateFor2.080 1UpDateFor2.090 2UpDateFor2.090 1UpDateFor2.100",

@@ -92,13 +92,16 @@ void Toolkit::AddMissingTables()
     });
 }
 
-// Tables that a script has made get the rights that the users have on the table Setting.
+// Tables that a step has made get the owner of the table Setting, who may be another administrator, and the rights that the users have on it.
 void Toolkit::GrantAll()
 {
     if (!db.IsServer()) return;
     QSqlQuery grants =
-        db.Run("select format('grant %s on all tables in schema %I to %s', privilege_type, current_schema(), cast(grantee as regrole)) "
-               "from pg_class, aclexplode(relacl) where oid = to_regclass('setting') and grantee not in (0, relowner)");
+        db.Run("select format('alter table %s owner to %s', cast(t.oid as regclass), cast(s.relowner as regrole)), 1 as place from pg_class as s "
+               "join pg_class as t on t.relnamespace = s.relnamespace and t.relkind = 'r' and t.relowner <> s.relowner "
+               "where s.oid = to_regclass('setting') and pg_get_userbyid(t.relowner) = current_user union all "
+               "select format('grant %s on all tables in schema %I to %s', privilege_type, current_schema(), cast(grantee as regrole)), 2 "
+               "from pg_class, aclexplode(relacl) where oid = to_regclass('setting') and grantee not in (0, relowner) order by place");
     while (grants.next()) db.Execute(grants.value(0).toString());
 }
 
