@@ -10,6 +10,7 @@ struct FileOptions {
     bool developmentOfficer = false, modeInCharacters = false;
     std::set<int> excludedStatuses{};    // The insurer's codes: 21 is in force.
     QDate commencedAfter{};
+    QDate savedOn{};    // The day of the file, which can't know what was entered later. None: it is of today.
     bool operator==(const FileOptions&) const = default;
 };
 

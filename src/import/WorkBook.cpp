@@ -37,7 +37,9 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
             "Name, BirthDate, " +
             nextPremium +
-            ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount) "
+            ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
+            "(select max(BounceDate) from PremiumDeposit d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and DepositType = 'P' and "
+            "(FupUpdatedOn is null or BounceDate <> FupUpdatedOn)), FupUpdatedOn "
             "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
@@ -65,6 +67,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .hasHistory = number(13) == 1,
                               .hasEnded = number(14) > 0,
                               .lastDeposited = date(19),
+                              .toldOn = date(25),
+                              .lastReturned = date(24),
                               .family = number(15),
                               .holder = number(16),
                               .proposer = number(17),
@@ -97,12 +101,19 @@ bool PolicyChange::HasEarlierDate() const
     return months && newMonths && MonthsBetween(stored.firstUnpaid, record.FUP) <= -std::min(months, newMonths);
 }
 
+bool PolicyChange::MayBePaidAgain() const
+{
+    const int months = GetModeMonths(stored.mode);
+    return wasReturned && stored.owes && months && record.FUP.isValid() && MonthsBetween(stored.firstUnpaid, record.FUP) >= months;
+}
+
 QDate PolicyChange::ConvertsFrom() const
 {
     if (MovesBack()) return NewFirstUnpaid();
     const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
-    if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
-    const int ahead = MonthsBetween(stored.firstUnpaid, record.FUP) % newMonths;
+    const QDate paidUntil = PaidUntil();
+    if (!paidUntil.isValid() || !months || !newMonths || paidUntil <= stored.firstUnpaid) return stored.firstUnpaid;
+    const int ahead = MonthsBetween(stored.firstUnpaid, paidUntil) % newMonths;
     return ahead && ahead % months == 0 ? stored.firstUnpaid.addMonths(ahead) : stored.firstUnpaid;
 }
 
@@ -115,8 +126,8 @@ int PolicyChange::InstalmentsPaidAfter() const
 {
     const QString mode = Converts() ? NewMode() : stored.mode;
     const QDate from = Converts() ? ConvertsFrom() : stored.firstUnpaid;
-    if (!stored.owes || !record.FUP.isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
-    return MonthsBetween(from, record.FUP) / GetModeMonths(mode);
+    if (!stored.owes || !PaidUntil().isValid() || mode == "P" || !GetModeMonths(mode)) return 0;
+    return MonthsBetween(from, PaidUntil()) / GetModeMonths(mode);
 }
 
 // Where the user keeps another mode, the file's date may lie between two dues. It also lies inside the last deposit when a yearly cheque has come
@@ -142,8 +153,9 @@ bool PolicyChange::HasNewNominee() const
 bool WorkBook::HasNewAgencies() const { return std::ranges::count(agencies, 0, &WorkAgency::stored) > 0; }
 bool WorkBook::HasDecisions() const
 {
-    return std::ranges::any_of(
-        changes, [](const PolicyChange& change) { return change.HasNewTerms() || change.HasEarlierDate() || change.ReplacesNominee(); });
+    return std::ranges::any_of(changes, [](const PolicyChange& change) {
+        return change.HasNewTerms() || change.HasEarlierDate() || change.MayBePaidAgain() || change.ReplacesNominee();
+    });
 }
 
 bool WorkBook::AddressDiffers(const WorkMember& member) const

@@ -50,6 +50,8 @@ struct WorkAgency {
     bool Selected = true;
 };
 
+inline const QString fromFile = "F";    // The ConversionType of a conversion of which a file has told.
+
 // A policy of the database, as far as an import compares it.
 struct StoredPolicy {
     int key = 0, plan = 0, term = 0, payingTerm = 0;
@@ -62,6 +64,8 @@ struct StoredPolicy {
     bool hasHistory = false;    // It has a deposit or a conversion.
     bool hasEnded = false;      // A claim has closed it.
     QDate lastDeposited{};      // The newest due that a deposit has paid.
+    QDate toldOn{};             // The day of the newest file that has changed it.
+    QDate lastReturned{};       // The newest return of a cheque that the user has entered, not such a file.
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     QString holderName{};
     QDate holderBirth{};
@@ -75,6 +79,8 @@ struct PolicyChange {
     TPolicyRecord record;
     bool Convert = true;                        // The user confirms the new terms.
     bool GoBack = true;                         // The user confirms the file's earlier date.
+    bool PayAgain = true;                       // The user confirms that premiums are paid whose cheque had come back.
+    bool wasReturned = false;                   // A cheque has come back of which the file may not know yet.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
     bool wouldChangeLater = false;              // The save has moved the policy back before a conversion that had begun.
@@ -93,6 +99,8 @@ struct PolicyChange {
     // By whole instalments. The deposits that have paid them bounce.
     bool HasEarlierDate() const;
     bool MovesBack() const { return GoBack && HasEarlierDate(); }
+    // The file has premiums as paid after a cheque has come back: the client has paid again, or the file is older.
+    bool MayBePaidAgain() const;
     // By the file, but on the day of the month on which the stored policy began.
     QDate NewFirstUnpaid() const;
     bool HasNewNominee() const;
@@ -100,9 +108,12 @@ struct PolicyChange {
     bool ChangesNominee() const { return HasNewNominee() && (TakeNominee || !ReplacesNominee()); }
     bool Ends() const { return !record.closingClaim.isEmpty() && !stored.hasEnded; }
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
-    bool ChangesAnything() const { return Updates() || HasNewTerms() || HasEarlierDate() || HasNewNominee(); }
+    bool ChangesAnything() const { return Updates() || HasNewTerms() || HasEarlierDate() || MayBePaidAgain() || HasNewNominee(); }
     // With what the user has ticked.
     bool Updates() const { return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends(); }
+
+private:
+    QDate PaidUntil() const { return wasReturned && !PayAgain ? QDate() : record.FUP; }
 };
 
 struct WorkBook {

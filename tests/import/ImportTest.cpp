@@ -234,22 +234,62 @@ TEST_P(Imports, AnAgentsLatestDepositsAreNoReturnedCheques)
     EXPECT_EQ(unpaid(), "2025-03-15 2025-03-15 2025-03-15");
 }
 
-// It was entered after the file was written. That of the next month would know of it.
+// The client is paid up, or he is a year in arrears. It was entered after the file was written: one that knew of it would have its premium.
 TEST_P(Imports, AnAgentsLatestConversionIsNotUndone)
 {
     RaiseKeyCounters(*db);
-    const DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 12, 10}, .fup = {2026, 12, 1}};
+    for (const int year : {2026, 2025}) {
+        DataLine line{.policyNo = QString::number(year),
+                      .holder = "RAMESH PATIL",
+                      .birth = {1986, 6, 10},
+                      .commencement = {2020, 12, 10},
+                      .fup = {year, 12, 1}};
+        SaveImport(Read({line}));
+        EntityModule conversion(*db, Conversion());
+        conversion.FormRefresh();
+        const Row row = conversion.Set().Current();
+        row["PolicyPropInternalNo"] =
+            db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", QString(line.policyNo)}});
+        row["SumAssured"] = 200'000;
+        row["Premium"] = 9'000;
+        conversion.FormSave();
+        EXPECT_EQ(Read({line}).unchanged, 1);
+        const ClockAt later{QDate(2027, 1, 26)};
+        EXPECT_EQ(Read({line}).unchanged, 1);
+        line.fup = line.fup.addYears(1);
+        EXPECT_TRUE(Read({line}).changes.at(0).Converts()) << "the insurer has taken the former premium since";
+    }
+}
+
+// Of a file from before the return the premium is paid. So it is of a new one when the client has paid again.
+TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}};
     SaveImport(Read({line}));
-    EntityModule conversion(*db, Conversion());
-    conversion.FormRefresh();
-    const Row row = conversion.Set().Current();
-    row["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
-    row["SumAssured"] = 200'000;
-    row["Premium"] = 9'000;
-    conversion.FormSave();
-    EXPECT_EQ(Read({line}).unchanged, 1);
-    const ClockAt later{QDate(2027, 1, 26)};
-    EXPECT_EQ(Read({line}).changes.size(), 1u);
+    EntityModule deposit(*db, PremiumDeposit());
+    deposit.FormRefresh();
+    deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 10);
+    deposit.Set().Current()["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
+    deposit.FormSave();
+    deposit.FormShowRecord(db->Int("select PremiumDepositInternalNo from PremiumDeposit"));
+    deposit.Set().Current()["IsReturned"] = true;
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 18);
+    deposit.FormSave();
+
+    line.fup = {2027, 3, 1};
+    const auto read = [&](QDate savedOn) { return Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = savedOn}); };
+    const auto unpaid = [&](const WorkBook& book) {
+        SaveImport(book);
+        return RowsOf(*db, "select LastUnPaidPremium from PolicyProposal").join(' ');
+    };
+    EXPECT_TRUE(read({}).HasDecisions()) << "the wizard lists it";
+    EXPECT_EQ(unpaid(read({})), "2026-03-15");
+    const ClockAt later{QDate(2027, 2, 26)};
+    EXPECT_EQ(unpaid(read({2026, 12, 15})), "2026-03-15");
+    EXPECT_TRUE(read({2027, 2, 20}).changes.at(0).Updates());
+    EXPECT_EQ(unpaid(read({1980, 1, 1})), "2027-03-15") << "the day of a computer without a clock tells nothing";
+    EXPECT_EQ(read({2026, 12, 15}).unchanged, 1);
 }
 
 TEST_P(Imports, TheLastPremiumOfAllBounces)

@@ -22,43 +22,81 @@ bool IsStatusExcluded(const QString& status, const FileOptions& options)
     return options.excludedStatuses.contains(isNumber ? code : inForce);
 }
 
-// Premium and sum assured, by policy, before each conversion of the last month and those that lie ahead. A file may have been written before them.
-QMultiHash<int, std::pair<Money, Money>> TermsBeforeConversions()
+struct FormerTerms {
+    Money premium, sumAssured;
+    QDate until;     // the last day before a conversion
+    bool byAgent;    // who has entered it
+};
+QMultiHash<int, FormerTerms> TermsBeforeConversions()    // by policy
 {
     const auto amount = [](const QVariant& value) { return Normal(Type::Money, value).value<Money>(); };
-    QMultiHash<int, std::pair<Money, Money>> terms;
-    for (QSqlQuery row = Db().Run("select PolicyPropInternalNo, Premium, SumAssured from ConversionHistory where ApplicableTo >= :day",
-                                  {{"day", Today().addMonths(-1)}});
+    QMultiHash<int, FormerTerms> terms;
+    for (QSqlQuery row = Db().Run("select h.PolicyPropInternalNo, h.Premium, h.SumAssured, h.ApplicableTo, ConversionType from ConversionHistory h "
+                                  "join Conversion c on c.ConversionInternalNo = h.ConversionInternalNo");
          row.next();)
-        terms.insert(row.value(0).toInt(), {amount(row.value(1)), amount(row.value(2))});
+        terms.insert(row.value(0).toInt(),
+                     {amount(row.value(1)), amount(row.value(2)), Normal(Type::Date, row.value(3)).toDate(), row.value(4) != fromFile});
     return terms;
 }
 
-// The first due, by policy, that the agent's own deposits of the last month have paid. A file may have been written before them.
-QHash<int, QDate> LatelyPaid()
+// The first due, by policy, that the agent's own deposits have paid since that day.
+QHash<int, QDate> PaidSince(QDate day)
 {
     QHash<int, QDate> dues;
     for (QSqlQuery row = Db().Run("select d.PolicyPropInternalNo, min(d.DueDate) from PremiumDue as d join PremiumDeposit as x on "
                                   "x.PremiumDepositInternalNo = d.PremiumDepositInternalNo and x.PremiumDepositDetailInternalNo = "
                                   "d.PremiumDepositDetailInternalNo join InsuranceTransaction on TransactionInternalNo = x.PremiumDepositInternalNo "
                                   "where x.PaidWhenDue = 0 and Date >= :day group by d.PolicyPropInternalNo",
-                                  {{"day", Today().addMonths(-1)}});
+                                  {{"day", day}});
          row.next();)
         dues[row.value(0).toInt()] = Normal(Type::Date, row.value(1)).toDate();
     return dues;
 }
 
-PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, bool hasFormerTerms, QDate latelyPaid)
+// What the agent has entered since a month before the day of a file. The file may have been written without it.
+struct Unknown {
+    Unknown(QDate day, bool isSure) : day(day), isSure(isSure), since(day.addMonths(-1)) {}
+
+    // A policy in arrears may be converted from a day long past. As long as no premium is paid behind that day, a file tells nothing newer.
+    bool HasFormerTerms(const PolicyChange& change) const
+    {
+        const TPolicyRecord& record = change.record;
+        return std::ranges::any_of(formerTerms.values(change.stored.key), [&](const FormerTerms& terms) {
+            if (isSure && !terms.byAgent) return false;    // It comes from an older file.
+            const bool mayBeOlder =
+                terms.until >= since || (terms.byAgent && record.FUP.isValid() && MonthsBetween(terms.until.addDays(1), record.FUP) <= 0);
+            return mayBeOlder && terms.premium == record.premium && terms.sumAssured == record.sumAssured;
+        });
+    }
+
+    QDate day;
+    bool isSure;    // Else it is only that of the import.
+    QDate since;
+    QMultiHash<int, FormerTerms> formerTerms = TermsBeforeConversions();
+    QHash<int, QDate> paid = PaidSince(since);
+};
+
+PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const Unknown& unknown)
 {
     PolicyChange change{stored, record};
+    change.record.toldOn = std::max(unknown.day, stored.toldOn);
+    if (unknown.day < stored.toldOn) {    // A newer file has told more.
+        change.record.FUP = {};
+        change.record.premium = stored.nextPremium;
+        change.record.nominee.clear();
+        return change;
+    }
     // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
     if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months)
         change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, stored.commencement) -
                                                  ledger::MonthsSkipped(stored.mode, record.DOC, stored.commencement));
+    change.wasReturned = stored.lastReturned.isValid() && stored.lastReturned >= unknown.since;
+    change.PayAgain = !change.MayBePaidAgain();
     // Files write 0 where nothing is paid any more, and may not know of the latest conversion yet. Neither is a new premium.
-    const bool isAsBefore = hasFormerTerms && !change.InstalmentsPaid() && !change.MovesBack();
+    const bool isAsBefore = !change.InstalmentsPaid() && !change.MovesBack() && unknown.HasFormerTerms(change);
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
-    change.GoBack = !latelyPaid.isValid() || MonthsBetween(latelyPaid, change.record.FUP) < 0;
+    const QDate paid = unknown.paid.value(stored.key);
+    change.GoBack = !paid.isValid() || MonthsBetween(paid, change.record.FUP) < 0;
     change.Convert = change.GoBack || !change.HasEarlierDate();    // An old file has old terms, too.
     return change;
 }
@@ -85,12 +123,11 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
 {
     const bool isFile = !source.lines.empty();
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    const QMultiHash<int, std::pair<Money, Money>> formerTerms = TermsBeforeConversions();
-    const QHash<int, QDate> latelyPaid = LatelyPaid();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
     QStringList names;
     std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
+    QDate newest;                        // commencement
     const auto take = [&](const TPolicyRecord& record) {
         if (record.DOC <= options.commencedAfter) return;
         const QString policy = "Policy No : " + record.policyNo;
@@ -98,8 +135,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
             if (matcher.IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            const bool hasFormerTerms = formerTerms.contains(known->key, {record.premium, record.sumAssured});
-            book.changes.push_back(ChangeOf(*known, record, hasFormerTerms, latelyPaid.value(known->key)));
+            book.changes.push_back({*known, record});
             matcher.Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {
@@ -112,6 +148,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             added.push_back(record);
         }
         seen << record.policyNo;
+        if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
         names << record.holder;
     };
     Progress progress(verifying, std::ssize(source.rows));
@@ -124,6 +161,10 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
         }
     }
+    // A file that is older than a policy in it was saved by a computer whose clock was wrong.
+    const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
+    const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
+    for (PolicyChange& change : book.changes) change = ChangeOf(change.stored, change.record, unknown);
     matcher.LearnOrderOf(names);
     matcher.FollowMoves();
     for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);

@@ -373,8 +373,9 @@ int Matcher::FindOrAddAgency(const TPolicyRecord& record)
 QString Matcher::AddressKey(const Address& address) const
 {
     const auto clean = [this](const QString& line) { return keywords.RemoveUnwantedCharacters(line); };
+    static const QRegularExpression shri("\\bSH?R(I|EE) ?");    // SHREE RAM is SHRIRAM
     const Address house = HouseOf(address);
-    return (clean(house.Add1) + ' ' + clean(house.Add2) + ' ' + clean(house.Add3)).simplified().toUpper();
+    return (clean(house.Add1) + ' ' + clean(house.Add2) + ' ' + clean(house.Add3)).simplified().toUpper().replace(shri, "SHRI");
 }
 
 int Matcher::AddFamily(WorkFamily family)

@@ -14,9 +14,9 @@ namespace importing {
 namespace {
 constexpr int paidAtPortal = 4;
 
-void UpdatePolicy(int policy, Values values)
+void UpdatePolicy(int policy, QDate toldOn, Values values)
 {
-    values.emplace_back("FupUpdatedOn", Today());
+    values.emplace_back("FupUpdatedOn", toldOn);
     QStringList assignments;
     for (const auto& [column, value] : values) assignments << column + " = :" + column;
     values.emplace_back("policy", policy);
@@ -72,7 +72,7 @@ void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
 {
     Values row = NewTerms(change, "PremiumPayingTerm", change.record.premium);
     row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", from));
-    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", from}});
+    row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", from}, {"ConversionType", fromFile}});
     batch.Add("Conversion", row);
 }
 
@@ -107,8 +107,11 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
     if (const int count = left.value(0).toInt())
         AddDeposit(change.stored.key, count, Normal(Type::Money, left.value(1)).value<Money>(), fromPortal, batch);
     Values values = which;
-    values.emplace_back("today", Today());
-    Db().Run("update PremiumDeposit set BounceDate = :today" + ofPolicy + "BounceDate is null and " + bounced, values);
+    values.emplace_back("day", change.record.toldOn);
+    Db().Run("update PremiumDeposit set BounceDate = (select case when Date > :day then Date else :day end from InsuranceTransaction where "
+             "TransactionInternalNo = PremiumDepositInternalNo)" +
+                 ofPolicy + "BounceDate is null and " + bounced,
+             values);
     batch.tables << "PremiumDeposit";
     // Premiums from before the first deposit have no rows. The first row tells where these begin.
     Db().Run(
@@ -181,7 +184,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else if (paid)
         WriteFupDeposit(change, paid, fromPortal, batch);
-    UpdatePolicy(change.stored.key, corrected);
+    UpdatePolicy(change.stored.key, change.record.toldOn, corrected);
     return true;
 }
 }

@@ -123,11 +123,13 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
                              {"Nominee", Type::Text, [](auto& c) { return Both(c.stored.nominee, CapitaliseWords(c.record.nominee)); }}};
 
 // What the user decides by itself has a line of its own.
-bool PolicyChange::*const decisions[] = {&PolicyChange::Convert, &PolicyChange::GoBack, &PolicyChange::TakeNominee};
-enum Decision { Terms, EarlierDate, Nominee };
+bool PolicyChange::*const decisions[] = {&PolicyChange::Convert, &PolicyChange::GoBack, &PolicyChange::PayAgain, &PolicyChange::TakeNominee};
+enum Decision { Terms, EarlierDate, PaidAgain, Nominee };
 Decision DecisionOn(const Compared& term, const PolicyChange& change)
 {
-    return term.caption == "Nominee" ? Nominee : term.caption == "FUP" && change.HasEarlierDate() ? EarlierDate : Terms;
+    if (term.caption == "Nominee") return Nominee;
+    if (term.caption != "FUP") return Terms;
+    return change.HasEarlierDate() ? EarlierDate : change.MayBePaidAgain() ? PaidAgain : Terms;
 }
 }
 
@@ -177,6 +179,7 @@ void ConversionPage::Show()
         if (change.HasNewTerms())
             add(change, Terms, {{"ApplicableFrom", change.ConvertsFrom()}, {"NewPlan", isSamePlan ? QString() : change.record.plan.PlanNo}});
         if (change.HasEarlierDate()) add(change, EarlierDate);
+        if (change.MayBePaidAgain()) add(change, PaidAgain);
         if (change.ReplacesNominee()) add(change, Nominee);
     }
     grid->Show(&rows);

@@ -64,6 +64,7 @@ bool SourcePage::IsDataFile() const { return kinds->checkedId() == DataFile; }
 bool SourcePage::IsSalarySavings() const { return salarySavings->isChecked(); }
 bool SourcePage::IsDevelopmentOfficer() const { return developmentOfficer->isChecked(); }
 QString SourcePage::File() const { return file->File(); }
+QDate SourcePage::SavedOn() const { return QFileInfo(File()).lastModified().date(); }
 
 void SourcePage::ChooseDataFile(const QString& name)
 {

@@ -24,6 +24,7 @@ public:
     void Read();
     // Differs whenever something else was read.
     const QString& Edition() const { return edition; }
+    QDate SavedOn() const;    // When the file was last changed.
 
     QStringList lines;    // Of a data file.
     OtherBook other;      // Of another program's database.

@@ -29,7 +29,7 @@ const struct {
     {"New agency(s) that will be created from this text file",
      "These agency codes are not in your data yet. Enter the agents' names, and clear the tick of an agency whose policies you don't want."},
     {"Policy To Convert",
-     "The premium or the nominee of these stored policies differs in the file, or it has an earlier F. U. P. The ticked ones get what the file "
+     "The premium or the nominee of these stored policies differs in the file, or it has another F. U. P. The ticked ones get what the file "
      "has, the others stay as they are."},
     {"Click the Next button to start saving",
      "Families, their members and their policies: only what is ticked is saved. A green family is in your data already, a blue member has another "
@@ -180,6 +180,7 @@ void TfrmImportWizard::AnalyseData()
     FileOptions options = settings->Options();
     options.developmentOfficer = source->IsDevelopmentOfficer();
     options.modeInCharacters = format->HasModeInCharacters();
+    options.savedOn = source->SavedOn();
     const Input input{source->Edition(), format->Chosen().columns, options};
     if (input == analysed) return;
     if (source->IsDataFile()) WriteRegValue("DefaultDataFormat", format->ChosenName());

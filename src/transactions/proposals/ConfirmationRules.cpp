@@ -81,6 +81,17 @@ QString Fingerprint(Row proposal)
     return values.join('\t');
 }
 
+// A policy p that came from a file or was typed before its proposal o was confirmed. The client may have bought the same for years.
+const QString becameOf = "o.PolicyPropInternalNo is null and o.PlanInternalNo = p.PlanInternalNo and o.SumAssured = p.SumAssured and "
+                         "o.HolderInternalNo in (p.HolderInternalNo, p.JointHolderInternalNo) and "
+                         "(select Date from InsuranceTransaction where TransactionInternalNo = p.PolicyPropInternalNo) >= AddMonths(coalesce("
+                         "o.BackDating, (select Date from InsuranceTransaction where TransactionInternalNo = o.ProposalInternalNo)), -12)";
+
+bool IsWithoutProposal(Row policy)
+{
+    return !policy.IsNew() && !Db().Int("select count(*) from Proposal where PolicyPropInternalNo = :policy", {{"policy", policy.Value(policyKey)}});
+}
+
 void CheckPolicyNo(Row policy)
 {
     if (!policy.Has("PolicyNo") || !policy.Changed("PolicyNo")) return;
@@ -88,6 +99,18 @@ void CheckPolicyNo(Row policy)
                     "and not exists (select 1 from Proposal o where o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
                     {{"number", policy.Text("PolicyNo")}, {"own", policy.Value(policyKey)}}),
            "This Policy No is already entered through Policy Register", "PolicyNo");
+}
+
+// A policy that is stored already opens if its proposal still waits to be confirmed.
+void FollowPolicyNo(Row policy)
+{
+    if (!policy.Has("PolicyNo") || !policy.Changed("PolicyNo")) return;
+    const QVariant stored = Db().Value("select min(p.PolicyPropInternalNo) from PolicyProposal p where PolicyNo = :number and not exists (select 1 "
+                                       "from Proposal l where l.PolicyPropInternalNo = p.PolicyPropInternalNo) and exists (select 1 from Proposal o "
+                                       "where " +
+                                           becameOf + ")",
+                                       {{"number", policy.Text("PolicyNo")}});
+    stored.isNull() ? CheckPolicyNo(policy) : policy.OpenOther(stored);
 }
 
 // A policy begins on the day for which it was proposed, unless the agent types another one.
@@ -99,9 +122,12 @@ void TakeDate(Row policy, Row proposal)
 // Finds the proposals of a stored policy, the holder's first, and offers them with those that are not confirmed yet.
 void OfferProposals(Row policy)
 {
-    RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, BackDating, Name from Proposal "
-                         "join Member on MemberInternalNo = HolderInternalNo where PolicyPropInternalNo is null or PolicyPropInternalNo = :policy "
-                         "order by ProposalNo");
+    const QString waiting = IsWithoutProposal(policy)
+                                ? "exists (select 1 from PolicyProposal p where p.PolicyPropInternalNo = :policy and " + becameOf + ")"
+                                : "PolicyPropInternalNo is null";
+    RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, BackDating, Name from Proposal o "
+                         "join Member on MemberInternalNo = HolderInternalNo where PolicyPropInternalNo = :policy or " +
+                             waiting + " order by ProposalNo");
     open.Open({{"policy", policy.Value(policyKey)}});
     Codes choices;
     QVariantList own;
@@ -155,6 +181,11 @@ void CopyRiders(Row policy, int proposal)
              {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, proposal);
 }
 
+void CopyHolders(Row policy, int proposal)
+{
+    CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, proposal);
+}
+
 void TakeProposal(Row policy, Row proposal)
 {
     for (const auto& [column, there] : taken) policy[column] = proposal.Value(there.isEmpty() ? column : there);
@@ -165,7 +196,27 @@ void TakeProposal(Row policy, Row proposal)
     TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
     CopyRiders(policy, key);
-    CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, key);
+    CopyHolders(policy, key);
+}
+
+// What a stored policy has came from the insurer or was typed from its paper. It only gets the rest from its proposal.
+void CompleteFromProposal(Row policy, Row proposal)
+{
+    const QString nominee = policy.Text("Nominee");    // Files cut long names short.
+    const bool isSameNominee = proposal.Text("Nominee").startsWith(nominee, Qt::CaseInsensitive);
+    if (isSameNominee) policy["Nominee"] = QVariant();
+    for (const auto& [column, there] : taken) {
+        const bool isOfNominee = column.contains("Nominee") || column == "Appointee";
+        if (!policy.Has(column) && column != "AccidentAmount" && (isSameNominee || !isOfNominee))
+            policy[column] = proposal.Value(there.isEmpty() ? column : there);
+    }
+    if (!policy.Has("JointHolderInternalNo")) policy["JointHolderInternalNo"] = proposal.Value("JointHolderInternalNo");
+    const int key = proposal.Int("ProposalInternalNo");
+    if (!policy.Lines("PolicyProposalRider").Count()) CopyRiders(policy, key);
+    // A file tells the principal of a health policy alone.
+    if (Db().Int("select count(*) from ProposalHolder where ProposalInternalNo = :key", {{"key", key}}) >
+        policy.Lines("PolicyProposalHolder").Count())
+        CopyHolders(policy, key);
 }
 
 // Links the proposals chosen to the policy, and lets go of those that were linked before.
@@ -181,19 +232,22 @@ void LinkProposals(Row policy)
 void FollowProposals(Row policy)
 {
     if (!policy.Woke(first) && !policy.Woke(second)) return;
-    Refuse(policy.Woke(first) && !policy.IsNew() && DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
+    const bool isWithoutProposal = IsWithoutProposal(policy);
+    Refuse(policy.Woke(first) && !policy.IsNew() && !isWithoutProposal &&
+               DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     if (!policy.Has(first)) policy[second] = QVariant();
     const StoredProposal one(policy.Int(first)), other(policy.Int(second));
     if (other.row) CheckAgreement(one.row, other.row);
     if (policy.Woke(first)) {
-        TakeProposal(policy, one.row);
+        isWithoutProposal ? CompleteFromProposal(policy, one.row) : TakeProposal(policy, one.row);
         policy[first + asRead] = Fingerprint(one.row);
     }
     policy[second + asRead] = other.row ? Fingerprint(other.row) : QString();
-    policy["JointHolderInternalNo"] = !other.row           ? one.row.Value("JointHolderInternalNo")
-                                      : IsJoint(other.row) ? other.row.Value("HolderInternalNo")
-                                                           : QVariant();
+    if (!isWithoutProposal)
+        policy["JointHolderInternalNo"] = !other.row           ? one.row.Value("JointHolderInternalNo")
+                                          : IsJoint(other.row) ? other.row.Value("HolderInternalNo")
+                                                               : QVariant();
     LinkProposals(policy);
 }
 
@@ -207,7 +261,7 @@ void FollowCommencement(Row policy)
 }
 
 // The user has chosen the first proposal just now, also if the policy is stored: it was confirmed from a wrong one.
-bool IsTakenAnew(Row policy) { return policy.Has(first + asRead); }
+bool IsTakenAnew(Row policy) { return policy.Has(first + asRead) && !IsWithoutProposal(policy); }
 
 // Some plans end at a certain age, so that another commencement or birth date has another term.
 void SettleTerms(Row policy)
@@ -226,7 +280,7 @@ void SettleTerms(Row policy)
 
 void FollowAge(Row policy)
 {
-    if ((policy.Woke(date) || policy.Woke(first)) && PlanOf(policy)) SettleTerms(policy);
+    if ((policy.Woke(date) || (policy.Woke(first) && !IsWithoutProposal(policy))) && PlanOf(policy)) SettleTerms(policy);
 }
 
 // The client has chosen the riders proposed. Those that were as long as they could be still are, and all cost what the commencement asks.
@@ -291,7 +345,7 @@ void Describe(Row policy)
 std::vector<Rule> Rules()
 {
     return {{{policyKey}, OfferProposals},
-            {{"PolicyNo"}, CheckPolicyNo},
+            {{"PolicyNo"}, FollowPolicyNo},
             {{first, second}, FollowProposals},
             {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},

@@ -236,6 +236,8 @@ TEST_F(Matching, GroupsPeople)
          "Usha Shah/Anil Shah, Usha Shah/Usha Shah"},
         {{{.holder = "ANIL SHAH", .add1 = "12 SAIKRUPA SOC"}, {.holder = "USHA SHAH", .add1 = "12 SAI KRUPA SOCIETY", .birth = older}},
          "Usha Shah/Anil Shah, Usha Shah/Usha Shah"},
+        {{{.holder = "ANIL SHAH", .add1 = "12 SHREE RAM NAGAR"}, {.holder = "USHA SHAH", .add1 = "12 SHRIRAM NAGAR", .birth = older}},
+         "Usha Shah/Anil Shah, Usha Shah/Usha Shah"},
         {{{.holder = "ANIL SHAH", .add1 = "FLAT NO 5 LAKE TOWERS"}, {.holder = "USHA SHAH", .add1 = "FLAT NO 05 LAKE TOWERS", .birth = older}},
          "Usha Shah/Anil Shah, Usha Shah/Usha Shah"},
         {{{.holder = "ANIL SHAH", .add1 = "12 RAM NAGAR"}, {.holder = "USHA SHAH", .add1 = "12 RAMKRISHNA NAGAR", .birth = older}},

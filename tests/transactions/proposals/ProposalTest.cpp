@@ -1348,6 +1348,38 @@ TEST_P(Proposals, ConfirmationsAreChecked)
     }
 }
 
+// Files of the insurer bring policies before their proposals are confirmed. What they tell stays.
+TEST_P(Proposals, AreConfirmedWithThePolicyThatAFileHasBrought)
+{
+    const int key = Propose({{"BackDating", QDate(2025, 11, 15)}, {"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
+    Propose({{"SumAssured", 3'00'000}});
+    Put(*db, "ProposalRider",
+        {{"ProposalRiderInternalNo", 1},
+         {"ProposalInternalNo", key},
+         {"HolderInternalNo", client},
+         {"RiderInternalNo", 1},
+         {"Term", 20},
+         {"PremiumPayingTerm", 20},
+         {"SumAssured", 1'00'000},
+         {"Premium", 250}});
+    const int policy = AddPolicy({2025, 11, 28}, {2026, 11, 28});
+    db->Run("update PolicyProposal set Nominee = 'Sunita Pat'");
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 12, 1)}, {policyKey, policy}});
+
+    Begin(confirmation, {{"PolicyNo", "958999001"}});
+    EXPECT_EQ(confirmation.Key(), policy);
+    EXPECT_EQ(Choices(confirmation, confirmation.Set().Current(), "FirstProposal"), QStringList("1   Ramesh Patil")) << "the other one is for more";
+    Fill(confirmation, {{"FirstProposal", key}});
+    confirmation.FormSave();
+    EXPECT_EQ(Stored("select Date, Premium, LastUnPaidPremium, Nominee, AgeOfNominee, RelationWithNominee from PolicyProposal join "
+                     "InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo"),
+              QStringList("28/11/2025 10000 28/11/2027 Sunita Patil 38 Wife"));
+    EXPECT_EQ(Stored("select SumAssured, Premium from PolicyProposalRider"), QStringList("100000 250"));
+    EXPECT_EQ(db->Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), policy);
+    confirmation.FormShowRecord(policy);
+    EXPECT_FALSE(confirmation.Changed());
+}
+
 // Both desks have the dialog filled in before either saves.
 TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
 {
