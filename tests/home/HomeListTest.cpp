@@ -540,6 +540,17 @@ TEST_P(HomeRows, APensionThatBeginsIsNotToldAsAllThatThePolicyPays)
     for (const NamedValues& row : {NamedValues(set->At(0)), scheduled}) EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", row), "Rs.7500 Yearly");
 }
 
+TEST_P(HomeRows, WhatAReducedPolicyPaysIsToldInWholeRupees)
+{
+    AddPolicy({2009, 6, 20}, "Y", 15, 10'000, {2013, 6, 20}, {{"PolicyStatus", "R"}});    // 4/15 of 1,00,000, and bonuses
+    const HomeList list = ClaimList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {}));
+    ASSERT_EQ(set->Count(), 1);
+    EXPECT_NE(set->At(0).Amount("MaturityAmount"), 41'867);
+    EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", NamedValues(set->At(0))), "Rs.41867");
+}
+
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)
 {
     db->Run("update Member set BirthDate = '2010-01-01'");
