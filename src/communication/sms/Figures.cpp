@@ -134,7 +134,10 @@ bool AddPremiumFigures(NamedValues& row, bool alone)
                                 : alone     ? Without(all, plans::GetArrears(policy, due.addDays(-1)))
                                             : all;
     if (alone) row.Set("FUP", due);
-    if (debit.Count) row.Set("DueDate", debit.Dues.back().Date);
+    if (debit.Count) {
+        row.Set("FUP", debit.Dues.front().Date);
+        row.Set("DueDate", debit.Dues.back().Date);
+    }
     if (lacks("PremiumWithTax")) {
         row.SetAmount("PremiumWithTax",
                       owed.Dues.empty() ? row.Amount("ActualPremium") : owed.Dues.back().Premium + RoundAmount(owed.Dues.back().ServiceTax));
