@@ -52,14 +52,16 @@ sms::Message Scheduled(sms::Message message, Row run, const std::vector<NamedVal
 }
 
 // A row whose figures can't be worked out loses its message. What is owed on a policy or its loan is asked for with the first of its dues; each
-// later one asks for itself alone.
-std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type)
+// later one asks for itself alone. But the bank takes in one debit what it has not got before, and one message tells of that.
+std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QString& type, const QString& dateColumn)
 {
     std::vector<NamedValues> complete;
     std::set<int> asked;
+    std::map<std::pair<int, QDate>, size_t> debits;
     for (NamedValues& row : rows) {
         if (!IsValidMobileNo(sms::MobileOf(row))) continue;
         try {
+            row.Set(occasionDay, row.Date(dateColumn));    // A debit names the last of its dues.
             const int policy = row.Int("PolicyPropInternalNo");
             const bool isLater = policy && !asked.insert(policy).second;
             // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
@@ -67,6 +69,11 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
             if (!sms::AddPremiumFigures(row, isLater)) continue;
             if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
             if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
+            if (const QDate debit = row.Date("ECSDate"); policy && debit.isValid())
+                if (const auto [own, isFirst] = debits.try_emplace({policy, debit}, complete.size()); !isFirst) {
+                    complete[own->second] = std::move(row);
+                    continue;
+                }
             complete.push_back(std::move(row));
         } catch (const ConnectionLost&) {
             throw;
@@ -83,9 +90,9 @@ std::vector<NamedValues> WantedRows(Database& db, Row run, const CheckedRows& li
     // The days of people come round every year, also where the type says otherwise.
     const bool areWishes = run.Text("Type") == "W" || !list.columns.contains("PolicyNo", Qt::CaseInsensitive);
     const QDate firstWish = areWishes ? FirstListed(db, run) : QDate();
-    std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"));
+    std::vector<NamedValues> rows = WithFigures(list.rows, run.Text("Type"), dateColumn);
     std::erase_if(rows, [&](NamedValues& row) {
-        const QDate date = row.Date(dateColumn), day = firstWish.isValid() ? AnniversaryFrom(firstWish, date) : date;
+        const QDate date = row.Date(occasionDay), day = firstWish.isValid() ? AnniversaryFrom(firstWish, date) : date;
         const QString policy = row.Text(row.Knows("PolicyPropInternalNo") ? "PolicyPropInternalNo" : "PolicyNo");
         row.Set(occasionDay, day);
         if (const QDate born = row.Date("ActualBirthDate"); born.isValid() && row.Value("Age").isNull()) row.Set("Age", CompletedYears(born, day));

@@ -1,5 +1,6 @@
 #include "companion/Schedule.h"
 #include "communication/SmsDesk.h"
+#include "communication/sms/Figures.h"
 #include "communication/sms/SmsScreens.h"
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
@@ -937,12 +938,14 @@ TEST_P(ShippedSchedules, TheMessagesAboutOnePolicyAskForNothingTwice)
         if (row.Date("FUP") >= day && coming.contains(row.Text("PolicyNo"))) owed[row.Text("PolicyNo")] += row.Amount("ActualPremium");
     for (const auto& [policy, sum] : owed) EXPECT_EQ(coming[policy], sum) << qPrintable(policy);
 
-    // With their late fees, the premiums of the past come to what a deposit of today costs.
+    // With their late fees, the premiums of the past come to what a deposit of today costs, or to what the bank takes in its next debit.
     const std::map<QString, Money> late = asked("P", 1, "NetPremium", -1'000, 0);
     for (const NamedValues& row : Listed())
         if (const auto told = late.find(row.Text("PolicyNo")); told != late.end() && row.Date("FUP") > day.addDays(-1'000)) {
             const int key = row.Int("PolicyPropInternalNo");
-            EXPECT_EQ(told->second, plans::GetArrears(plans::ReadUnpaidPolicies({key}, day).value(key), day).Total()) << qPrintable(told->first);
+            plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, day).value(key);
+            if (sms::IsPaidByBank(told->first, policy.FUP)) policy.AsOnDate = std::max(day, sms::GetDebitDay(told->first, policy.FUP));
+            EXPECT_EQ(told->second, plans::GetArrears(policy, policy.AsOnDate).Total()) << qPrintable(told->first);
         }
 
     // The interest on a loan falls due every half-year.

@@ -378,6 +378,38 @@ TEST_P(HomeRows, AMessageAsksForThePremiumsThatAreOpen)
     EXPECT_EQ(asked, (QStringList{"1 1019", "2 2028", "3 1000", "4 1938"})) << "with interest of 9.5 %, and its tax";
 }
 
+// A monthly premium of 1,000 that falls due on the 28th. The debit of 28/5 has failed.
+TEST_P(HomeRows, WhoPaysByEcsIsToldOfAllThatHisBankWillTakeOnTheDayThatIsNamed)
+{
+    AddPolicy({2014, 3, 28}, "E", 20, 1'000, {2024, 5, 28});
+    const HomeList list = PremiumDueList();
+    Answers answers;
+    answers.yes = false;
+    FormFiller screens;
+    for (const auto& [today, told] : {std::pair{QDate(2024, 5, 25), "1000 28/05/2024"},
+                                      {QDate(2024, 5, 28), "1000 28/05/2024"},
+                                      {QDate(2024, 5, 31), "2009 28/06/2024"},
+                                      {QDate(2024, 6, 27), "2009 28/06/2024"},
+                                      {QDate(2024, 6, 28), "2009 28/06/2024"},
+                                      {QDate(2024, 6, 29), "3028 28/07/2024"}}) {
+        const ClockAt then(today);
+        const auto set = list.MakeSet(*db);
+        list.read(*set, Chosen(list, {{"Due", 15}}));
+        SmsAction("Due").runAll({{set->At(0)}}, screens, sms::premiumDueTemplate);
+        const QString text = answers.said.last();
+        EXPECT_EQ(text.section("Rs.", 1).section(' ', 0, 0) + ' ' + text.section("account on ", 1).section('.', 0, 0), told)
+            << qPrintable(Shown(today));
+
+        RecordSet scheduled(*db, db->Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString());
+        scheduled.Open({{"FromDay", today.addDays(-60)}, {"UptoDay", today.addDays(7)}, {"ExecOn", today}});
+        for (const Row& row : scheduled.Rows()) {
+            NamedValues due(row);
+            sms::AddPremiumFigures(due);
+            EXPECT_EQ(due.Amount("NetPremium").ToText() + ' ' + due.Date("ECSDate").toString("dd/MM/yyyy"), told) << qPrintable(Shown(today));
+        }
+    }
+}
+
 TEST_P(HomeRows, AWishCanTellOfNoPremium)
 {
     const int anniversary = 3;
@@ -506,6 +538,17 @@ TEST_P(HomeRows, APensionThatBeginsIsNotToldAsAllThatThePolicyPays)
     NamedValues scheduled(QVariantMap{{"PolicyPropInternalNo", 1}, {"MaturityDate", QDate(2024, 6, 20)}, {"MaturityAmount", {}}});
     EXPECT_TRUE(sms::AddMaturityAmount(scheduled));
     for (const NamedValues& row : {NamedValues(set->At(0)), scheduled}) EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", row), "Rs.7500 Yearly");
+}
+
+TEST_P(HomeRows, WhatAReducedPolicyPaysIsToldInWholeRupees)
+{
+    AddPolicy({2009, 6, 20}, "Y", 15, 10'000, {2013, 6, 20}, {{"PolicyStatus", "R"}});    // 4/15 of 1,00,000, and bonuses
+    const HomeList list = ClaimList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {}));
+    ASSERT_EQ(set->Count(), 1);
+    EXPECT_NE(set->At(0).Amount("MaturityAmount"), 41'867);
+    EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", NamedValues(set->At(0))), "Rs.41867");
 }
 
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)

@@ -129,6 +129,16 @@ void ShowDues(Row form, const QVariantList& dues)
     form["all"] = areAll;
 }
 
+// The list may ask for the premiums of several months, which the bank takes one by one.
+void AddNextDebit(NamedValues& row)
+{
+    const QString policyNo = row.Text("PolicyNo");
+    const QDate first = row.Date("FUP"), last = row.Date("DueDate");
+    if (!IsPaidByBank(policyNo, last)) return;
+    row.Set("ECSDate", GetDebitDay(policyNo, first.isValid() && IsPaidByBank(policyNo, first) ? first : last));
+    if (const plans::Arrears debit = GetDebit(row, row.Date("ECSDate")); debit.Count) SetOwed(row, debit);
+}
+
 // The ticked lines that have a number, with all that a message may say of them.
 std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, const QVariantList& dues)
 {
@@ -145,8 +155,7 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
         row.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
-        if (form.Int("group") == PremiumDueSms && IsPaidByBank(row.Text("PolicyNo"), row.Date("DueDate")))
-            row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), row.Date("DueDate")));
+        if (form.Int("group") == PremiumDueSms) AddNextDebit(row);
     }
     return rows;
 }

@@ -37,12 +37,20 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
 // What is owed once the premiums before are paid.
 plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
 {
+    owed.Dues.erase(owed.Dues.begin(), owed.Dues.begin() + before.Count);
     owed.Count -= before.Count;
     owed.Premiums -= before.Premiums;
     owed.LateFee -= before.LateFee;
     owed.ServiceTax -= before.ServiceTax;
     owed.LateFeeServiceTax -= before.LateFeeServiceTax;
     return owed;
+}
+
+// A premium that the bank has not got falls to its next monthly debit. As with due dates, a day that a short month has cut doesn't spring back.
+QDate NextDebitDay(QDate due)
+{
+    while (due.isValid() && RoundToReminderDay(due) < Today()) due = due.addMonths(1);
+    return RoundToReminderDay(due);
 }
 }
 
@@ -61,9 +69,34 @@ QDate GetDebitDay(const QString& policyNo, QDate due)
 {
     QSqlQuery policy = Db().Run("select PolicyStatus from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
     if (policy.next() && HasStoppedPaying(policy.value(0).toString())) return {};
-    int months = 0;
-    while (due.isValid() && RoundToReminderDay(due.addMonths(months)) < Today()) ++months;
-    return RoundToReminderDay(due.addMonths(months));
+    return NextDebitDay(due);
+}
+
+plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
+{
+    const int key = row.Int("PolicyPropInternalNo");
+    if (!key || !debitDay.isValid()) return {};
+    plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, debitDay).value(key);
+    policy.AsOnDate = debitDay;
+    QDate before, last;    // Of the premiums that somebody else pays or an earlier debit takes, and of this one's.
+    for (const plans::Flow& due : policy.Dues) {
+        if (due.Date > debitDay) break;
+        const bool isTaken = NextDebitDay(due.Date) == debitDay && IsPaidByBank(row.Text("PolicyNo"), due.Date);
+        if (!isTaken && last.isValid()) break;
+        (isTaken ? last : before) = due.Date;
+    }
+    return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
+}
+
+void SetOwed(NamedValues& row, const plans::Arrears& owed)
+{
+    if (!owed.Dues.empty()) row.Set("DueDate", owed.Dues.back().Date);
+    row.SetAmount("TotalPremiumWithoutTax", owed.Premiums);
+    row.SetAmount("LateFee", owed.LateFee);
+    row.SetAmount("LateFeeServiceTax", owed.LateFeeServiceTax);
+    row.SetAmount("ServiceTax", owed.ServiceTax);
+    row.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
+    row.SetAmount("NetPremium", owed.Total());
 }
 
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
@@ -87,14 +120,24 @@ bool AddPremiumFigures(NamedValues& row, bool alone)
 {
     const auto lacks = [&](const char* column) { return row.Knows(column) && row.Value(column).isNull(); };
     const QDate due = row.Date("DueDate"), firstUnpaid = row.Date("FUP");
-    if (lacks("ECSDate") && due.isValid() && (row.Knows("PolicyNo") ? IsPaidByBank(row.Text("PolicyNo"), due) : row.Text("Mode") == "E"))
-        row.Set("ECSDate", GetDebitDay(row.Text("PolicyNo"), due));
+    plans::Arrears debit;
+    if (lacks("ECSDate") && due.isValid() && (row.Knows("PolicyNo") ? IsPaidByBank(row.Text("PolicyNo"), due) : row.Text("Mode") == "E")) {
+        const QDate day = GetDebitDay(row.Text("PolicyNo"), due);
+        row.Set("ECSDate", day);
+        debit = GetDebit(row, day);
+    }
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return true;
     const plans::UnpaidPolicy policy = PolicyOf(row);
     if (!policy.Status.isEmpty() && policy.IsOver(Today())) return false;
     const plans::Arrears all = plans::GetArrears(policy, std::max(due, firstUnpaid)),
-                         owed = alone ? Without(all, plans::GetArrears(policy, due.addDays(-1))) : all;
+                         owed = debit.Count ? debit
+                                : alone     ? Without(all, plans::GetArrears(policy, due.addDays(-1)))
+                                            : all;
     if (alone) row.Set("FUP", due);
+    if (debit.Count) {
+        row.Set("FUP", debit.Dues.front().Date);
+        row.Set("DueDate", debit.Dues.back().Date);
+    }
     if (lacks("PremiumWithTax")) {
         row.SetAmount("PremiumWithTax",
                       owed.Dues.empty() ? row.Amount("ActualPremium") : owed.Dues.back().Premium + RoundAmount(owed.Dues.back().ServiceTax));

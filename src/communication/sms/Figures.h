@@ -1,4 +1,5 @@
 #pragma once
+#include "plans/premium/Arrears.h"
 #include "platform/data/NamedValues.h"
 
 // The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
@@ -16,6 +17,11 @@ bool IsPaidByBank(const QString& policyNo, QDate due);
 // When the bank next takes such a premium. A debit that failed is tried again a month later. There is no such day once the policy has lapsed or was
 // reduced: what it costs to revive it, the client pays himself.
 QDate GetDebitDay(const QString& policyNo, QDate due);
+// What it takes on that day of the policy of a row: also what it has failed to take before, with the late fee of that day. Empty: the row lacks the
+// policy's key, or nothing is taken then.
+plans::Arrears GetDebit(const NamedValues& row, QDate debitDay);
+// Gives a row what is owed, and the last due date of it, under the names that messages know.
+void SetOwed(NamedValues& row, const plans::Arrears& owed);
 
 // Completes the row of a schedule's list. Each computation runs only where the list has all its columns. What is owed counts up to the row's
 // DueDate; alone, it is only what falls due on that day.

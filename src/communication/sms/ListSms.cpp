@@ -161,25 +161,21 @@ QVariant DebitDayOf(Row row, QDate due)
     return isByBank && due >= Today() ? due : QVariant();
 }
 
-// A row of the home page's premiums, with what there is to collect today.
+// A row of the home page's premiums, with what there is to collect: today, or when the bank takes it.
 NamedValues DueOf(Row row)
 {
     NamedValues due(row);
-    const plans::Arrears owed = OwedOn(row);
-    const QDate last = owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date;    // Another user may just have taken the money.
-    due.Set("DueDate", last);
+    plans::Arrears owed = OwedOn(row);
+    // Another user may just have taken the money.
+    due.Set("ECSDate", DebitDayOf(row, owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date));
+    if (row.Has("PlanInternalNo"))
+        if (const plans::Arrears debit = GetDebit(due, due.Date("ECSDate")); debit.Count) owed = debit;
+    SetOwed(due, owed);
     due.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
     due.SetAmount("Premium", row.Amount("PremiumAmount"));
-    due.SetAmount("TotalPremiumWithoutTax", owed.Premiums);
     due.SetAmount("ActualPremium", owed.Premiums + owed.ServiceTax);
-    due.SetAmount("LateFee", owed.LateFee);
-    due.SetAmount("LateFeeServiceTax", owed.LateFeeServiceTax);
-    due.SetAmount("ServiceTax", owed.ServiceTax);
-    due.SetAmount("TotalGST", owed.ServiceTax + owed.LateFeeServiceTax);
-    due.SetAmount("NetPremium", owed.Total());
-    due.Set("ECSDate", DebitDayOf(row, last));
     return due;
 }
 }

@@ -1,6 +1,7 @@
 #include "communication/sms/Templates.h"
 #include "communication/ClientText.h"
 #include "communication/sms/Figures.h"
+#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
@@ -21,9 +22,12 @@ QString FirstOf(const NamedValues& row, const QStringList& columns)
 QString ValueFor(const QString& field, const NamedValues& row)
 {
     const QString text = ClientText(field, row.Value(field)), mode = row.Text(row.Knows("ShortMode") ? "ShortMode" : "Mode");
-    // "You get Rs.58000 Yearly": it isn't all that the policy pays.
-    if (field.compare("MaturityAmount", Qt::CaseInsensitive) == 0 && row.Value("IsPension").toBool())
-        return (text + ' ' + ClientText("AnnuityMode", row.Value("AnnuityMode"))).trimmed();
+    if (field.compare("MaturityAmount", Qt::CaseInsensitive) == 0) {
+        // "You get Rs.58000 Yearly": it isn't all that the policy pays.
+        if (row.Value("IsPension").toBool()) return (text + ' ' + ClientText("AnnuityMode", row.Value("AnnuityMode"))).trimmed();
+        // The paid-up share of a sum has paise, which no claim pays.
+        return text.contains('.') ? ClientText(field, QVariant::fromValue(RoundAmount(row.Amount(field)))) : text;
+    }
     if (field.compare("Mode", Qt::CaseInsensitive) != 0 || mode.size() != 1 || text == "ECS") return text;
     return row.Value("ECS").toBool() ? GetModeName(mode, true) : ClientText(field, mode);
 }

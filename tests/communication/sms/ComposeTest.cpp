@@ -3,8 +3,10 @@
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/Templates.h"
 #include "core/MemberAddresses.h"
+#include "core/Modes.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Deletes.h"
+#include "platform/data/Show.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -300,6 +302,29 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
                                          " will be taken from your bank account on 07/01/2025. Please keep enough balance.",
                                      "919800000004 Dear Asha, premium of Rs.5000 for policy " + lapsed + " is due on 07/01/2025. Please pay in time.",
                                      "919800000005 Premiums due (policies: 1): 7/1/25-Rs.800, 15/1/25-Rs.800. Please pay in time."));
+}
+
+// A list may cover several months. The bank takes their premiums one by one.
+TEST_P(Composing, WhoPaysByEcsIsToldOfTheNextDebitAlone)
+{
+    QSqlQuery found = db.Run("select p.PolicyNo, p.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from PolicyProposal as p join PremiumDue as d on "
+                             "d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.DueDate = p.LastUnPaidPremium where p.Mode = 'E' and "
+                             "p.PolicyStatus = 'I' and d.DueDate > :today order by 1 limit 1",
+                             {{"today", day}});
+    ASSERT_TRUE(found.next());
+    const QDate first = Normal(Type::Date, found.value(2)).toDate();
+    const Money premium = Normal(Type::Money, found.value(3)).value<Money>();
+    Open(Compose({QVariantMap{{"HolderName", "Asha"},
+                              {"MobileNo", "9800000001"},
+                              {"PolicyNo", found.value(0)},
+                              {"PolicyPropInternalNo", found.value(1)},
+                              {"FUP", first},
+                              {"DueDate", first.addMonths(2)},
+                              {"NetAmount", QVariant::fromValue(premium * 3)}}}));
+    module->FormSave();
+    EXPECT_EQ(server.Delivered(), QStringList("919800000001 Dear Asha, premium of Rs." + PlainText(QVariant::fromValue(premium)) + " for policy " +
+                                              found.value(0).toString() + " will be taken from your bank account on " +
+                                              FormatDate(RoundToReminderDay(first)) + ". Please keep enough balance."));
 }
 
 // The summary was rewritten, or the reminder is one of the user's own, which has none.
