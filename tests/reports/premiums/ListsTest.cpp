@@ -86,6 +86,39 @@ TEST_P(PremiumLists, TheRegisterAndTheCertificateAgreeWhenPremiumsWerePaid)
     }
 }
 
+// On the days on which these premiums fell due. What older policies had paid, the agent has never received.
+TEST_P(PremiumLists, TheCertificateCountsWhatANewPolicyHadPaidWhenItWasEntered)
+{
+    const struct {
+        const char *mode, *commencement, *firstUnpaid, *certified;    // In the years from April 2021, 2022 and 2023.
+    } cases[] = {{"Y", "5.5.2022", "5.5.2023", "- 1,000.00 -"},
+                 {"Y", "5.5.2022", "5.5.2022", "- - -"},
+                 {"M", "28.3.2022", "28.6.2022", "1,000.00 2,000.00 -"},
+                 {"Q", "31.12.2022", "31.12.2023", "- 2,000.00 2,000.00"},
+                 {"P", "5.5.2022", "", "- 1,000.00 -"},
+                 {"H", "5.5.2015", "5.5.2024", "- - -"}};
+    int number = 0;
+    for (const auto& c : cases) {
+        const int policy = Add(qPrintable(QString::number(++number)), c.mode, c.commencement, 10, 1'000, c.firstUnpaid);
+        QStringList certified;
+        for (const int year : {2021, 2022, 2023}) {
+            const print::Report report = Make(PremiumCertificate(), {{"year", year}, {"policies", QString::number(policy)}});
+            certified << (report.body.empty() ? "-" : Line(report.body[0], "Premium Paid"));
+        }
+        EXPECT_EQ(certified.join(' '), c.certified) << number;
+    }
+
+    // What is paid since stands beside it, and the premium that went with a proposal counts on its own day.
+    const int policy = Add("9", "H", "5.5.2022", 10, 1'000, "5.11.2022");
+    Deposit(policy, D("5.11.2022"), 1, {{"PremiumAmount", 1'000}});
+    const auto certified = [&] {
+        return Line(Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(policy)}}).body.at(0), "Premium Paid");
+    };
+    EXPECT_EQ(certified(), "2,000.00");
+    Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("30.3.2022")}});
+    EXPECT_EQ(certified(), "1,000.00");
+}
+
 TEST_P(PremiumLists, EachPolicyOnAReceiptHasItsOwnPremium)
 {
     const int first = Add("1", "Y", "5.1.2021", 10, 1'000, "5.1.2024", {{"Premium2", 2'000}, {"Premium2DOC", D("5.1.2023")}}),
