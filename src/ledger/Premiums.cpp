@@ -147,6 +147,7 @@ struct StoodBefore {
     int term = 0;
     Money sum{};
     QVariant annuity{};
+    Row kept{};    // in the row of a conversion that is still there
 };
 
 // What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
@@ -193,7 +194,7 @@ StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Ro
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
-        last = {before[i].mode, row.Value("ECS"), before[i].term, before[i].sumAssured, row.Value("Annuity")};
+        last = {before[i].mode, row.Value("ECS"), before[i].term, before[i].sumAssured, row.Value("Annuity"), row};
     }
     for (const auto& [key, row] : left) {
         last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Amount("SumAssured"), row.Value("Annuity")};
@@ -299,7 +300,10 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     const bool saysWhoPays = SaysWhoPays(made.terms.mode);
     if (policy.Text("Mode") != made.terms.mode && (SaysWhoPays(policy.Text("Mode")) || saysWhoPays)) {
         const bool isAsBefore = before.mode == made.terms.mode || !(SaysWhoPays(before.mode) || saysWhoPays);
-        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode);
+        // A bank order that was entered since comes back with the new mode, when a premium before it was deleted and is entered again.
+        const bool hasOrder = policy.Bit("ECS") && !SaysWhoPays(policy.Text("Mode")), hadOrder = before.kept && before.kept.Bit("ECSAfter");
+        if (before.kept) before.kept["ECSAfter"] = hasOrder && isAsBefore ? QVariant(true) : QVariant();
+        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode) || (hadOrder && !saysWhoPays);
     }
     policy["Mode"] = made.terms.mode;
     const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.

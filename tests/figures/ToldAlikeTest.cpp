@@ -126,6 +126,26 @@ protected:
         }
     }
 
+    // What policies that began in this financial year or the last had paid when they were entered.
+    Money PaidBeforeEntry(int year) const
+    {
+        int sum = 0;
+        for (const Policy& policy : policies) {
+            const plain::Terms& terms = policy.terms;
+            const bool isSingle = terms.mode == 'P';
+            if (policy.begun < QDate(year - 1, 4, 1) || (isSingle && std::ranges::count(policy.papers, Paper::Deposit, &Paper::kind))) continue;
+            const auto hasEnded = [&](QDate day) {
+                return std::ranges::any_of(policy.papers, [&](const Paper& p) { return p.kind == Paper::Claim && p.claim != "SB" && p.date <= day; });
+            };
+            const QDate before = isSingle ? policy.begun.addDays(1) : policy.firstUnpaid;
+            for (int i = 0; policy.begun.addMonths(i * terms.Months()) < before; ++i) {
+                const QDate due = policy.begun.addMonths(i * terms.Months());
+                if (due >= QDate(year, 4, 1) && due < QDate(year + 1, 4, 1) && (isSingle || !hasEnded(due))) sum += terms.On(due);
+            }
+        }
+        return sum;
+    }
+
     std::vector<Policy> policies;
 };
 INSTANTIATE_TEST_SUITE_P(, ToldAlikeOfRandomPolicies, testing::Values(Engine::BuiltIn));
@@ -210,7 +230,9 @@ TEST_P(ToldAlikeOfRandomPolicies, WhatWasReceivedInAYear)
         const print::Blocks deposits = Make(PremiumDepositRegister(), chosen).body;
         const Money premiums = SumIn(deposits, "Total Premium");
         EXPECT_GT(premiums, 0) << year;
-        EXPECT_EQ(SumIn(Make(PremiumCertificate(), {{"year", year}}).body, "Premium Paid"), premiums + SumIn(deposits, "Others")) << year;
+        EXPECT_EQ(SumIn(Make(PremiumCertificate(), {{"year", year}}).body, "Premium Paid"),
+                  premiums + SumIn(deposits, "Others") + PaidBeforeEntry(year))
+            << year;
         EXPECT_EQ(SumIn(Make(CommissionOutstanding(), chosen).body, "Premium"), premiums) << year;
         EXPECT_EQ(SumIn(Make(TargetVsCompleted(), {{"year", year}}).body, "Premium|Completed"), premiums) << year;
     }

@@ -63,6 +63,25 @@ TEST_P(Conversions, WhoLeavesABankOrderPaysHimself)
     EXPECT_EQ(byBank(), 0);
 }
 
+TEST_P(Conversions, ABankOrderForTheNewModeOutlivesACorrectionOfTheLastPremiumBefore)
+{
+    for (const char* monthly : {"M", "E"}) {
+        const int policy = Old(monthly, 1'000, "1.1.2023");
+        const auto byBank = [&] { return db->Int("select ECS from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}); };
+        db->Run("update PolicyProposal set ECS = :ecs where PolicyPropInternalNo = :key", {{"ecs", ledger::IsCollected(monthly)}, {"key", policy}});
+        Convert(policy, D("1.2.2023"), {{"Mode", "Q"}, {"Premium", 2'950}});
+        int last = Deposit(policy, D("1.1.2023"), 1);
+        EXPECT_EQ(byBank(), 0);
+        for (const int ordered : {1, 0}) {
+            Change("PolicyProposal", policy, {{"ECS", ordered}});
+            ledger::spdpremiumdeposit(*db, last);
+            EXPECT_EQ(byBank(), ledger::IsCollected(monthly));
+            last = Deposit(policy, D("1.1.2023"), 1);
+            EXPECT_EQ(byBank(), ordered) << monthly;
+        }
+    }
+}
+
 TEST_P(Conversions, ABankOrderComesBackWithTheModeBefore)
 {
     for (const int ecs : {0, 1}) {

@@ -50,7 +50,7 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
                                  {keys, {"today", Today()}});
     end(paidOut);
     QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, DiedOn from PolicyProposal as p join " + deaths +
-                                   " as death on Died = p.HolderInternalNo" + ofThese + "and " + isLeftToClaim,
+                                   " as death on Died in (p.HolderInternalNo, p.JointHolderInternalNo)" + ofThese + "and " + isLeftToClaim,
                                {keys});
     end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "

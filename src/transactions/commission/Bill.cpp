@@ -32,16 +32,14 @@ bool IsAsFilled(Row line)
 void RefuseLinesOfOthers(Row receipt)
 {
     if (!receipt.Woke("AgencyInternalNo")) return;
-    QVariantList policies, recovered, advances;
+    QVariantList policies, advances;
     for (const Row& line : receipt.Lines("CommissionDetail").Rows())
         if (!IsAsFilled(line)) policies << line.Value("PolicyPropInternalNo");
-    for (const Row& recovery : receipt.Lines("CommissionRecovery").Rows()) recovered << recovery.Value("PolicyPropInternalNo");
+    for (const Row& recovery : receipt.Lines("CommissionRecovery").Rows()) policies << recovery.Value("PolicyPropInternalNo");
     for (const Row& deduction : receipt.Lines("CommissionDeduction").Rows()) advances << deduction.Value("AgencyAdvanceInternalNo");
-    Refuse(!(policies + recovered).isEmpty() &&
-               Db().Int(QString("select count(*) from PolicyProposal p where (p.PolicyPropInternalNo in (:policies) and "
-                                "p.AgencyInternalNo <> :AgencyInternalNo) or (p.PolicyPropInternalNo in (:recovered) and not ") +
-                            canBeTakenBack + ')',
-                        {{"policies", policies}, {"recovered", recovered}, {"AgencyInternalNo", receipt.Int("AgencyInternalNo")}}),
+    Refuse(!policies.isEmpty() &&
+               Db().Int(QString("select count(*) from PolicyProposal p where p.PolicyPropInternalNo in (:policies) and not ") + isOnBills,
+                        {{"policies", policies}, {"AgencyInternalNo", receipt.Int("AgencyInternalNo")}}),
            "The premiums entered belong to another agency. Please begin a new receipt for this one.", "AgencyInternalNo");
     Refuse(!advances.isEmpty() &&
                Db().Int("select count(*) from AgencyAdvance where AgencyAdvanceInternalNo in (:advances) and AgencyInternalNo <> :agency",

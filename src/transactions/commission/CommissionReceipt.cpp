@@ -40,7 +40,7 @@ Fields ReceiptFields()
             {"Auotomatically fill the pending commission", "NoOfRecords", ReadOnly, Link,
              Press{[](Row receipt, Screens&) { FillPendingCommission(receipt); }}},
             {"", "CommissionDetail",
-             Fields{{"Policy No", policyKey, Policies("p.AgencyInternalNo = :AgencyInternalNo"), ofOtherAgency},
+             Fields{{"Policy No", policyKey, Policies(commission::isOnBills), ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},
                     {"P/T/PPT", "StrPlanTermPPT", ReadOnly},
                     {"DueDate", "DueDate"},
@@ -59,7 +59,7 @@ Fields ReductionFields()
         "AgencyLoan", "",
         "select AgencyAdvanceInternalNo, Name from AgencyAdvance v join Advance k on k.AdvanceInternalNo = v.AdvanceInternalNo order by Name"};
     const Pick earning =
-        Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail) and " + QString(commission::canBeTakenBack));
+        Policies("p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail) and " + QString(commission::isOnBills));
     return {{"Recovery :", "CommissionRecovery",
              Fields{{"Policy No", policyKey, earning, ofOtherAgency},
                     {"Live Assured", "Name", ReadOnly, Wide},

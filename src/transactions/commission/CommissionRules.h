@@ -14,10 +14,12 @@ QString PlanTermText(const QString& planNo, int term, int payingTerm);
 // The policy year in which a premium falls due, from 1 on; null if the dates don't tell.
 QVariant PolicyYear(QDate commencement, QDate due);
 
-// The condition that a bill of :AgencyInternalNo can take commission back on the policy p. It is one of this agency, or was when the agency got it.
-inline constexpr auto canBeTakenBack = R"((p.AgencyInternalNo = :AgencyInternalNo or exists (
+// The condition that a bill of :AgencyInternalNo can name the policy p. It is one of this agency, or was when the agency got commission on it: what
+// it had earned until another one took the policy over comes later, or is taken back.
+inline constexpr auto isOnBills = R"((p.AgencyInternalNo = :AgencyInternalNo or exists (
     select 1 from CommissionDetail x join Commission c on c.CommissionInternalNo = x.CommissionInternalNo
     where x.PolicyPropInternalNo = p.PolicyPropInternalNo and c.AgencyInternalNo = :AgencyInternalNo)))";
+void RefuseOtherAgencies(Row line);    // when its policy was chosen
 
 std::vector<entity::Rule> BillRules();         // Number and date of the bill.
 std::vector<entity::Rule> LineRules();         // The commission on a premium.

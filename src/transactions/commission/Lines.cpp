@@ -19,7 +19,7 @@ using document::policyKey;
 namespace commission {
 namespace {
 const auto policiesSql = R"(
-    select p.PolicyPropInternalNo, p.AgencyInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, i.PlanNo, m.Name
+    select p.PolicyPropInternalNo, p.PlanInternalNo, p.Term, p.PremiumPayiTerm, t.Date as DOC, i.PlanNo, m.Name
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
@@ -93,7 +93,7 @@ void FollowPolicy(Row line)
     const Row receipt = line.In("Commission");
     const LinePolicy policy(line);
     Refuse(policy.row && !BillMonth(receipt).isValid(), "Enter a valid month ");
-    Refuse(policy.row && policy.row.Int("AgencyInternalNo") != receipt.Int("AgencyInternalNo"), "This policy belongs to another agency", policyKey);
+    RefuseOtherAgencies(line);
     line["DueDate"] = line["PremiumAmount"] = line["UnratedPlan"] = QVariant();
     line["ActualCommission"] = line["CommissionAmount"] = line["Bonus"] = Money();
     Describe(line, policy.row);
@@ -182,6 +182,13 @@ QString PlanTermText(const QString& planNo, int term, int payingTerm)
 QVariant PolicyYear(QDate commencement, QDate due)
 {
     return commencement.isValid() && commencement <= due ? QVariant(PolicyYearOf(commencement, due)) : QVariant();
+}
+
+void RefuseOtherAgencies(Row line)
+{
+    Refuse(Db().Int(QString("select count(*) from PolicyProposal p where p.PolicyPropInternalNo = :policy and not ") + isOnBills,
+                    {{"policy", line.Int(policyKey)}, {"AgencyInternalNo", line.In("Commission").Int("AgencyInternalNo")}}),
+           "This policy belongs to another agency", policyKey);
 }
 
 // Offers the premiums up to the first day after the bill month that have earned no commission on another line, or whose commission was taken back.

@@ -13,9 +13,7 @@ void FollowRecoveredPolicy(Row recovery)
 {
     const Values of{{"policy", recovery.Int(policyKey)}, {"own", recovery.Int("CommissionRecoveryInternalNo")}};
     if (recovery.Woke(policyKey)) {
-        Refuse(Db().Int(QString("select count(*) from PolicyProposal p where p.PolicyPropInternalNo = :policy and not ") + canBeTakenBack,
-                        {{"policy", recovery.Int(policyKey)}, {"AgencyInternalNo", recovery.In("Commission").Int("AgencyInternalNo")}}),
-               "This policy belongs to another agency", policyKey);
+        RefuseOtherAgencies(recovery);
         recovery["DueDate"] = QVariant();
     }
     recovery["Name"] = GetMemberName(GetPolicyHolder(recovery.Int(policyKey)));

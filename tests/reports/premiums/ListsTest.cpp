@@ -38,6 +38,19 @@ TEST_P(PremiumLists, OutstandingEndsWithTheLastPremium)
     EXPECT_EQ(Total(report, "Due Amount") - Total(report, "Late Fee") - Total(report, "G.S.T.|L.Fee"), 1'000);
 }
 
+// Whoever is left has the sum to claim.
+TEST_P(PremiumLists, NobodyOwesPremiumsOnACouplesPolicyAfterTheFirstDeath)
+{
+    Add("1", "Y", "1.3.2020", 10, 1'000, "1.3.2024", {{"JointHolderInternalNo", 2}});
+    const auto asked = [] { return Column(Print(PremiumDue(), "1.1.2024", "31.12.2024"), "Prem Pend"); };
+    EXPECT_EQ(asked(), "1");
+    for (const int died : {1, 2}) {
+        Claim(Add(died == 1 ? "8" : "9", "Y", "1.3.2015", 5, 1'000, "1.3.2020", {{"HolderInternalNo", died}}), "DT", "1.2.2024");
+        EXPECT_EQ(asked(), "") << died;
+        db->Run("delete from Maturity");
+    }
+}
+
 TEST_P(PremiumLists, WhatIsOwedFollowsAChangeOfModeDatedAhead)
 {
     const int policy = Add("1", "M", "1.1.2020", 10, 1'000, "1.6.2024", {{"HolderInternalNo", 2}});
@@ -84,6 +97,39 @@ TEST_P(PremiumLists, TheRegisterAndTheCertificateAgreeWhenPremiumsWerePaid)
         EXPECT_EQ(Printed(report.body[0], "No of Inst.").join(' '), year == 2023 ? "1 1 1" : "1");
         EXPECT_EQ(Printed(Make(PremiumCertificate(), {{"year", year}}).body.at(0), "Premium Paid").last(), print::ShownText(paid, "#,0.00"));
     }
+}
+
+// On the days on which these premiums fell due. What older policies had paid, the agent has never received.
+TEST_P(PremiumLists, TheCertificateCountsWhatANewPolicyHadPaidWhenItWasEntered)
+{
+    const struct {
+        const char *mode, *commencement, *firstUnpaid, *certified;    // In the years from April 2021, 2022 and 2023.
+    } cases[] = {{"Y", "5.5.2022", "5.5.2023", "- 1,000.00 -"},
+                 {"Y", "5.5.2022", "5.5.2022", "- - -"},
+                 {"M", "28.3.2022", "28.6.2022", "1,000.00 2,000.00 -"},
+                 {"Q", "31.12.2022", "31.12.2023", "- 2,000.00 2,000.00"},
+                 {"P", "5.5.2022", "", "- 1,000.00 -"},
+                 {"H", "5.5.2015", "5.5.2024", "- - -"}};
+    int number = 0;
+    for (const auto& c : cases) {
+        const int policy = Add(qPrintable(QString::number(++number)), c.mode, c.commencement, 10, 1'000, c.firstUnpaid);
+        QStringList certified;
+        for (const int year : {2021, 2022, 2023}) {
+            const print::Report report = Make(PremiumCertificate(), {{"year", year}, {"policies", QString::number(policy)}});
+            certified << (report.body.empty() ? "-" : Line(report.body[0], "Premium Paid"));
+        }
+        EXPECT_EQ(certified.join(' '), c.certified) << number;
+    }
+
+    // What is paid since stands beside it, and the premium that went with a proposal counts on its own day.
+    const int policy = Add("9", "H", "5.5.2022", 10, 1'000, "5.11.2022");
+    Deposit(policy, D("5.11.2022"), 1, {{"PremiumAmount", 1'000}});
+    const auto certified = [&] {
+        return Line(Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(policy)}}).body.at(0), "Premium Paid");
+    };
+    EXPECT_EQ(certified(), "2,000.00");
+    Put(*db, "Proposal", {{"ProposalInternalNo", 900}, {"PolicyPropInternalNo", policy}, {"Premium", 1'000}, {"DepositDate", D("30.3.2022")}});
+    EXPECT_EQ(certified(), "1,000.00");
 }
 
 TEST_P(PremiumLists, EachPolicyOnAReceiptHasItsOwnPremium)

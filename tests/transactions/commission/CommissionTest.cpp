@@ -317,6 +317,23 @@ TEST_P(Commissions, AnAgencyPaysBackWhatItGotForAPolicyThatAnotherOneHasTakenOve
     EXPECT_EQ(RefusalOf([&] { AddLine("CommissionRecovery", {{policyKey, others}}); }), "This policy belongs to another agency");
 }
 
+// Its last bill comes when the policy has gone already.
+TEST_P(Commissions, AnAgencyStillGetsWhatItHadEarnedOnAPolicyThatAnotherOneHasTakenOver)
+{
+    const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15}), others = AddPolicy({2024, 3, 15}, {2027, 3, 15});
+    BeginBill("OCT");
+    AddLine(policy, {2025, 3, 15});
+    ASSERT_EQ(Save(bill), "");
+    Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Deshmukh"}});
+    db->Run("update PolicyProposal set AgencyInternalNo = 2");
+    BeginBill();
+    AddLine(policy, {2026, 3, 15});
+    EXPECT_EQ(RefusalOf([&] { AddLine(others, {2026, 3, 15}); }), "This policy belongs to another agency");
+    bill.Set("CommissionDetail").Remove(bill.Set("CommissionDetail").At(1));
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(Stored("select DueDate from CommissionDetail order by DueDate"), QStringList({"15/03/2025", "15/03/2026"}));
+}
+
 TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
 {
     const int policy = AddPolicy({2020, 3, 15}, {2024, 3, 15});
