@@ -49,9 +49,8 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
                                      ofThese + "and " + plans::FundEnd() + " <= :today",
                                  {keys, {"today", Today()}});
     end(paidOut);
-    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, DiedOn from PolicyProposal as p join " + deaths +
-                                   " as death on Died in (p.HolderInternalNo, p.JointHolderInternalNo)" + ofThese + "and " + isLeftToClaim,
-                               {keys});
+    // Of all policies: they are few, and SQLite would hold each death against each of these.
+    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, " + deathEndedOn + " from PolicyProposal as p where " + isLeftToClaim);
     end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +
