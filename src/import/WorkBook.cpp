@@ -38,9 +38,10 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "Name, BirthDate, " +
             nextPremium +
             ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
-            "(select max(BounceDate) from PremiumDeposit d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and DepositType = 'P' and "
-            "(FupUpdatedOn is null or BounceDate <> FupUpdatedOn)), FupUpdatedOn "
-            "from PolicyProposal p left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
+            "ReturnedOn, FupUpdatedOn from PolicyProposal p left join (select d.PolicyPropInternalNo as ReturnedFor, max(BounceDate) as "
+            "ReturnedOn from PremiumDeposit d join PolicyProposal o on o.PolicyPropInternalNo = d.PolicyPropInternalNo where DepositType = 'P' and "
+            "BounceDate is not null and (FupUpdatedOn is null or BounceDate <> FupUpdatedOn) group by d.PolicyPropInternalNo) as r on ReturnedFor = "
+            "p.PolicyPropInternalNo left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
     const auto number = [&](int column) { return row.value(column).toInt(); };
     const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
