@@ -328,7 +328,11 @@ PlanLine Priced(const PlanLine& line, Given given)
     return *priced;
 }
 
-bool ClientChoosesPremium(const TDMPlan& plan) { return plan.traits.unitLinked && !plan.traits.switches.FMemberDailyBenefit; }
+bool ClientChoosesPremium(const TDMPlan& plan)
+{
+    const bool isOfTariff = plan.traits.accidentInPremium || plan.traits.switches.FMemberDailyBenefit;    // It is added up from what it pays for.
+    return plan.traits.unitLinked && !isOfTariff;
+}
 
 QString NoRate(const PlanLine& line)
 {
@@ -367,7 +371,8 @@ QStringList PremiumWorking(const PlanLine& line)
 {
     const TDMPlan& plan = *line.Plan();
     if (ClientChoosesPremium(plan)) return {Tr("In this plan the client chooses the premium.")};
-    if (plan.traits.unitLinked) return {Tr("Premium : ") + FormatAmount("0.00", plan.CalcPremiumWithWorking(line))};
+    if (plan.traits.switches.FMemberDailyBenefit && plan.traits.unitLinked)    // Its working has no steps.
+        return {Tr("Premium : ") + FormatAmount("0.00", plan.CalcPremiumWithWorking(line))};
     plans::Working working;
     if (line.IsQuoted)
         plan.CalcPremiumWithWorking(line, 0, working);

@@ -15,7 +15,7 @@ enum class Given { Sum, Premium, Annuity, Maturity };
 std::optional<PlanLine> Price(PlanLine line, Given given = Given::Sum);
 // The same, but a line without a price is refused with NoPrice.
 PlanLine Priced(const PlanLine& line, Given given = Given::Sum);
-// In most unit-linked plans. A family's cover for treatment has a price, though a fund pays for it.
+// In most unit-linked plans. Plan 140 and a family's cover for treatment have a price, though a fund pays for them.
 bool ClientChoosesPremium(const plans::TDMPlan& plan);
 QString NoRate(const PlanLine& line);     // The message, which names plan, age and term.
 QString NoPrice(const PlanLine& line);    // The same, or what the plan has against the sum assured.

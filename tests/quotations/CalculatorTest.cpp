@@ -2,6 +2,7 @@
 #include "clients/policies/Policy.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "fixtures/EveryPlan.h"
 #include "fixtures/Products.h"
 #include "fixtures/SampleTest.h"
 #include "fixtures/Tariff.h"
@@ -194,11 +195,11 @@ TEST_P(Calculators, AUnitLinkedPlanGetsASumThatItSellsForThePremium)
     EXPECT_EQ(Calculate("tsPremium"), "");
 }
 
-// In most the client chooses it. Plans 901 and 902 cost what the benefits of the family do.
+// In most the client chooses it. Plan 140 has rates, and plans 901 and 902 cost what the benefits of the family do.
 TEST_P(Calculators, AUnitLinkedPlanAsksForThePremiumThatTheClientChooses)
 {
-    LoadRates();
-    for (const auto& [plan, premium] : {std::pair(835, 0), {180, 0}, {901, 12'000}, {902, 12'000}}) {
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const auto& [plan, premium] : {std::pair(835, 0), {180, 0}, {140, 36'000}, {901, 12'000}, {902, 12'000}}) {
         const QString asks = premium ? "" : "Please enter Premium";
         pages.Refresh();
         const Row page = Page("tsPremium");
@@ -208,7 +209,7 @@ TEST_P(Calculators, AUnitLinkedPlanAsksForThePremiumThatTheClientChooses)
         Enter(page, {{"Mode", "Y"}, {"SumAssured", 4'00'000}});
         EXPECT_EQ(page.Amount("Premium"), premium) << plan;
         EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
-        EXPECT_EQ(page.Text("Note"), "") << plan;
+        EXPECT_EQ(page.Text("Note").isEmpty(), plan != 140) << "the tariff has no mortality rates for this one alone";
         if (!premium) page["Premium"] = 0;
         EXPECT_EQ(Calculate("tsPremium"), asks) << plan;
     }
