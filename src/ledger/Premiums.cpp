@@ -147,7 +147,7 @@ struct StoodBefore {
     int term = 0;
     Money sum{};
     QVariant annuity{};
-    Row kept{};    // in the row of a conversion that is still there
+    Row kept{};    // in the row of a conversion that is still there; none in a book that lacks the column ECSAfter
 };
 
 // What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
@@ -194,7 +194,8 @@ StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Ro
         row["Premium"] = before[i].PremiumOn(from);
         row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
         row["ApplicableTo"] = from.addDays(-1);
-        last = {before[i].mode, row.Value("ECS"), before[i].term, before[i].sumAssured, row.Value("Annuity"), row};
+        last = {before[i].mode,       row.Value("ECS"),     before[i].term,
+                before[i].sumAssured, row.Value("Annuity"), set.ColumnIndex("ECSAfter") < 0 ? Row() : row};
     }
     for (const auto& [key, row] : left) {
         last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Amount("SumAssured"), row.Value("Annuity")};

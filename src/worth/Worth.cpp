@@ -276,7 +276,7 @@ QString Worth::Columns()
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
-           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + deathEndedOn + " end as EndedOn";
+           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + holderDiedOn + " end as EndedOn";
 }
 
 QString Worth::Joins()

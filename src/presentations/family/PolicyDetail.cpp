@@ -262,7 +262,8 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     for (const PolicyDetail& detail : details) {
         progress.Step();
         const StoredPolicy& policy = detail.policy;
-        if (!policy.plan || policy.IsLeftToClaim() || policy.dead.contains(detail.holderKey)) continue;
+        const bool hasDied = policy.IsLeftToClaim() || (policy.dayOfDeath.isValid() && detail.holderKey == policy.args.HolderInternalNo);
+        if (!policy.plan || hasDied) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.

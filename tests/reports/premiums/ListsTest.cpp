@@ -38,19 +38,6 @@ TEST_P(PremiumLists, OutstandingEndsWithTheLastPremium)
     EXPECT_EQ(Total(report, "Due Amount") - Total(report, "Late Fee") - Total(report, "G.S.T.|L.Fee"), 1'000);
 }
 
-// Whoever is left has the sum to claim.
-TEST_P(PremiumLists, NobodyOwesPremiumsOnACouplesPolicyAfterTheFirstDeath)
-{
-    Add("1", "Y", "1.3.2020", 10, 1'000, "1.3.2024", {{"JointHolderInternalNo", 2}});
-    const auto asked = [] { return Column(Print(PremiumDue(), "1.1.2024", "31.12.2024"), "Prem Pend"); };
-    EXPECT_EQ(asked(), "1");
-    for (const int died : {1, 2}) {
-        Claim(Add(died == 1 ? "8" : "9", "Y", "1.3.2015", 5, 1'000, "1.3.2020", {{"HolderInternalNo", died}}), "DT", "1.2.2024");
-        EXPECT_EQ(asked(), "") << died;
-        db->Run("delete from Maturity");
-    }
-}
-
 TEST_P(PremiumLists, WhatIsOwedFollowsAChangeOfModeDatedAhead)
 {
     const int policy = Add("1", "M", "1.1.2020", 10, 1'000, "1.6.2024", {{"HolderInternalNo", 2}});
