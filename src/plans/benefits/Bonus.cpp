@@ -132,9 +132,10 @@ Money TDMPlan::CalcInterimBonus(const BenefitArgs& args) const
 
     if (args.AsOnDate < GetBonusCalcDate(args)) return {};    // The risk of a child hasn't begun.
 
-    // It begins where the vested bonus ends.
+    // It begins where the vested bonus ends, but not in the years without bonus.
     const Money rate = GetInterimBonusRate(args);
-    const QDate vested = BonusVestedTo(args), from = vested.isValid() ? vested : args.DOC.addYears(t.yearsPaidFor);
+    const QDate vested = BonusVestedTo(args), start = args.DOC.addYears(traits.bonus.startsAfter),
+                from = std::max(vested.isValid() ? vested : args.DOC.addYears(t.yearsPaidFor), start);
     if (t.fup > from) return RoundAmount(sum * WholeMonths(from, t.fup) / 1000 * rate / 12);
     return t.fup == t.premiumsEnd && t.fup <= args.AsOnDate ? RoundAmount(Money::MulDiv(sum, rate, 1000)) : Money();
 }

@@ -1,3 +1,4 @@
+#include "fixtures/EveryPlan.h"
 #include "plans/PlanTest.h"
 #include "platform/system/Today.h"
 
@@ -155,6 +156,28 @@ TEST_F(BonusTest, InterimBonusLeavesOutWhatIsVestedAndWhatWasNeverEarned)
     const auto late = MakePlan(160);
     EXPECT_EQ(late->CalcVestedBonus(paidHalfAYear), 10'000);
     EXPECT_EQ(late->CalcInterimBonus(paidHalfAYear), 0);
+}
+
+// These plans earn additions for five years, and bonus afterwards.
+TEST_F(BonusTest, InterimBonusBeginsWithTheYearsThatEarnBonus)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QDate anniversary(2010, 6, 1), before = anniversary.addDays(-1);
+    for (const int planNo : {812, 818}) {
+        const auto plan = MakePlan(planNo);
+        const struct {
+            QDate day, paidTo;
+            int months;
+        } cases[] = {{before, anniversary, 0}, {anniversary, anniversary, 0}, {before, {2010, 12, 1}, 6}, {anniversary, {2011, 6, 1}, 12}};
+        for (const auto& c : cases) {
+            const BenefitArgs args = On(c.day, c.paidTo);
+            EXPECT_GT(plan->GetInterimBonusRate(args), 0);
+            EXPECT_EQ(plan->CalcInterimBonus(args), plan->GetInterimBonusRate(args) * 100 * c.months / 12) << planNo << ' ' << c.months;
+        }
+        const Money value = plan->CalcSpecialSurrenderValue(On(before, anniversary));
+        EXPECT_GT(value, 0);
+        EXPECT_EQ(plan->CalcSpecialSurrenderValue(On(anniversary, anniversary)), value) << planNo;
+    }
 }
 
 TEST_F(BonusTest, FinalAdditionalBonusByYears)
