@@ -105,7 +105,7 @@ bool PolicyChange::HasEarlierDate() const
 bool PolicyChange::MayBePaidAgain() const
 {
     const int months = GetModeMonths(stored.mode);
-    return wasReturned && stored.owes && months && record.FUP.isValid() && MonthsBetween(stored.firstUnpaid, record.FUP) >= months;
+    return mayBeOlder && stored.owes && months && record.FUP.isValid() && MonthsBetween(stored.firstUnpaid, record.FUP) >= months;
 }
 
 QDate PolicyChange::ConvertsFrom() const

@@ -79,8 +79,8 @@ struct PolicyChange {
     TPolicyRecord record;
     bool Convert = true;                        // The user confirms the new terms.
     bool GoBack = true;                         // The user confirms the file's earlier date.
-    bool PayAgain = true;                       // The user confirms that premiums are paid whose cheque had come back.
-    bool wasReturned = false;                   // A cheque has come back of which the file may not know yet.
+    bool PayAgain = true;                       // The user confirms that premiums are paid although the file may be older.
+    bool mayBeOlder = false;                    // A cheque has come back, or a newer file has told of the policy.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
     bool wouldChangeLater = false;              // The save has moved the policy back before a conversion that had begun.
@@ -99,7 +99,7 @@ struct PolicyChange {
     // By whole instalments. The deposits that have paid them bounce.
     bool HasEarlierDate() const;
     bool MovesBack() const { return GoBack && HasEarlierDate(); }
-    // The file has premiums as paid after a cheque has come back: the client has paid again, or the file is older.
+    // The file has premiums as paid that are open: the client has paid them (again), or it is older.
     bool MayBePaidAgain() const;
     // By the file, but on the day of the month on which the stored policy began.
     QDate NewFirstUnpaid() const;
@@ -113,7 +113,7 @@ struct PolicyChange {
     bool Updates() const { return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends(); }
 
 private:
-    QDate PaidUntil() const { return wasReturned && !PayAgain ? QDate() : record.FUP; }
+    QDate PaidUntil() const { return mayBeOlder && !PayAgain ? QDate() : record.FUP; }
 };
 
 struct WorkBook {

@@ -292,6 +292,36 @@ TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
     EXPECT_EQ(read({2026, 12, 15}).unchanged, 1);
 }
 
+// An old file that was saved again looks new. So does each that comes on a day on which the clock is wrong.
+TEST_P(Imports, WhatAnOlderFileTellsWaitsForTheUser)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .modeMonths = 1};
+    const auto read = [&](QDate savedOn, int unpaidMonth) {
+        line.fup = {2026, unpaidMonth, 1};
+        return Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = savedOn});
+    };
+    const auto unpaid = [&](const WorkBook& book) {
+        SaveImport(book);
+        return RowsOf(*db, "select LastUnPaidPremium from PolicyProposal").join(' ');
+    };
+    const ClockAt may{QDate(2026, 5, 12)};
+    EXPECT_EQ(unpaid(read({2026, 5, 9}, 5)), "2026-05-15");
+    EXPECT_EQ(unpaid(read({2026, 4, 9}, 4)), "2026-05-15");
+    EXPECT_EQ(unpaid(read({2026, 5, 12}, 4)), "2026-04-15");
+    WorkBook right = read({2026, 5, 9}, 5);
+    EXPECT_TRUE(right.HasDecisions()) << "the wizard lists it";
+    EXPECT_EQ(unpaid(right), "2026-04-15");
+    right.changes.at(0).PayAgain = true;
+    EXPECT_EQ(unpaid(right), "2026-05-15");
+    {
+        const ClockAt wrong{QDate(2027, 6, 10)};
+        EXPECT_EQ(unpaid(read({2027, 6, 10}, 6)), "2026-06-15");
+    }
+    const ClockAt july{QDate(2026, 7, 10)};
+    EXPECT_EQ(unpaid(read({2026, 7, 9}, 7)), "2026-07-15");
+}
+
 TEST_P(Imports, TheLastPremiumOfAllBounces)
 {
     RaiseKeyCounters(*db);

@@ -79,25 +79,21 @@ struct Unknown {
 PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, const Unknown& unknown)
 {
     PolicyChange change{stored, record};
-    change.record.toldOn = std::max(unknown.day, stored.toldOn);
-    if (unknown.day < stored.toldOn) {    // A newer file has told more.
-        change.record.FUP = {};
-        change.record.premium = stored.nextPremium;
-        change.record.nominee.clear();
-        return change;
-    }
+    const QDate toldOn = stored.toldOn <= Today() ? stored.toldOn : QDate();    // A clock was wrong that has put it into the future.
+    const bool isOlder = unknown.day < toldOn;                                  // Then nothing changes unless the user ticks it.
+    change.record.toldOn = std::max(unknown.day, toldOn);
     // Where the premiums fall due by a commencement that was typed in another month, the file's date moves by as many months as they do.
     if (const int months = GetModeMonths(stored.mode); months && MonthsBetween(record.DOC, stored.firstUnpaid) % months)
         change.record.FUP = record.FUP.addMonths(MonthsBetween(record.DOC, stored.commencement) -
                                                  ledger::MonthsSkipped(stored.mode, record.DOC, stored.commencement));
-    change.wasReturned = stored.lastReturned.isValid() && stored.lastReturned >= unknown.since;
+    change.mayBeOlder = isOlder || (stored.lastReturned.isValid() && stored.lastReturned >= unknown.since);
     change.PayAgain = !change.MayBePaidAgain();
     // Files write 0 where nothing is paid any more, and may not know of the latest conversion yet. Neither is a new premium.
     const bool isAsBefore = !change.InstalmentsPaid() && !change.MovesBack() && unknown.HasFormerTerms(change);
     if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
     const QDate paid = unknown.paid.value(stored.key);
-    change.GoBack = !paid.isValid() || MonthsBetween(paid, change.record.FUP) < 0;
-    change.Convert = change.GoBack || !change.HasEarlierDate();    // An old file has old terms, too.
+    change.GoBack = !isOlder && (!paid.isValid() || MonthsBetween(paid, change.record.FUP) < 0);
+    change.Convert = !isOlder && (change.GoBack || !change.HasEarlierDate());    // An old file has old terms, too.
     return change;
 }
 
@@ -167,7 +163,10 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     for (PolicyChange& change : book.changes) change = ChangeOf(change.stored, change.record, unknown);
     matcher.LearnOrderOf(names);
     matcher.FollowMoves();
-    for (const TPolicyRecord& record : added) matcher.AddImportedPolicy(record);
+    for (TPolicyRecord& record : added) {
+        if (isSure) record.toldOn = unknown.day;
+        matcher.AddImportedPolicy(record);
+    }
     matcher.Finish();
     DateDeaths(book, stored);
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {

@@ -277,7 +277,8 @@ private:
                    {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(AccidentCover(r))},
                    {"SurvivalBenefitOption", option > 0 ? Of(option) : QVariant()},
                    {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
-                   {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid}});
+                   {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid},
+                   {"FupUpdatedOn", r.toldOn}});
         // clang-format on
         if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && plan->traits.switches.FMultiMember)
             batch.Add("PolicyProposalHolder", {{"PolicyProposalHolderInternalNo", batch.NextKey("PolicyProposalHolder")},
