@@ -253,9 +253,11 @@ TEST_P(Imports, AnAgentsLatestConversionIsNotUndone)
         row["SumAssured"] = 200'000;
         row["Premium"] = 9'000;
         conversion.FormSave();
-        EXPECT_EQ(Read({line}).unchanged, 1);
+        EXPECT_EQ(Read({line}).unchanged, year == 2026);
         const ClockAt later{QDate(2027, 1, 26)};
-        EXPECT_EQ(Read({line}).unchanged, 1);
+        const WorkBook listed = Read({line});
+        ASSERT_EQ(listed.changes.size(), 1U) << "the insurer may never have made it";
+        EXPECT_FALSE(listed.changes[0].Updates());
         line.fup = line.fup.addYears(1);
         EXPECT_TRUE(Read({line}).changes.at(0).Converts()) << "the insurer has taken the former premium since";
     }

@@ -57,16 +57,19 @@ QHash<int, QDate> PaidSince(QDate day)
 struct Unknown {
     Unknown(QDate day, bool isSure) : day(day), isSure(isSure), since(day.addMonths(-1)) {}
 
-    // A policy in arrears may be converted from a day long past. As long as no premium is paid behind that day, a file tells nothing newer.
-    bool HasFormerTerms(const PolicyChange& change) const
+    // The last day on which the policy had the terms of the file, if that may be older than the conversion since. A policy in arrears may be
+    // converted from a day long past. As long as no premium is paid behind that day, a file needn't be newer.
+    QDate FormerTermsUntil(const PolicyChange& change) const
     {
         const TPolicyRecord& record = change.record;
-        return std::ranges::any_of(formerTerms.values(change.stored.key), [&](const FormerTerms& terms) {
-            if (isSure && !terms.byAgent) return false;    // It comes from an older file.
+        QDate last;
+        for (const FormerTerms& terms : formerTerms.values(change.stored.key)) {
+            if (isSure && !terms.byAgent) continue;    // It comes from an older file.
             const bool mayBeOlder =
                 terms.until >= since || (terms.byAgent && record.FUP.isValid() && MonthsBetween(terms.until.addDays(1), record.FUP) <= 0);
-            return mayBeOlder && terms.premium == record.premium && terms.sumAssured == record.sumAssured;
-        });
+            if (mayBeOlder && terms.premium == record.premium && terms.sumAssured == record.sumAssured) last = std::max(last, terms.until);
+        }
+        return last;
     }
 
     QDate day;
@@ -88,12 +91,13 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
                                                  ledger::MonthsSkipped(stored.mode, record.DOC, stored.commencement));
     change.mayBeOlder = isOlder || (stored.lastReturned.isValid() && stored.lastReturned >= unknown.since);
     change.PayAgain = !change.MayBePaidAgain();
-    // Files write 0 where nothing is paid any more, and may not know of the latest conversion yet. Neither is a new premium.
-    const bool isAsBefore = !change.InstalmentsPaid() && !change.MovesBack() && unknown.HasFormerTerms(change);
-    if (record.premium == 0 || isAsBefore) change.record.premium = stored.nextPremium;
+    // Files write 0 where nothing is paid any more, and may not know of the latest conversion yet. Neither is a new premium. If they don't know of it
+    // for long, the user may take it back.
+    const QDate asBefore = change.InstalmentsPaid() || change.MovesBack() ? QDate() : unknown.FormerTermsUntil(change);
+    if (record.premium == 0 || asBefore >= unknown.since) change.record.premium = stored.nextPremium;
     const QDate paid = unknown.paid.value(stored.key);
     change.GoBack = !isOlder && (!paid.isValid() || MonthsBetween(paid, change.record.FUP) < 0);
-    change.Convert = !isOlder && (change.GoBack || !change.HasEarlierDate());    // An old file has old terms, too.
+    change.Convert = !isOlder && !asBefore.isValid() && (change.GoBack || !change.HasEarlierDate());    // An old file has old terms, too.
     return change;
 }
 
