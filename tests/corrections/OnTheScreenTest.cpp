@@ -1,6 +1,8 @@
 #include "fixtures/SampleTest.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
+#include "platform/forms/grid/GridCells.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "programs/MainScreens.h"
 #include "support/Keys.h"
@@ -55,5 +57,66 @@ TEST_P(SlipsOnTheScreen, ChangeNothing)
         type(right);
         EXPECT_FALSE(dialog.Module().Changed()) << qPrintable(what);
         EXPECT_EQ(box->text(), right);
+    }
+}
+
+// It shows where a plan refuses the age, and there the line can't be finished.
+TEST_P(SlipsOnTheScreen, AWrongBirthDateIsPutRightFromTheUnfinishedLineInWhichItShows)
+{
+    ApplyLook(*qApp);
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    const QString client = "select min(m.MemberInternalNo) from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo where m.BirthDate ";
+    const int life = db.Int(client + "between '1985-01-01' and '1995-01-01'"), proposer = db.Int(client + "between '1960-01-01' and '1980-01-01'");
+    const QDate right = db.Value("select BirthDate from Member where MemberInternalNo = :life", {{"life", life}}).toDate();
+    const auto putRight = [&] {
+        auto* born = TopWindow()->findChild<QLineEdit*>("BirthDate");
+        ASSERT_TRUE(born) << qPrintable(TopWindow()->windowTitle());
+        born->setFocus(Qt::TabFocusReason);
+        born->selectAll();
+        EnterText(right.toString("dd/MM/yyyy"));
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    };
+    for (const bool byLink : {true, false}) {
+        SCOPED_TRACE(byLink);
+        db.Run("update Member set BirthDate = :born where MemberInternalNo = :life", {{"born", day.addYears(-13)}, {"life", life}});
+        db.Tell({"Member.BirthDate"}, {{"Member", {life}}});
+        Answers answers;
+        EntityDialog dialog(screens, *screens.Find("Quotation"));
+        dialog.FormRefresh();
+        ShowOnTop(dialog);
+        const Row quotation = dialog.Module().Set().Current();
+        quotation["HolderInternalNo"] = life;
+        quotation["ProposerInternalNo"] = proposer;
+        auto& cells = *dialog.findChild<GridCells*>();
+        cells.setFocus(Qt::TabFocusReason);
+        EnterText("848");
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("The plan is not applicable for holders of this age "));
+        const Row line = dialog.Module().Set("QuotationDetail").Current();
+        cells.OpenCell(line, "SumAssured");
+        TypeText("2600000");
+        InNextWindow(putRight);
+        if (byLink) {
+            for (auto* link : dialog.findChildren<LinkLabel*>())
+                if (link->text() == "Life Assured :") QTest::mouseClick(link, Qt::LeftButton);
+        } else {
+            InNextMenu([](QMenu& menu) {
+                menu.close();
+                for (QAction* entry : menu.findChildren<QAction*>())
+                    if (entry->data() == "Member") entry->trigger();
+            });
+            PressButton(Qt::Key_G);
+        }
+        EXPECT_EQ(answers.said, QStringList());
+        ShowOnTop(dialog);
+        PressButton(Qt::Key_A);
+        EXPECT_EQ(std::exchange(answers.said, {}), QStringList("Term must have a value")) << "nothing unfinished is saved";
+        EXPECT_EQ(Focused(), "Term");
+        EnterText("20");
+        answers.yes = false;
+        PressButton(Qt::Key_A);
+        EXPECT_TRUE(answers.said.value(0).startsWith("Presentation saved as No.")) << qPrintable(answers.said.join('|'));
+        EXPECT_EQ(db.Int("select SumAssured from QuotationDetail order by QuotationDetailInternalNo desc limit 1"), 26'00'000);
     }
 }

@@ -131,8 +131,12 @@ TEST_P(TermsOfTheDay, ACertificateNamesThoseOfThePremiumThatWasPaid)
     const int late = Add("2", "Y", "5.3.2020", 10, 9'000, "5.3.2022");
     Deposit(late, D("10.4.2022"), 1, {{"PremiumAmount", 9'000}});
     Convert(late, D("5.3.2023"), {{"Mode", "Q"}, {"Premium", 2'300}});
-    const print::Report report = Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(late)}});
-    EXPECT_EQ(Line(report.body.at(0), "Premium") + ' ' + Line(report.body.at(0), "Mode"), "9,000.00 Yly");
+    const int unpaidSince = Add("3", "Q", "15.6.2022", 10, 1'000, "15.12.2022");    // Two premiums were paid before it was entered.
+    Convert(unpaidSince, D("15.12.2022"), {{"Mode", "Y"}, {"Premium", 3'900}});
+    for (const auto& [policy, terms] : {std::pair(late, "9,000.00 Yly"), {unpaidSince, "1,000.00 Qly"}}) {
+        const print::Report report = Make(PremiumCertificate(), {{"year", 2022}, {"policies", QString::number(policy)}});
+        EXPECT_EQ(Line(report.body.at(0), "Premium") + ' ' + Line(report.body.at(0), "Mode"), terms);
+    }
 }
 
 TEST_P(TermsOfTheDay, AStatusNamesTheSumOnWhichItsValuesRest)

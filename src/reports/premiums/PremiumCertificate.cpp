@@ -62,6 +62,7 @@ QString Sql()
 // A line of a certificate: the policy, and what its payer has paid on it.
 struct Certified : Row {
     Money amount{};
+    QDate dueBeforeEntry{};    // The last premium that a new policy had paid when it was entered.
 };
 
 // Adds up the rows of the query, of which those with a due date stand for a premium only if one fell due on that day.
@@ -82,6 +83,7 @@ std::vector<Certified> AddUp(const std::vector<Row>& rows, QDate from, QDate to)
         const auto isSame = [&](const char* column) { return lines.back().Int(column) == row.Int(column); };
         if (lines.empty() || !isSame("PolicyPropInternalNo") || !isSame("Payer")) lines.push_back({row});
         lines.back().amount += amount;
+        lines.back().dueBeforeEntry = std::max(lines.back().dueBeforeEntry, row.Date("DueDate"));
     }
     return lines;
 }
@@ -93,16 +95,16 @@ struct LastPaid {
     ledger::Terms terms;
 };
 
-Block Certificate(const std::vector<Certified>& paid, const std::function<LastPaid(Row)>& last, QDate from, QDate to)
+Block Certificate(const std::vector<Certified>& paid, const std::function<LastPaid(const Certified&)>& last, QDate from, QDate to)
 {
     const Row first = paid.front();
     const QString name = first.Text("PayerName");
     const Block list = MakeTable<Certified>(
         paid,
         {{"Policy No", Of("PolicyNo")},
-         Column<Certified>{"Premium", [&](Row policy) { return last(policy).terms.PremiumOn(last(policy).due); }}.Once(),
-         {"Sum Assured", [&](Row policy) { return last(policy).terms.sumAssured; }},
-         {"Mode", [&](Row policy) { return GetModeName(last(policy).terms.mode); }},
+         Column<Certified>{"Premium", [&](const Certified& policy) { return last(policy).terms.PremiumOn(last(policy).due); }}.Once(),
+         {"Sum Assured", [&](const Certified& policy) { return last(policy).terms.sumAssured; }},
+         {"Mode", [&](const Certified& policy) { return GetModeName(last(policy).terms.mode); }},
          {"Premium Paid", &Certified::amount, "#,0.00", Add::EachRow}},
         {{.key = Of("HolderInternalNo"), .caption = "Issued To", .name = [name](Row) { return name; }, .total = "Total", .headline = false}});
     const QString branch = first.Has("BranchNo") ? ", Branch No " + first.Text("BranchNo") : QString();
@@ -140,9 +142,10 @@ Report Make(Row settings)
                                  .Rows("select d.PolicyPropInternalNo, max(d.DueDate) as DueDate from " + PaidPremiums() +
                                        " as d {where} group by d.PolicyPropInternalNo"),
                              "PolicyPropInternalNo");
-    const auto last = [&](Row policy) {
+    const auto last = [&](const Certified& policy) {
         const int key = policy.Int("PolicyPropInternalNo");
-        const QDate due = dues.contains(key) ? dues[key].front().Date("DueDate") : std::min(to, Today());
+        const QDate paid = std::max(policy.dueBeforeEntry, dues.contains(key) ? dues[key].front().Date("DueDate") : QDate());
+        const QDate due = paid.isValid() ? paid : std::min(to, Today());
         return LastPaid{due, held.constFind(key)->On(due)};
     };
     return {.name = "Premium Certificate",

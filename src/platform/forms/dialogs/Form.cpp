@@ -220,8 +220,9 @@ QWidget* Form::Caption(const Field& field, QWidget* of)
     QLabel* caption;
     if (field.Is(Link)) {
         auto* link = new LinkLabel(CaptionText(field.caption));
-        connect(link, &LinkLabel::Clicked, this, [this, &field] {
-            if (!TakeOver()) return;    // It leads to what stands in the box.
+        connect(link, &LinkLabel::Clicked, this, [this, &field, box = qobject_cast<Editor*>(of)] {
+            // It leads to what stands in its own box, and perhaps to the cause of what was refused elsewhere, such as a client's birth date.
+            if ((box && !box->TakeOver()) || !TakeOver(true)) return;
             Run([&] {
                 const Row row = RowOf(field);
                 if (field.press)
@@ -451,7 +452,7 @@ QStringList Form::NamesWanted() const
 
 bool Form::TakeOver(bool isWayBack)
 {
-    return std::ranges::all_of(editors, [=](Editor* editor) { return (isWayBack && editor->IsRefused()) || editor->TakeOver(); });
+    return std::ranges::all_of(editors, [=](Editor* editor) { return isWayBack ? editor->TakeOverSoFar() : editor->TakeOver(); });
 }
 
 void Form::Forget()

@@ -203,8 +203,9 @@ bool FormPages::Takes(QKeyEvent& event)
         return true;
     }
     if ((key != Qt::Key_PageDown && key != Qt::Key_PageUp) || !(event.modifiers() & Qt::ControlModifier)) return false;
-    const int page = PageAfter(stack->currentIndex(), key == Qt::Key_PageDown ? 1 : -1);
-    if (page >= 0 && TakeOver()) BeginPage(page);
+    const bool next = key == Qt::Key_PageDown;
+    const int page = PageAfter(stack->currentIndex(), next ? 1 : -1);
+    if (page >= 0 && TakeOver(!next)) BeginPage(page);
     return true;
 }
 

@@ -22,6 +22,8 @@ public:
     void Show(Row row);
     // Writes the typed text into the record. False if it was refused; the text then stays in the box, marked red, until it is changed.
     virtual bool TakeOver();
+    // The same on the way to where the cause of a refusal may stand: a text that was refused may stay, and so may an unfinished line.
+    virtual bool TakeOverSoFar() { return IsRefused() || TakeOver(); }
     // The same at once for a field that the user has just left by mouse. Whatever a press of the mouse changes in the record asks this first,
     // since the text may change the record, too: another client's quotation begins without lines.
     static bool TakeOverLeft();

@@ -230,6 +230,10 @@ bool GridCells::Step(int by)
     if (by > 0 && isFirst && !typed && IsSpare(lines.RowAt(line))) column = -1;
     while (column < 0) {
         const bool goes = IsSpare(lines.RowAt(line));
+        if (by < 0 && line == 0 && !goes) {    // What an unfinished line lacks may follow from a field above the grid.
+            Close();
+            return false;
+        }
         if (!LeaveLine()) return true;
         line += by;
         if (line < 0 || (by > 0 && goes) || (line >= lines.Count() && !AddLine())) return false;

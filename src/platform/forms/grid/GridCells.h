@@ -15,8 +15,9 @@ public:
     QWidget* UnderLines() override;
     bool IsSortable() const override { return field.Is(entity::Ticks); }
 
-    void Follow();               // after a change of the record
-    bool TakeOver() override;    // what is being typed, and its line. False: refused, and the cell is open
+    void Follow();                                                         // after a change of the record
+    bool TakeOver() override;                                              // what is being typed, and its line. False: refused, and the cell is open
+    bool TakeOverSoFar() { return !editor || editor->TakeOverSoFar(); }    // The line may be unfinished.
     void OpenCell(Row row, const QString& column);
     void Forget();
     bool IsTyped() const { return editor && editor->IsTyped(); }
@@ -69,6 +70,7 @@ class LinesEditor : public Editor {
 public:
     LinesEditor(const Field& field, const Place& place, QWidget* parent);
     bool TakeOver() override { return cells->TakeOver(); }
+    bool TakeOverSoFar() override { return cells->TakeOverSoFar(); }
     void Refuse(const QString& cell) override;
     bool IsTyped() const override { return cells->IsTyped(); }
     void Forget() override { cells->Forget(); }

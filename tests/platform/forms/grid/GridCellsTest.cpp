@@ -3,6 +3,7 @@
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
@@ -201,6 +202,41 @@ TEST_F(GridCellsKeys, ALineIsCheckedWhenItIsLeft)
     ask = &answers;
     EXPECT_EQ(Lines(), QStringList("M. K. Sonar|"));
     EXPECT_TRUE(Cells().isAncestorOf(dialog.focusWidget()) || dialog.focusWidget() == &Cells()) << "the keys stay with the lines";
+}
+
+// A plan that is closed to the client's age leaves its line without a term, and the name or the age was wrong.
+TEST_F(GridCellsKeys, FromAnUnfinishedLineKeysAndLinksLeadToTheCause)
+{
+    int opened = 0;
+    const Press open{[&](Row, Screens&) { ++opened; }};
+    EntityDialog form(screens, {.name = "People",
+                                .caption = "People",
+                                .save = [](Row) {},
+                                .pages = {{"First", {{"Place :", "Place", Start{QString()}}}},
+                                          {"Main",
+                                           {{"Client :", "Client", Start{QString()}, Link, open},
+                                            {"", "People", Fields{{"Name", "Name", Start{QString()}}, {"Town", "Town", Start{QString()}}}}}}}});
+    form.FormRefresh();
+    ShowOnTop(form);
+    RecordSet& people = form.Module().Set("People");
+    people.beforePost = [](Row line) { Refuse(!line.Has("Town"), "Town must have a value", "Town"); };
+    EnterText("Pune");
+    EnterText("Anil");
+    TypeText("Meera");
+    QTest::mouseClick(form.findChild<LinkLabel*>(), Qt::LeftButton);
+    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(people.At(0).Text("Name"), "Meera");
+    for (const char* field : {"Client", "Place"}) {
+        PressKey(Qt::Key_Tab, Qt::ShiftModifier);
+        EXPECT_EQ(Focused(), field);
+    }
+    EXPECT_EQ(answers.said, QStringList());
+    PressButton(Qt::Key_S);
+    EXPECT_EQ(answers.said, QStringList("Town must have a value"));
+    EXPECT_EQ(Focused(), "Town");
+    PressKey(Qt::Key_PageUp, Qt::ControlModifier);
+    EXPECT_EQ(Focused(), "Place");
+    EXPECT_EQ(answers.said.size(), 1);
 }
 
 // A branch with its agencies as lines: records to pick, codes, ticks and a button.
