@@ -69,9 +69,22 @@ void PassOver(const std::function<void()>& work)
 void ReadSent(RecordSet& sent, const QDateTime& since)
 {
     if (!IsOfThisVersion(sent.Base())) return;
-    sent.SetSql("select q.*, m.Name as MemberName from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo "
+    sent.SetSql("select q.*, m.Name as MemberName from SMSQueue as q left join Member as m on m.MemberInternalNo = q.MemberInternalNo "
                 "where q.SentOn >= :since or q.SentID >= :minute");
     sent.Open({{"since", since}, {"minute", since.toSecsSinceEpoch() / 60}});
+}
+
+// Removes the message that waits in the restored book with the same text for the same number and day. Its key may differ, since a restore gives new
+// keys to the messages that it keeps.
+bool RemoveWaiting(Database& db, Row sent)
+{
+    const auto dayOf = [](Row message) { return message.Date(message.Has("ScheduleOn") ? "ScheduleOn" : "ReceivedOn"); };
+    RecordSet waiting(db, "select * from SMSQueue where SentOn is null and MobileNo = :mobile and Message = :text order by SMSID", "SMSQueue");
+    waiting.Open({{"mobile", sent.Value("MobileNo")}, {"text", sent.Value("Message")}});
+    for (const Row& message : waiting.Rows())
+        if (dayOf(message) == dayOf(sent))
+            return db.Run("delete from SMSQueue where SMSID = :key", {{"key", message.Value("SMSID")}}).numRowsAffected() > 0;
+    return false;
 }
 
 void KeepSent(Database& db, RecordSet& sent)
@@ -85,9 +98,13 @@ void KeepSent(Database& db, RecordSet& sent)
         for (const Row& row : sent.Rows()) {
             // Another book, or somebody entered since, may have given his key to another person.
             const Values person{{"member", row.Value("MemberInternalNo")}, {"name", row.Value("MemberName")}};
-            if (!db.Int("select count(*) from Member where MemberInternalNo = :member and Name = :name", person)) continue;
-            db.Run("delete from SMSQueue where SMSID = :key and MemberInternalNo = :member and MobileNo = :mobile",
-                   {{"key", row.Value("SMSID")}, person[0], {"mobile", row.Value("MobileNo")}});
+            const bool isClient = row.Has("MemberInternalNo");
+            if (isClient && !db.Int("select count(*) from Member where MemberInternalNo = :member and Name = :name", person)) continue;
+            const bool isKnown = db.Run("delete from SMSQueue where SMSID = :key and MemberInternalNo = :member and MobileNo = :mobile",
+                                        {{"key", row.Value("SMSID")}, person[0], {"mobile", row.Value("MobileNo")}})
+                                     .numRowsAffected() > 0;
+            // Somebody who is no client is known by his message alone.
+            if (!isKnown && !RemoveWaiting(db, row) && !isClient) continue;
             QStringList names;
             QVariantList values;
             for (const ColumnInfo& c : columns) {

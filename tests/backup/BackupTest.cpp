@@ -297,6 +297,31 @@ TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
         QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish"}));
 }
 
+// An agent restores an archive and then, to look something up, the same one again.
+TEST_P(Backups, SendNoMessageAgainHoweverOftenTheyAreRestored)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "M1"}});
+    const QDateTime queued = Now().addDays(-1);
+    const auto message = [&](int key, const QVariant& member, const char* text, const QDateTime& receivedOn) {
+        Put(*db, "SMSQueue",
+            {{"SMSID", key}, {"MemberInternalNo", member}, {"MobileNo", "919800000001"}, {"Message", text}, {"ReceivedOn", receivedOn}});
+    };
+    message(1, 1, "to a client", queued);
+    message(2, {}, "to a typed name", queued);
+    message(3, {}, "to a typed name", queued.addDays(-7));
+    message(4, {}, "still waiting", queued);
+    db->Run("update IdGenerator set Id = 10 where TableName = 'SMSQueue'");
+    BackupDatabase(*db, archive);
+    db->Run("update SMSQueue set SentOn = :sent where SMSID in (1, 2)", {{"sent", Now().addSecs(60)}});
+    for (const int time : {1, 2}) {
+        EXPECT_EQ(RefusedRestore(), "");
+        EXPECT_EQ(RowsOf(*db, "select Message, count(*), count(SentOn) from SMSQueue group by Message order by 1"),
+                  QStringList({"still waiting|1|0", "to a client|1|1", "to a typed name|2|1"}))
+            << time;
+        EXPECT_EQ(db->Date("select ReceivedOn from SMSQueue where SentOn is null and Message like 'to%'"), queued.date().addDays(-7)) << time;
+    }
+}
+
 TEST_P(Backups, RefuseWhatCannotHoldOne)
 {
     const QString far = folder.filePath("no/disk/x.bak");

@@ -15,6 +15,7 @@
 #include "reports/premiums/Reports.h"
 #include "support/Answers.h"
 #include "support/Refusal.h"
+#include "transactions/loans/Loans.h"
 
 namespace {
 // What is chosen on a list that nobody touched yet, but for `other`.
@@ -278,7 +279,12 @@ TEST_P(HomeRows, LoanInterest)
                     {"DueDate", "FUP", "Amount", "NoOfInterestPending", "InterestAmount", "PrincipalAmount", "ExpiryDate", "LateFee", "NetDueAmount"},
                     {{"Loan", days}});
     };
-    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 256 32986")) << "the late fee of today, not that of 15 March";
+    EXPECT_EQ(shown(0), QStringList("15/3/24 15/9/23 1380 2 2730 30000 14/4/24 256 33675")) << "the late fee of today, not that of 15 March";
+    EntityModule payment(*db, InterestPayment());
+    payment.FormRefresh();
+    const Row repaid = payment.Set().Current();
+    for (const auto& [field, value] : Values{{"PolicyPropInternalNo", policy}, {"NoOfInstallment", 2}, {"Principal", 30'000}}) repaid[field] = value;
+    EXPECT_EQ(repaid.Amount("NetAmount"), 33'675) << "what it costs to repay the loan today";
     db->Run("update PolicyProposal set Term = 10, PolicyStatus = 'R'");
     EXPECT_EQ(shown(0), QStringList()) << "A reduced policy keeps its status when it has matured.";
     const ClockAt earlier(QDate(2023, 9, 10));

@@ -101,8 +101,9 @@ void SetOwed(NamedValues& row, const plans::Arrears& owed)
 
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
 {
-    const Money pending = loan.Amount("InterestAmount"),
-                principal = plans::FindPlan(loan.Int("PlanInternalNo")) ? loan.Amount("PrincipalAmount") : Money(),
+    const plans::TDMPlan* plan = plans::FindPlan(loan.Int("PlanInternalNo"));
+    const QDate due = loan.Date("DueDate"), paidOn = std::max(due, Today());
+    const Money pending = loan.Amount("InterestAmount"), principal = plan ? loan.Amount("PrincipalAmount") : Money(),
                 lateFee = plans::CalcLoanLateFee({.PlanInternalNo = loan.Int("PlanInternalNo"),
                                                   .DOC = loan.Date("DOC"),
                                                   .LoanDate = loan.Date("LoanDate"),
@@ -110,10 +111,12 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
                                                   .Count = loan.Int("NoOfInterestPending"),
                                                   .Principal = principal,
                                                   .Amount = pending},
-                                                 std::max(loan.Date("DueDate"), Today()));
+                                                 paidOn),
+                sinceDue =
+                    principal > 0 ? plan->CalcLoanInterest(loan.Date("DOC"), loan.Date("LoanDate"), due.addMonths(6), paidOn, principal) : Money();
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);
-    loan.SetAmount("NetDueAmount", pending + lateFee + principal);
+    loan.SetAmount("NetDueAmount", pending + lateFee + principal + sinceDue);
 }
 
 bool AddPremiumFigures(NamedValues& row, bool alone)

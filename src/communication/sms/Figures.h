@@ -10,6 +10,7 @@ inline const QString notAvailable = "n/a";
 
 // From PlanInternalNo, DOC, LoanDate, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
 // The late fee is what the plan's interest has grown beyond the instalments up to the due date, or up to today if that is over.
+// NetDueAmount is what it costs to repay the loan on that day, with the interest since its last due.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);
 
 // Whether a premium is paid by ECS. A conversion may have changed that for later ones. What an employer has left unpaid, the bank doesn't take.

@@ -73,7 +73,7 @@ Money TDMPlan::GetLoanInterestRate(QDate loanDate) const { return Answer(traits.
 Money TDMPlan::CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const
 {
     const Money rate = GetLoanInterestRate(loanDate);
-    const QDate start = std::max(firstUnpaidDue.addMonths(-6), loanDate);
+    const QDate start = std::max(OnFullDay(doc, firstUnpaidDue.addMonths(-6)), loanDate);
     if (toDate < start) return {};
     const auto simple = [&](qint64 days) { return RoundAmount(Money::MulDiv(amount * days, rate, 36'000)); };    // of years with 360 days
 

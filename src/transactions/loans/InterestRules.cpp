@@ -35,6 +35,7 @@ OpenDues DuesOn(Row payment, const PreviousLoan& loan)
     dues.erase(dues.begin(), dues.lower_bound(SettledBefore(payment, loan)));
     return dues;
 }
+QDate FirstOf(const OpenDues& dues) { return dues.empty() ? QDate() : dues.begin()->first; }
 int CountUpTo(QDate day, const OpenDues& dues) { return int(std::distance(dues.begin(), dues.upper_bound(day))); }
 
 int CountTicked(Row payment)
@@ -48,7 +49,7 @@ void RefreshPendingDues(Row payment)
     const PreviousLoan loan = LoanBefore(payment);
     const OpenDues dues = DuesOn(payment, loan);
     ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)));
-    payment["FULI"] = known && !dues.empty() ? dues.begin()->first : QDate();
+    payment["FULI"] = known ? FirstOf(dues) : QDate();
     payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), dues)) : QVariant();
     payment["LoanAmount"] = loan.amount;
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
@@ -101,7 +102,6 @@ void TieCountAndTicks(Row payment)
     RefuseNegative(payment, {"NoOfInstallment"});
     Refuse(count > pending + 1, "Maximum Installment pending is " + QString::number(pending), "NoOfInstallment");
     payment["NoOfInstallment"] = count;
-    Money amount;
     int place = 0;
     const QDate settled = SettledBefore(payment, LoanBefore(payment));
     std::vector<Row> dues = Dues(payment).Rows();
@@ -111,9 +111,25 @@ void TieCountAndTicks(Row payment)
         const bool taken = due.Bit("Selected");
         due[ownKey] = taken ? payment.Value(ownKey) : QVariant();
         due[detailKey] = taken ? payment.Value(detailKey) : QVariant();
-        if (taken) amount += due.Amount("Amount");
     }
-    payment["InterestAmount"] = amount;
+}
+
+// Who repays the loan or a part of it also pays the interest that has run since the last due, for which no later due asks any more.
+void CalcInterest(Row payment)
+{
+    Money amount;
+    for (const Row& due : Dues(payment).Rows())
+        if (due.Bit("Selected")) amount += due.Amount("Amount");
+    if (payment.Amount("Principal") > 0) {
+        const PreviousLoan loan = LoanBefore(payment);
+        OpenDues unpaid = DuesOn(payment, loan);
+        unpaid.erase(unpaid.begin(), std::next(unpaid.begin(), std::min(CountTicked(payment), int(unpaid.size()))));
+        amount += InterestOwed(TdmPolicy(payment.Int(policyKey)), loan, unpaid, DateOf(payment));
+    }
+    if (IsMoved(payment) || payment.Woke("NoOfInstallment"))
+        payment["InterestAmount"] = amount;
+    else    // The insurer's receipt may name another interest, whatever is repaid.
+        FillIn(payment, "InterestAmount", QVariant::fromValue(amount));
 }
 
 // What is paid ahead with the overdue interest makes that no less late.
@@ -200,6 +216,7 @@ std::vector<Rule> Rules()
     return {{{policyKey, date}, RefreshPendingDues},
             {{policyKey, date}, LoadInterestDues},
             {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
+            {{"NoOfInstallment", "Principal", policyKey, date}, CalcInterest},
             {{"NoOfInstallment"}, CalcLateFee},
             {{"NoOfInstallment"}, FollowPaidInterest},
             {{"Principal", firstDue, policyKey, date}, CalcBalanceLoan},
@@ -237,8 +254,9 @@ void Recheck(Row payment)
     RefuseChangedMeanwhile(payment);
     RefuseAfterClaim(payment);
     const PreviousLoan loan = LoanBefore(payment);
-    const bool isOutdated =
-        loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), DuesOn(payment, loan)) != payment.Int("InstallmentDue");
+    const OpenDues dues = DuesOn(payment, loan);
+    const bool isOutdated = loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), dues) != payment.Int("InstallmentDue") ||
+                            FirstOf(dues) != payment.Date("FULI");
     RefuseOutdated(isOutdated && payment.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
 }

@@ -30,14 +30,11 @@ const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 PreviousLoan LoanBefore(Row loan) { return FindPreviousLoan(loan.Int(policyKey), loan.Int("LoanInternalNo"), DateOf(loan)); }
 
 // What the loan before it owes on the day on which the new one repays it.
-Money InterestOwed(Row loan, const TdmPolicy& policy, QDate day)
+Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
 {
     const int own = loan.Int("LoanInternalNo");
     const PreviousLoan previous = FindPreviousLoan(policy.PolicyPropInternalNo, own, day);
-    if (!policy.plan || !day.isValid() || previous.amount <= 0) return {};
-    const OpenDues dues = FindOpenDues(policy.PolicyPropInternalNo, own, previous);
-    if (dues.empty()) return {};
-    return std::max(Money(), RoundAmount(policy.plan->CalcLoanInterest(policy.DOC, previous.date, dues.begin()->first, day, previous.amount)));
+    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, own, previous), day);
 }
 
 // A stored loan whose date is corrected keeps the interest that was typed from the insurer's paper.
@@ -45,9 +42,9 @@ void FollowPreviousLoan(Row loan, const TdmPolicy& policy)
 {
     const auto isProposed = [&] {
         return loan.IsNew() || loan.Woke(policyKey) ||
-               loan.Amount("Interest") == InterestOwed(loan, policy, loan.In("InsuranceTransaction").Before("Date").toDate());
+               loan.Amount("Interest") == InterestBefore(loan, policy, loan.In("InsuranceTransaction").Before("Date").toDate());
     };
-    if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestOwed(loan, policy, DateOf(loan));
+    if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestBefore(loan, policy, DateOf(loan));
 }
 
 void FollowPolicy(Row loan)
@@ -233,6 +230,12 @@ OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan
         if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
             dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
     return dues;
+}
+
+Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day)
+{
+    if (!policy.plan || !day.isValid() || loan.amount <= 0 || unpaid.empty()) return {};
+    return std::max(Money(), RoundAmount(policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid.begin()->first, day, loan.amount)));
 }
 
 QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)

@@ -1,6 +1,8 @@
 #pragma once
 #include "platform/entity/Screens.h"
 
+struct TdmPolicy;
+
 // A loan that the insurer grants on a policy. It includes the policy's loan before it.
 Entity Loan();
 // A payment of interest on that loan, perhaps with a part or all of the loan itself.
@@ -25,6 +27,9 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
 // loan, the ledger keeps no unpaid ones: these have the amount here that the loan had agreed.
 using OpenDues = std::map<QDate, std::optional<Money>>;
 OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan);
+
+// The interest that has run on the loan by a day, of which only the dues before the `unpaid` ones are paid.
+Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day);
 
 // When interest first falls due on what is lent or left on a day: on the policy's next half-yearly date after it. What was paid some weeks ahead
 // isn't asked for again. The document itself pays it up to `paidNow`.

@@ -323,6 +323,52 @@ TEST_P(PolicyLoans, AreRepaidInPartAndInFull)
     EXPECT_EQ(Running(), QStringList("30000 15/03/2026"));
 }
 
+// An instalment asks for no interest before its day, and none comes any more once the loan is repaid.
+TEST_P(PolicyLoans, CostTheInterestUpToTheDayOfTheirRepayment)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const QStringList columns{"InterestAmount", "LateFee", "NetAmount"};
+    for (const auto& [day, count, asked] : {std::tuple{QDate(2025, 6, 15), 0, "950 0 40950"},
+                                            {QDate(2025, 9, 15), 1, "1900 0 41900"},
+                                            {QDate(2025, 12, 15), 1, "2850 0 42850"},
+                                            {QDate(2026, 12, 20), 3, "6713 422 47135"}}) {
+        const Row row = Begin(payment, {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}, {"Principal", 40'000}});
+        EXPECT_EQ(Texts(row, columns), asked) << qPrintable(day.toString());
+        EXPECT_EQ(Begin(loan, {{policyKey, policy}, {"Date", day}, {"Amount", 60'000}}).Amount("Interest") + 40'000, row.Amount("NetAmount"))
+            << "a new loan repays it as well";
+    }
+    // What is paid ahead counts, with the loan or some days before it.
+    const auto interest = [&](QDate day, int count) {
+        return Begin(payment, {{"Date", day}, {policyKey, policy}, {"Principal", 40'000}, {"NoOfInstallment", count}}).Amount("InterestAmount");
+    };
+    EXPECT_EQ(interest({2025, 8, 20}, 1), 1'900);
+    Pay({2025, 8, 10}, 1);
+    EXPECT_EQ(interest({2025, 8, 20}, 0), 0);
+    EXPECT_EQ(interest({2025, 10, 15}, 0), 317);
+}
+
+TEST_P(PolicyLoans, ASlipInTheRepaymentLeavesNoInterestBehind)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int other = AddPolicy();
+    const Row row = Begin(payment, {{"Date", QDate(2025, 12, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}});
+    const auto interest = [&](const Values& typed) { return Fill(payment, typed).Amount("InterestAmount"); };
+    EXPECT_EQ(interest({{"Principal", 10'000}}), 2'850);
+    EXPECT_EQ(interest({{"Principal", 0}}), 1'900);
+    EXPECT_EQ(interest({{"Principal", 10'000}, {"Date", QDate(2025, 10, 15)}, {"NoOfInstallment", 1}}), 2'217);
+    EXPECT_EQ(interest({{policyKey, other}}), 0);
+    EXPECT_EQ(interest({{policyKey, policy}, {"Date", QDate(2025, 12, 15)}, {"NoOfInstallment", 1}}), 2'850);
+    EXPECT_EQ(interest({{"InterestAmount", 2'800}, {"Principal", 20'000}}), 2'800) << "from the insurer's receipt";
+    EXPECT_EQ(Save(payment), "");
+    payment.FormShowRecord(payment.Key());
+    EXPECT_FALSE(payment.Changed());
+    EXPECT_EQ(interest({{"Principal", 15'000}}), 2'800);
+    EXPECT_EQ(interest({{"Date", QDate(2025, 10, 15)}, {"NoOfInstallment", 1}}), 2'217);
+    EXPECT_EQ(Save(payment), "");
+    payment.FormShowRecord(payment.Key());
+    EXPECT_EQ(interest({{"Principal", 0}}), 1'900);
+}
+
 // The balance that a deposit leaves is not the loan that it repays.
 TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
 {
@@ -338,10 +384,10 @@ TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
             << "typed at once";
         return now;
     };
-    EXPECT_EQ(moved({2025, 9, 20}, 1, 10'000, {2025, 9, 22}, 1), "40,000 1900 0 30000 1362 1425");
-    EXPECT_EQ(moved({2025, 9, 20}, 1, 40'000, {2025, 9, 22}, 1), "40,000 1900 0 0 0 0");
+    EXPECT_EQ(moved({2025, 9, 20}, 1, 10'000, {2025, 9, 22}, 1), "40,000 1984 0 30000 1362 1425");
+    EXPECT_EQ(moved({2025, 9, 20}, 1, 40'000, {2025, 9, 22}, 1), "40,000 1984 0 0 0 0");
     Pay({2025, 9, 15}, 1);
-    EXPECT_EQ(moved({2026, 2, 20}, 0, 10'000, {2026, 3, 20}, 1), "40,000 1900 0 30000 1401 1425") << "with a due between the days";
+    EXPECT_EQ(moved({2026, 2, 20}, 0, 10'000, {2026, 3, 20}, 1), "40,000 1963 0 30000 1401 1425") << "with a due between the days";
     // An instalment paid ahead was forgotten.
     payment.FormShowRecord(Pay({2026, 2, 10}, 0, 10'000));
     EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), {"InterestAmount", "LateFee"}), "1900 0");
@@ -503,6 +549,11 @@ TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
         EXPECT_EQ(db->Int("select InterestPaymentInternalNo from LoanInterestDue order by DueDate"), first);
         Delete(InterestPayment(), first);
     }
+    // The interest of September was paid ahead. Who repays the loan would pay it again.
+    Begin(payment, {{"Date", QDate(2025, 8, 20)}, {policyKey, policy}, {"Principal", 40'000}});
+    const int ahead = Pay({2025, 8, 10}, 1);
+    EXPECT_EQ(Save(payment), "Another user has changed the loan of this policy. Please check the amounts.");
+    Delete(InterestPayment(), ahead);
     // One that is stored already, too.
     payment.FormShowRecord(Pay({2026, 3, 20}, 1));
     Pay({2026, 3, 21}, 1);
