@@ -87,10 +87,8 @@ const QString becameOf = "o.PolicyPropInternalNo is null and o.PlanInternalNo = 
                          "(select Date from InsuranceTransaction where TransactionInternalNo = p.PolicyPropInternalNo) >= AddMonths(coalesce("
                          "o.BackDating, (select Date from InsuranceTransaction where TransactionInternalNo = o.ProposalInternalNo)), -12)";
 
-bool IsWithoutProposal(Row policy)
-{
-    return !policy.IsNew() && !Db().Int("select count(*) from Proposal where PolicyPropInternalNo = :policy", {{"policy", policy.Value(policyKey)}});
-}
+// Its own terms hold, whichever proposal is linked to it.
+bool CameBeforeProposal(Row policy) { return !policy.IsNew() && policy.Bit("FromPolicy"); }
 
 void CheckPolicyNo(Row policy)
 {
@@ -122,7 +120,7 @@ void TakeDate(Row policy, Row proposal)
 // Finds the proposals of a stored policy, the holder's first, and offers them with those that are not confirmed yet.
 void OfferProposals(Row policy)
 {
-    const QString waiting = IsWithoutProposal(policy)
+    const QString waiting = CameBeforeProposal(policy)
                                 ? "exists (select 1 from PolicyProposal p where p.PolicyPropInternalNo = :policy and " + becameOf + ")"
                                 : "PolicyPropInternalNo is null";
     RecordSet open(Db(), "select ProposalInternalNo, ProposalNo, PolicyPropInternalNo, HolderInternalNo, BackDating, Name from Proposal o "
@@ -163,28 +161,38 @@ void CheckAgreement(Row one, Row other)
     Refuse(!differences.isEmpty(), differences.join(", ") + " Of this Proposal doesnot matches with the Proposal already selected");
 }
 
-// Replaces the policy's rows of a set by the proposal's.
-void CopyRows(RecordSet& set, const QString& source, const QStringList& columns, int proposal)
-{
-    RecordSet rows(Db(), "select * from " + source + " where ProposalInternalNo = :proposal order by " + source + "InternalNo");
-    rows.Open({{"proposal", proposal}});
-    for (const Row& row : set.Rows()) set.Remove(row);
-    for (const Row& row : rows.Rows()) {
-        const Row copy = set.Add();
-        for (const QString& column : columns) copy[column] = row.Value(column);
+// Lines that a policy copies from its proposal.
+struct Copied {
+    QString table, source;
+    QStringList columns;
+
+    std::vector<QVariantList> Read(RecordSet& set) const
+    {
+        std::vector<QVariantList> lines;
+        for (const Row& row : set.Rows())
+            for (lines.emplace_back(); const QString& column : columns) lines.back() << row.Value(column);
+        return lines;
     }
-}
-
-void CopyRiders(Row policy, int proposal)
-{
-    CopyRows(policy.Lines("PolicyProposalRider"), "ProposalRider",
-             {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}, proposal);
-}
-
-void CopyHolders(Row policy, int proposal)
-{
-    CopyRows(policy.Lines("PolicyProposalHolder"), "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}, proposal);
-}
+    std::vector<QVariantList> Of(int proposal) const
+    {
+        RecordSet rows(Db(), "select * from " + source + " where ProposalInternalNo = :proposal order by " + source + "InternalNo");
+        rows.Open({{"proposal", proposal}});
+        return Read(rows);
+    }
+    bool AreOf(Row policy, int proposal) const { return Read(policy.Lines(table)) == Of(proposal); }
+    void Take(Row policy, int proposal) const
+    {
+        RecordSet& set = policy.Lines(table);
+        for (const Row& row : set.Rows()) set.Remove(row);
+        for (const QVariantList& line : Of(proposal)) {
+            const Row copy = set.Add();
+            for (qsizetype i = 0; i < columns.size(); ++i) copy[columns[i]] = line[i];
+        }
+    }
+};
+const Copied riders{
+    "PolicyProposalRider", "ProposalRider", {"HolderInternalNo", "RiderInternalNo", "Term", "PremiumPayingTerm", "SumAssured", "Premium"}},
+    holders{"PolicyProposalHolder", "ProposalHolder", {"HolderInternalNo", "Relationship", "SumAssured"}};
 
 void TakeProposal(Row policy, Row proposal)
 {
@@ -195,28 +203,34 @@ void TakeProposal(Row policy, Row proposal)
     policy["CancerCoverOption"] = plan && lines::IsCancerCover(*plan) ? QVariant(1) : QVariant();
     TakeDate(policy, proposal);
     const int key = proposal.Int("ProposalInternalNo");
-    CopyRiders(policy, key);
-    CopyHolders(policy, key);
+    riders.Take(policy, key);
+    holders.Take(policy, key);
 }
 
-// What a stored policy has came from the insurer or was typed from its paper. It only gets the rest from its proposal.
+// What a stored policy has came from the insurer or was typed from its paper. It only gets the rest from its proposal, in place of what it has got
+// from a wrong one.
 void CompleteFromProposal(Row policy, Row proposal)
 {
-    const QString nominee = policy.Text("Nominee");    // Files cut long names short.
-    const bool isSameNominee = proposal.Text("Nominee").startsWith(nominee, Qt::CaseInsensitive);
+    const StoredProposal former(Db().Int("select ProposalInternalNo from Proposal where PolicyPropInternalNo = :policy "
+                                         "order by case when HolderInternalNo = :holder then 0 else 1 end, ProposalNo limit 1",
+                                         {{"policy", policy.Value(policyKey)}, {"holder", policy.Value("HolderInternalNo")}}));
+    const auto isOpen = [&](const QString& column, const QString& there) {
+        const bool mayLack = !policy.In().Stored(policy.In().ColumnIndex(column))->required;
+        return !policy.Has(column) || (mayLack && former.row && policy.Value(column) == former.row.Value(there));
+    };
+    // Files cut long names short.
+    const bool isSameNominee = isOpen("Nominee", "Nominee") || proposal.Text("Nominee").startsWith(policy.Text("Nominee"), Qt::CaseInsensitive);
     if (isSameNominee) policy["Nominee"] = QVariant();
-    for (const auto& [column, there] : taken) {
+    for (const auto& [column, named] : taken) {
+        const QString& there = named.isEmpty() ? column : named;
         const bool isOfNominee = column.contains("Nominee") || column == "Appointee";
-        if (!policy.Has(column) && column != "AccidentAmount" && (isSameNominee || !isOfNominee))
-            policy[column] = proposal.Value(there.isEmpty() ? column : there);
+        if (isOpen(column, there) && column != "AccidentAmount" && (isSameNominee || !isOfNominee)) policy[column] = proposal.Value(there);
     }
-    if (!policy.Has("JointHolderInternalNo")) policy["JointHolderInternalNo"] = proposal.Value("JointHolderInternalNo");
-    const int key = proposal.Int("ProposalInternalNo");
-    if (!policy.Lines("PolicyProposalRider").Count()) CopyRiders(policy, key);
+    if (isOpen("JointHolderInternalNo", "JointHolderInternalNo")) policy["JointHolderInternalNo"] = proposal.Value("JointHolderInternalNo");
+    const int key = proposal.Int("ProposalInternalNo"), formerKey = former.row ? former.row.Int("ProposalInternalNo") : 0;
+    if (!policy.Lines(riders.table).Count() || riders.AreOf(policy, formerKey)) riders.Take(policy, key);
     // A file tells the principal of a health policy alone.
-    if (Db().Int("select count(*) from ProposalHolder where ProposalInternalNo = :key", {{"key", key}}) >
-        policy.Lines("PolicyProposalHolder").Count())
-        CopyHolders(policy, key);
+    if (holders.AreOf(policy, formerKey) || int(holders.Of(key).size()) > policy.Lines(holders.table).Count()) holders.Take(policy, key);
 }
 
 // Links the proposals chosen to the policy, and lets go of those that were linked before.
@@ -232,19 +246,19 @@ void LinkProposals(Row policy)
 void FollowProposals(Row policy)
 {
     if (!policy.Woke(first) && !policy.Woke(second)) return;
-    const bool isWithoutProposal = IsWithoutProposal(policy);
-    Refuse(policy.Woke(first) && !policy.IsNew() && !isWithoutProposal &&
+    const bool cameBefore = CameBeforeProposal(policy);
+    Refuse(policy.Woke(first) && !policy.IsNew() && !cameBefore &&
                DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     if (!policy.Has(first)) policy[second] = QVariant();
     const StoredProposal one(policy.Int(first)), other(policy.Int(second));
     if (other.row) CheckAgreement(one.row, other.row);
     if (policy.Woke(first)) {
-        isWithoutProposal ? CompleteFromProposal(policy, one.row) : TakeProposal(policy, one.row);
+        cameBefore ? CompleteFromProposal(policy, one.row) : TakeProposal(policy, one.row);
         policy[first + asRead] = Fingerprint(one.row);
     }
     policy[second + asRead] = other.row ? Fingerprint(other.row) : QString();
-    if (!isWithoutProposal)
+    if (!cameBefore)
         policy["JointHolderInternalNo"] = !other.row           ? one.row.Value("JointHolderInternalNo")
                                           : IsJoint(other.row) ? other.row.Value("HolderInternalNo")
                                                                : QVariant();
@@ -261,7 +275,7 @@ void FollowCommencement(Row policy)
 }
 
 // The user has chosen the first proposal just now, also if the policy is stored: it was confirmed from a wrong one.
-bool IsTakenAnew(Row policy) { return policy.Has(first + asRead) && !IsWithoutProposal(policy); }
+bool IsTakenAnew(Row policy) { return policy.Has(first + asRead) && !CameBeforeProposal(policy); }
 
 // Some plans end at a certain age, so that another commencement or birth date has another term.
 void SettleTerms(Row policy)
@@ -280,7 +294,7 @@ void SettleTerms(Row policy)
 
 void FollowAge(Row policy)
 {
-    if ((policy.Woke(date) || (policy.Woke(first) && !IsWithoutProposal(policy))) && PlanOf(policy)) SettleTerms(policy);
+    if ((policy.Woke(date) || (policy.Woke(first) && !CameBeforeProposal(policy))) && PlanOf(policy)) SettleTerms(policy);
 }
 
 // The client has chosen the riders proposed. Those that were as long as they could be still are, and all cost what the commencement asks.
@@ -316,7 +330,7 @@ void FollowPrice(Row policy)
         ask->Say("The record of a person named in this proposal was put right after it was saved. Please compare the premium with the policy.");
     if (lines::IsPension(*plan) || plan->traits.unitLinked) return;
     policy["Premium"] = proposal.row.Value("Premium");
-    CopyRiders(policy, key);
+    riders.Take(policy, key);
     const bool hasOtherTerm =
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
     if (!hasOtherLives && !hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;

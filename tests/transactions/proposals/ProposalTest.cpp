@@ -1380,6 +1380,34 @@ TEST_P(Proposals, AreConfirmedWithThePolicyThatAFileHasBrought)
     EXPECT_FALSE(confirmation.Changed());
 }
 
+// A client takes two alike, and the insurer's file has brought both policies. The agent may take the wrong one for the other.
+TEST_P(Proposals, AreExchangedInAPolicyThatAFileHasBrought)
+{
+    const auto propose = [&](const QString& nominee, int rider) {
+        const int key = Propose(
+            {{"BackDating", QDate(2025, 11, 15)}, {"Nominee", nominee}, {"NomineeAge", 40}, {"Premium", 9'600}, {"EmployeeCode", nominee.first(5)}});
+        Put(*db, "ProposalRider",
+            {{"ProposalRiderInternalNo", key},
+             {"ProposalInternalNo", key},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", 1},
+             {"SumAssured", rider}});
+        return key;
+    };
+    const int right = propose("Sunita Patil", 1'00'000), wrong = propose("Gopal Patil", 2'00'000), policy = AddPolicy({2025, 11, 28}, {2026, 11, 28});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 12, 1)}, {policyKey, policy}});
+    const QString confirmed = "select Date, p.Premium, LastUnPaidPremium, Nominee, EmployeeCode, r.SumAssured from PolicyProposal p "
+                              "join InsuranceTransaction on TransactionInternalNo = p.PolicyPropInternalNo "
+                              "join PolicyProposalRider r on r.PolicyPropInternalNo = p.PolicyPropInternalNo";
+    for (const auto& [key, nominee] : {std::pair(wrong, "Gopal Patil Gopal 200000"), {right, "Sunita Patil Sunit 100000"}}) {
+        confirmation.FormShowRecord(policy);
+        Fill(confirmation, {{"FirstProposal", key}});
+        confirmation.FormSave();
+        EXPECT_EQ(Stored(confirmed), QStringList(QString("28/11/2025 10000 28/11/2027 ") + nominee));
+        EXPECT_EQ(Stored("select ProposalInternalNo from Proposal where PolicyPropInternalNo is not null"), QStringList(QString::number(key)));
+    }
+}
+
 // Both desks have the dialog filled in before either saves.
 TEST_P(Proposals, TwoDesksConfirmAProposalOnce)
 {
