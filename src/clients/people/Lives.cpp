@@ -39,7 +39,7 @@ public:
                                                                    if (row.Woke("PutRight")) FollowCorrection(row);
                                                                }});
         connect(this, &EntityModule::Shown, this, [this] {
-            isCorrectedByOthers = false;
+            seen.clear();
             lives.clear();
             NoteLives();
         });
@@ -55,7 +55,11 @@ public:
             if (!row || (people.isEmpty() && !isByOthers)) return;
             const QStringList before = Content();
             Follow({people, isByOthers && IsNew()}, changes);
-            isCorrectedByOthers |= isByOthers && Content() != before;
+            if (!isByOthers || Content() == before) return;
+            if (seen.isEmpty())
+                seen = before;
+            else if (Content() == seen)    // The other desk had made a slip, and has put that right.
+                seen.clear();
         });
     }
 
@@ -73,7 +77,7 @@ public:
 
     void FormSave() override
     {
-        Refuse(std::exchange(isCorrectedByOthers, false),
+        Refuse(!std::exchange(seen, {}).isEmpty(),
                "Another user has put right the record of a person named here. Please check ages and amounts, and save again.");
         EntityModule::FormSave();
         lives.clear();
@@ -128,7 +132,7 @@ private:
     {
         std::set<int> people;
         for (const entity::Table& table : entity.tables)
-            for (const char* life : {"HolderInternalNo", "JointHolderInternalNo", "ProposerInternalNo"})
+            for (const char* life : {"HolderInternalNo", "SecondInternalNo", "JointHolderInternalNo", "ProposerInternalNo"})
                 if (RecordSet& set = Set(table.as.isEmpty() ? table.name : table.as); set.ColumnIndex(life) >= 0)
                     for (const Row& row : set.Rows()) people.insert(row.Int(life));
         people.erase(0);
@@ -149,7 +153,7 @@ private:
     }
 
     const FollowChanges follow;
-    bool isCorrectedByOthers = false;    // The user may not have seen it.
+    QStringList seen;    // The content before another desk has put somebody right. The user may not have seen what followed.
     struct Life {
         QString first, now;    // Before any correction, and after the last one.
     };

@@ -364,6 +364,34 @@ TEST_P(GoalDialogs, FollowABirthDateThatIsPutRightWhileTheyAreOpen)
     EXPECT_NE(premium(*module), former);
 }
 
+TEST_P(GoalDialogs, KeepPlansChangedByHandWhenABirthDateIsTypedWrongAndThenRight)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, life] : {std::pair(12, "HolderInternalNo"), {12, "SecondInternalNo"}, {14, "SecondInternalNo"}}) {
+        const auto module = Entered(goal, 30, "Amount", 5'00'000);
+        const Row entry = module->Set().Current();
+        Proposal fewer = ReadProposal(entry);
+        ASSERT_GT(fewer.size(), 1u) << goal;
+        fewer.pop_back();
+        SetChangedProposal(*FindGoal(goal), entry, fewer);
+        const QStringList before = EntryOf(*module);
+        const int person = entry.Int(life);
+        const QDate born = db->Value("select BirthDate from Member where MemberInternalNo = :person", {{"person", person}}).toDate();
+        for (const QDate day : {born.addYears(-3), born}) {
+            db->Run("update Member set BirthDate = :day where MemberInternalNo = :person", {{"day", day}, {"person", person}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {person}}});
+            EXPECT_EQ(entry.Bit("NeedsRecalculation"), day != born) << goal << ' ' << life;
+        }
+        EXPECT_EQ(EntryOf(*module), before) << goal << ' ' << life;
+        EXPECT_EQ(ReadProposal(entry).size(), fewer.size());
+        // A stored goal opens as it was saved.
+        answers.said.clear();
+        module->FormSave();
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(answers.said, QStringList());
+    }
+}
+
 TEST_P(GoalDialogs, KeepTheirPlansAtTheirNewPriceWhenABirthDateWasPutRightSinceTheyWereSaved)
 {
     sample::LoadTariff(*db);

@@ -214,6 +214,12 @@ TEST_P(Races, WhatFollowsFromACorrectionAtAnotherDeskIsLookedAtBeforeItIsSaved)
     EXPECT_EQ(RefusalOf([&] { policy->FormSave(); }),
               "Another user has put right the record of a person named here. Please check ages and amounts, and save again.");
     EXPECT_EQ(RefusalOf([&] { policy->FormSave(); }), "");
+    // A slip that was put right leaves nothing to look at.
+    Enter(*policy, "1001", {2024, 12, 1});
+    policy->Set().Current()["Nominee"] = "Asha Rao";
+    for (const char* born : {"1986", "1976"})
+        HearOf("Member", QString("update Member set BirthDate = '%1-06-10' where MemberInternalNo = 100").arg(born));
+    EXPECT_EQ(RefusalOf([&] { policy->FormSave(); }), "");
 }
 
 TEST_P(Races, ValuesThatCannotBeMeantAreRefused)
