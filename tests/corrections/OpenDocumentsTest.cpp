@@ -202,6 +202,39 @@ TEST_P(OpenDocuments, KeepNoTraceOfRecordsThatWereWrongMeanwhile)
     TryAll(others, TracesOfWrongRecords);
 }
 
+// A minor can't be the proposer, so by then the line names another one.
+TEST_P(OpenDocuments, KeepWhatIsTypedIntoALineWhileABirthDateIsWrong)
+{
+    const int life = db.Int("select min(m.MemberInternalNo) from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo "
+                            "where m.BirthDate between '1990-01-01' and '1996-01-01'");
+    const auto read = [&](const QString& column) {
+        return db.Value("select " + column + " from Member where MemberInternalNo = :life", {{"life", life}});
+    };
+    const QVariant family = read("FamilyInternalNo"), right = read("BirthDate");
+    const auto setBirthDate = [&](const QVariant& born) {
+        db.Run("update Member set BirthDate = :born where MemberInternalNo = :life", {{"born", born}, {"life", life}});
+        db.Tell({"Member.BirthDate"}, {{"Member", {life}}});
+    };
+    int tried = 0;
+    for (const Document& document : ofPlans) {
+        const auto holder = std::ranges::find_if(document.inputs, [](const Input& input) { return input.name.endsWith(".HolderInternalNo"); });
+        if (holder == document.inputs.end()) continue;
+        ++tried;
+        const Answers answers;
+        const auto module = document.module();
+        module->FormRefresh();
+        module->Set().Current()["FamilyInternalNo"] = family;
+        const Row line = RowOf(*module, holder->name);
+        for (const auto& [column, value] : Values{{"HolderInternalNo", life}, {"PlanInternalNo", 848}, {"SumAssured", 25'00'000}})
+            line[column] = value;
+        setBirthDate(day.addYears(-11));
+        line["SumAssured"] = 30'00'000;
+        setBirthDate(right);
+        EXPECT_EQ(line.Amount("SumAssured"), 30'00'000) << qPrintable(document.name);
+    }
+    EXPECT_TRUE(tried >= 3 || qEnvironmentVariableIsSet("RECORD")) << tried;
+}
+
 TEST_P(OpenDocuments, AreAsTheyWereSavedOnceWrongRecordsAreRight) { TryAll(ofPlans, TracesOfWrongRecordsAtOpening); }
 
 TEST_P(OpenDocuments, AreNotChangedByWhatOtherDesksSave)

@@ -298,10 +298,18 @@ QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
     return names;
 }
 
+// The line of the entry still is about the same records. One that it names only now or then tells nothing: while a birth date is wrong, a line may
+// have no proposer.
+bool EntityModule::Typing::IsSameLine(const Entry& entry) const
+{
+    const auto isSame = [](const QVariant& now, const QVariant& then) { return now == then || !now.toInt() || !then.toInt(); };
+    return entry.IsThere() && std::ranges::equal(NamesOf(entry.row, entry.column), entry.names, isSame);
+}
+
 // A rule may have listed the lines anew since the entry, perhaps others.
 Row EntityModule::Typing::LineOf(const Entry& entry) const
 {
-    if (entry.column.isEmpty() || (entry.IsThere() && NamesOf(entry.row, entry.column) == entry.names)) return entry.row;
+    if (entry.column.isEmpty() || IsSameLine(entry)) return entry.row;
     if (!IsList(PartOf(*entry.set))) return entry.set->Current();
     std::vector<Row> alike = entry.names.isEmpty() ? std::vector<Row>() : entry.set->Rows();
     std::erase_if(alike, [&](const Row& row) { return NamesOf(row, entry.column) != entry.names; });

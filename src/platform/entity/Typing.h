@@ -46,6 +46,7 @@ private:
     bool IsList(const Part& part) const;
     QStringList ColumnsOfNames(Row row, const QString& butNot) const;
     QVariantList NamesOf(Row row, const QString& butNot) const;
+    bool IsSameLine(const entity::Entry& entry) const;
     Row LineOf(const entity::Entry& entry) const;
     Row ChosenLine(Row row, const QString& column) const;
     void NameAnew(std::vector<entity::Entry>& later, const entity::Entry& entry) const;
