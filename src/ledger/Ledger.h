@@ -5,6 +5,7 @@
 
 class Database;
 class RecordSet;
+class Row;
 
 // What the database keeps in step by itself: premium dues, deposits, fund units, loans and their interest, claims, conversions,
 // other insurers' premiums, statuses. Every service reads the documents as they stand, works out what the kept rows must be and
@@ -21,8 +22,10 @@ void spPostPremiumDue(Database& db, const Keys& policies);
 void spRepostServiceTax(Database& db, int plan);    // of all policies of a plan whose tax tariff changed
 // Loans of policies, what closes them, and their interest dues.
 void PostLoans(Database& db, const Keys& policies);
-// The dues that the deposits of other insurers' policies pay.
+// The dues that the deposits of other insurers' policies pay, and the renewal premiums of general insurers.
 void PostOtherPremiums(Database& db, const Keys& otherPolicies);
+// The company is a general insurer, whose policies run for one year and are renewed.
+bool IsGeneralInsurance(Row otherPolicy);
 
 // The status letter: a closing claim's, else by dates. Written for all policies, or for some.
 void SetStatus(Database& db);

@@ -2,6 +2,7 @@
 #include "ledger/Follow.h"
 #include "ledger/Prospects.h"
 #include "ledger/Waivers.h"
+#include "platform/system/CleanText.h"
 
 namespace ledger {
 namespace {
@@ -36,6 +37,21 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
     db.Tell(tables);
 }
 
+// A number whose own field is taken goes to a free telephone field of the address that stays.
+void TakeTelephones(Row old, Row kept)
+{
+    const QStringList fields{"Cellular", "Phone1", "Phone2"};
+    for (const QString& field : fields) {
+        const QString number = old.Text(field), digits = KeepDigits(number);
+        const auto isKnown = [&](const QString& other) { return KeepDigits(kept.Text(other)) == digits; };
+        const auto isFree = [&](const QString& other) {
+            return !kept.Has(other) && number.size() <= Schema::Get().Find("Address")->Find(other)->length;
+        };
+        if (digits.isEmpty() || std::ranges::any_of(fields, isKnown)) continue;
+        if (const auto free = std::find_if(fields.begin() + 1, fields.end(), isFree); free != fields.end()) kept[*free] = number;
+    }
+}
+
 // What only the record tells that will go, such as a mobile number, the one that stays takes over, with its addresses. A place is of one piece. The
 // number of relatives belongs to the family history, and the salutation to its printed name.
 void TakeOver(Database& db, const QString& table, const QVariant& before, const QVariant& now)
@@ -52,6 +68,7 @@ void TakeOver(Database& db, const QString& table, const QVariant& before, const 
         const bool isTold = kept.Has(c.name) || c.start.toBool() || (hasPlace && place.contains(c.name)) || ofFormer.contains(c.name);
         if (!c.key && c.refTable.isEmpty() && !isTold && old.Has(c.name)) kept[c.name] = old.Value(c.name);
     }
+    if (table == "Address") TakeTelephones(old, kept);
     Write(db, {&rows});
 }
 

@@ -2,6 +2,29 @@
 #include "ledger/Records.h"
 
 namespace ledger {
+namespace {
+// A general insurer's policy is renewed year after year: once its own premiums are paid, that of the next year falls due on the day of its reminder.
+// Some older books have deposits of such policies without any due. What they paid isn't known, so there the date stays as typed.
+void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
+{
+    const QString mode = policy.Text("Mode");
+    if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode) || (rows.empty() && !deposits.empty())) return;
+    size_t paid = 0;
+    for (const Row& deposit : deposits) paid += size_t(deposit.Int("NoOfInstallment"));
+    const QDate end = policy.Date("Date").addYears(policy.Int("PremiumPayiTerm")).addDays(-3);
+    for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
+    while (rows.size() <= paid) {
+        const QDate day = rows.empty() ? policy.Date("LastUnPaidPremium") : AddOneInstalment(mode, rows.back().Date("DueDate"));
+        if (!day.isValid()) return;
+        rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
+                                 {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},
+                                 {"DueDate", day},
+                                 {"Premium", policy.Value("Premium")}}));
+    }
+}
+}
+
+bool IsGeneralInsurance(Row policy) { return policy.Text("CompanyShortName") == "GIC"; }
 
 void PostOtherPremiums(Database& db, const Keys& otherPolicies)
 {
@@ -16,14 +39,15 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
             for (int i = 0; i < policies->Count(); ++i) {
                 const Row policy = policies->At(i);
                 const int key = policy.Int("OtherPolicyInternalNo");
-                const std::vector<Row> rows = byDate(dues->Of(key), "DueDate");
+                std::vector<Row> rows = byDate(dues->Of(key), "DueDate");
+                FollowRenewals(policy, deposits->Of(key), *dues, rows);
                 auto due = rows.begin();
                 for (const Row& deposit : byDate(deposits->Of(key), "Date"))
                     for (int n = deposit.Int("NoOfInstallment"); n > 0 && due != rows.end(); --n, ++due)
                         (*due)["OtherPremiumDepositInternalNo"] = deposit.Value("OtherPremiumDepositInternalNo");
                 if (due != rows.end())
                     policy["LastUnPaidPremium"] = due->Date("DueDate");
-                else if (!rows.empty())    // without dues it is a general insurer's renewal date, which stays as typed
+                else if (!rows.empty())    // without dues the date stays as typed
                     policy["LastUnPaidPremium"] =
                         policy.Text("Mode") == "P" ? QDate() : AddOneInstalment(policy.Text("Mode"), rows.back().Date("DueDate"));
                 for (; due != rows.end(); ++due) (*due)["OtherPremiumDepositInternalNo"] = QVariant();

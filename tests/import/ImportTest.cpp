@@ -756,6 +756,7 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
     book.SetChecked(WorkBook::Family, 1, false);
     book.SetChecked(WorkBook::Policy, 2, true);
     SaveImport(book);
+    EXPECT_TRUE(Read({lines.back()}).HasNewAgencies()) << "The next file asks again.";
     EXPECT_THAT(RowsOf(Db(), "select PolicyNo from PolicyProposal order by 1"), ElementsAre("2", "3"));
     EXPECT_THAT(RowsOf(Db(), "select m.Name, f.Name from Member m join Client using (MemberInternalNo) join Family f using (FamilyInternalNo) "
                              "where MemberInternalNo >= 20 order by MemberInternalNo"),

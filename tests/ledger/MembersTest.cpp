@@ -260,3 +260,24 @@ TEST_P(Members, AFamilyGoesToAnother)
     EXPECT_EQ(Count("Family", "coalesce(Salutation, '') = ''"), 1) << "The other one was called after a lady.";
     EXPECT_EQ(db->Value("select City from Address where AddressInternalNo < 3"), "Satana") << "the only one that is known";
 }
+
+TEST_P(Members, TheNumbersOfTwoFamiliesStayWhileThereIsRoom)
+{
+    const std::vector<std::tuple<QStringList, QStringList, QString>> cases{
+        {{"5699492001", "", ""}, {"5767", "", ""}, "5767|5699492001|"},
+        {{"5699492001", "0255-1", "0255-2"}, {"", "0255 1", ""}, "5699492001|0255 1|0255-2"},
+        {{"5699492001", "0255-1", ""}, {"5767", "0255-3", ""}, "5767|0255-3|5699492001"},
+        {{"5699492001", "", ""}, {"5767", "0255-1", "0255-2"}, "5767|0255-1|0255-2"},
+        {{"98220 12345/54321", "", ""}, {"5767", "", ""}, "5767||"}};    // too long for the other fields
+    int key = 10;
+    for (const auto& [before, now, left] : cases) {
+        for (const QStringList& numbers : {before, now}) {
+            Put(*db, "Address", {{"AddressInternalNo", ++key}, {"Cellular", numbers[0]}, {"Phone1", numbers[1]}, {"Phone2", numbers[2]}});
+            Put(*db, "Family", {{"FamilyInternalNo", key}, {"AddressInternalNo", key}});
+        }
+        ledger::spTransferFamily(*db, key - 1, key, true);
+        EXPECT_EQ(
+            RowsOf(*db, "select Cellular, coalesce(Phone1, ''), coalesce(Phone2, '') from Address where AddressInternalNo = " + QString::number(key)),
+            QStringList(left));
+    }
+}

@@ -16,8 +16,9 @@ protected:
         for (int i = 0; i < dues.Count(); ++i) marks << QString::number(dues.At(i).Int("OtherPremiumDepositInternalNo"));
         return marks.join(' ') + ", " + Shown(db->Date("select LastUnPaidPremium from OtherPolicy"));
     }
-    int policy = Enter("OtherPolicy", "OTP", D("1.10.2023"),
-                       {{"CompanyShortName", "GIC"}, {"PlanName", "Fire"}, {"Mode", "Q"}, {"Premium", 1'000}, {"LastUnPaidPremium", D("1.1.2024")}});
+    int policy =
+        Enter("OtherPolicy", "OTP", D("1.10.2023"),
+              {{"CompanyShortName", "PST"}, {"PlanName", "Deposit"}, {"Mode", "Q"}, {"Premium", 1'000}, {"LastUnPaidPremium", D("1.1.2024")}});
 };
 BOTH_ENGINES(OtherPremiums);
 
@@ -39,4 +40,15 @@ TEST_P(OtherPremiums, DepositsMarkTheNextDues)
     ledger::spdOtherPolicy(*db, policy);
     for (const QString table : {"OtherPolicy", "OtherPolicyPremium", "OtherPremiumDeposit", "InsuranceTransaction"})
         EXPECT_EQ(db->Int("select count(*) from " + table), 0) << qPrintable(table);
+}
+
+// An older book may have deposits of a general insurer's policy that never had a premium due.
+TEST_P(OtherPremiums, DepositsWithoutDuesPayNoRenewal)
+{
+    Pay(D("20.1.2024"), 2);
+    Change("OtherPolicy", policy, {{"CompanyShortName", "GIC"}});
+    EXPECT_EQ(Marks(), ", 1.1.2024");
+    db->Run("delete from OtherPremiumDeposit");
+    Change("OtherPolicy", policy, {{"PlanName", "Fire"}});
+    EXPECT_EQ(Marks(), "0, 1.1.2024");
 }

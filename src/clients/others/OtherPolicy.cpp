@@ -4,11 +4,13 @@
 #include "core/MemberAddresses.h"
 #include "core/PolicyBranch.h"
 #include "ledger/Deletes.h"
+#include "ledger/Ledger.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/RemoveAsked.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
+using ledger::IsGeneralInsurance;
 
 namespace {
 bool IsPostOffice(Row p) { return p.Text("CompanyShortName") == "PST"; }

@@ -6,5 +6,3 @@ Entity OtherPolicy();
 
 std::vector<entity::Rule> OtherPolicyRules();
 void CheckOtherPolicy(Row policy);
-// The company is a general insurer, whose policies run for one year and are renewed.
-bool IsGeneralInsurance(Row policy);

@@ -12,6 +12,7 @@
 #include "platform/system/Tr.h"
 
 using namespace entity;
+using ledger::IsGeneralInsurance;
 
 namespace {
 const QString date = "InsuranceTransaction.Date", ownKey = "OtherPolicyInternalNo", depositKey = "OtherPremiumDepositInternalNo";
@@ -105,8 +106,6 @@ void RebuildDues(Row p)
     dues.Append({"OtherPolicyPremiumInternalNo", ownKey, "DueDate", "Premium"}, rows);
 }
 }
-
-bool IsGeneralInsurance(Row p) { return p.Text("CompanyShortName") == "GIC"; }
 
 std::vector<Rule> OtherPolicyRules()
 {

@@ -29,7 +29,7 @@ public:
     void SavePeople()
     {
         for (const WorkAgency& agency : book.agencies) {
-            agencies.push_back(agency.stored ? agency.stored : AddAgency(agency));
+            agencies.push_back(agency.stored || !agency.Selected ? agency.stored : AddAgency(agency));
             branches.push_back(Db().Value("select BranchInternalNo from Agency where AgencyInternalNo = :agency", {{"agency", agency.stored}}));
         }
         for (const WorkFamily& family : book.families) families.push_back(family.stored || !family.IsSaved() ? family.stored : AddFamily(family));

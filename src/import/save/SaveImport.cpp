@@ -70,7 +70,8 @@ void RefuseChangedSinceAnalysis(const WorkBook& book)
     };
     for (const WorkFamily& family : book.families) refuse(family.stored && !families.contains(QString::number(family.stored)), family.Name);
     for (const WorkAgency& agency : book.agencies)
-        refuse(agency.stored ? !agencies.contains(QString::number(agency.stored)) : codes.contains(agency.AgencyCode.toUpper()), agency.AgencyName);
+        refuse(agency.stored ? !agencies.contains(QString::number(agency.stored)) : agency.Selected && codes.contains(agency.AgencyCode.toUpper()),
+               agency.AgencyName);
     for (const WorkMember& member : book.members)
         refuse(member.stored ? isAnother(member) : member.IsSaved() && names.contains(member.Name.toUpper()), member.Name);
 }

@@ -77,6 +77,14 @@ void PostAllDues(Kit kit)
         for (QSqlQuery policy = kit.db.Run("select PolicyPropInternalNo from PolicyProposal"); policy.next();)
             policies.insert(policy.value(0).toInt());
         ledger::spPostPremiumDue(kit.db, policies);
+        // General insurers' policies had no premium due for their renewal.
+        ledger::Keys renewed;
+        for (QSqlQuery policy =
+                 kit.db.Run("select OtherPolicyInternalNo from OtherPolicy where CompanyShortName = 'GIC' and OtherPolicyInternalNo "
+                            "not in (select OtherPolicyInternalNo from OtherPolicyPremium where OtherPremiumDepositInternalNo is null)");
+             policy.next();)
+            renewed.insert(policy.value(0).toInt());
+        ledger::PostOtherPremiums(kit.db, renewed);
     });
 }
 

@@ -126,6 +126,52 @@ TEST_P(OtherInsurers, GeneralInsuranceRunsForAYear)
     EXPECT_EQ(Texts(Fill(policy, {{"Date", QDate(2024, 10, 2)}}), {"Term", "PremiumPayiTerm", "LastUnPaidPremium"}), "5 5 02/10/2025");
 }
 
+// The premium of the next year can be paid once the reminder has come, and then the one after it.
+TEST_P(OtherInsurers, GeneralInsuranceIsRenewedEveryYear)
+{
+    const auto due = [&] {
+        return Stored("select p.LastUnPaidPremium, d.DueDate, d.Premium from OtherPolicy p join OtherPolicyPremium d using (OtherPolicyInternalNo) "
+                      "where OtherPremiumDepositInternalNo is null order by DueDate")
+            .join('|');
+    };
+    Begin(policy, Usual("GIC"));
+    EXPECT_EQ(Save(policy), "");
+    const int key = policy.Key().toInt();
+    EXPECT_EQ(due(), "15/10/2025 15/10/2025 1000");
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Date", QDate(2024, 10, 25)}, {"Premium", 1'100}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(due(), "25/10/2025 25/10/2025 1100");
+
+    EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2025, 10, 26)}, {otherKey, key}}), {"NoOfInstallment", "NetAmount"}), "1 1100");
+    EXPECT_EQ(Save(deposit), "");
+    EXPECT_EQ(due(), "25/10/2026 25/10/2026 1100");
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Premium", 1'300}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(due(), "25/10/2026 25/10/2026 1300");
+    const int second = Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 10, 24)}, {otherKey, key}, {"NoOfInstallment", 1}});
+    EXPECT_EQ(due(), "25/10/2027 25/10/2027 1300");
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), second), "");
+    EXPECT_EQ(due(), "25/10/2026 25/10/2026 1300") << "as before the deposit";
+}
+
+// A motor policy may be sold for three years. Its own premiums come first.
+TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Term", 3}, {"PremiumPayiTerm", 3}});
+    EXPECT_EQ(Save(policy), "");
+    const auto unpaid = [&] {
+        return Stored("select DueDate from OtherPolicyPremium where OtherPremiumDepositInternalNo is null order by DueDate").join(' ');
+    };
+    EXPECT_EQ(unpaid(), "15/10/2025 15/10/2026");
+    const int both = Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 10, 20)}, {otherKey, policy.Key()}});
+    EXPECT_EQ(unpaid(), "15/10/2027");
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), both), "");
+    EXPECT_EQ(unpaid(), "15/10/2025 15/10/2026");
+}
+
 // Here it is paid a week before the day of the commencement.
 TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
 {
