@@ -100,7 +100,7 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     if (rule.band == Bonus::FromVesting ? args.AsOnDate < start : t.yearsPaidFor < rule.vestsAfter) return {};
     const QDate paidTo = std::min(t.fup, args.AsOnDate);
     const bool isDeclared = BonusRates(Row().BonusType, BonusTerm(args, args.AsOnDate), args.SumAssured, start).OfYear(CompletedYears(start, paidTo));
-    return t.owesMore && isDeclared ? args.DOC.addMonths(WholeMonths(args.DOC, paidTo)) : anniversary;
+    return (t.owesMore || args.AsOnDate < t.fup) && isDeclared ? args.DOC.addMonths(WholeMonths(args.DOC, paidTo)) : anniversary;
 }
 
 Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const

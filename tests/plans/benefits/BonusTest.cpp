@@ -180,6 +180,21 @@ TEST_F(BonusTest, InterimBonusBeginsWithTheYearsThatEarnBonus)
     }
 }
 
+// These plans earn their bonus late, and by the month while premiums are paid.
+TEST_F(BonusTest, TheLastPremiumTakesNoVestedBonus)
+{
+    for (const auto& [planNo, term] : {std::pair(160, 15), {162, 10}, {167, 10}, {169, 10}}) {
+        const auto late = MakePlan(planNo);
+        BenefitArgs args{Policy(30, term, 10'00'000, "M", {2015 - term, 6, 1})};
+        args.AsOnDate = args.FUP = args.DOC.addMonths(12 * term - 1);
+        const Money before = late->CalcVestedBonus(args);
+        args.FUP = args.DOC.addYears(term);
+        EXPECT_EQ(late->CalcVestedBonus(args), before) << planNo;
+        args.AsOnDate = args.DOC.addYears(term - 1);
+        EXPECT_GT(before, late->CalcVestedBonus(args)) << planNo << ": the months since the anniversary";
+    }
+}
+
 TEST_F(BonusTest, FinalAdditionalBonusByYears)
 {
     db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo = 14");
