@@ -172,7 +172,7 @@ int TDMPlan::AdditionMonths(const BenefitArgs& args, QDate upTo) const
     else if (rule.until == Additions::Earlier)
         end = std::min(upTo, args.AsOnDate);
     else if (upTo >= premiumsEnd && premiumsEnd <= args.AsOnDate && traits.forFullTerm)
-        end = args.AsOnDate < maturity ? args.DOC.addMonths(WholeMonths(args.DOC, args.AsOnDate) + 12) : maturity;
+        end = std::min(maturity, args.DOC.addYears(YearsInFull(args)));
     if (!byMonths) end = std::min(end, args.AsOnDate);
 
     int months = std::max(0, WholeMonths(args.DOC, end));
