@@ -10,6 +10,8 @@ int BegunYears(QDate doc, QDate date)
     return years < 0 ? 0 : years + (doc.addYears(years) < date);
 }
 
+int YearsInFull(const BenefitArgs& args) { return args.OnDeath ? CompletedYears(args.DOC, args.AsOnDate) + 1 : BegunYears(args.DOC, args.AsOnDate); }
+
 Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;

@@ -7,6 +7,10 @@ namespace plans {
 // The policy years that have begun before a date.
 int BegunYears(QDate doc, QDate date);
 
+// The policy years that earn additions once all premiums are paid: the running one in full. It ends on its anniversary, but who dies on that day
+// has begun the next.
+int YearsInFull(const BenefitArgs& args);
+
 // Where a policy stands on its as-on date. All value rules count by this, so that none counts on its own.
 struct Timeline {
     Timeline(const TPolicyDetail& policy, const PlanTraits& traits);

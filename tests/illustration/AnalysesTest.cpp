@@ -462,14 +462,15 @@ TEST_F(Analyses, ACancerIsFoundDuringThePresentationAndPaysDuringTheTerm)
         const Illustration figures = Illustrate({line, Endowment()}, {.EarlyDeathYears = {foundIn}, .PlanTables = true});
         SCOPED_TRACE(testing::Message() << foundIn << " of " << begun.year());
         for (const size_t stage : {0, 1}) {
-            Money premiums, returns;
+            int premiums = 0;
+            Money returns;
             for (const ScenarioRow& row : figures.IllnessStages) {
-                premiums += row.Cases[stage].Premium;
+                premiums += row.Cases[stage].Premium > 0;
                 returns += row.Cases[stage].Return;
                 EXPECT_TRUE(row.Cases[stage].Return == 0 || row.Date > start.addYears(foundIn - 1));
             }
             EXPECT_EQ(returns > 0, pays) << stage;
-            EXPECT_EQ(premiums < line.Premium * 10, pays) << stage;
+            EXPECT_EQ(premiums < 10, pays) << stage;
         }
     }
 

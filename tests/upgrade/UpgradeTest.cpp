@@ -179,6 +179,11 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
         if (table.Find("PlanInternalNo")) db->Run("delete from " + table.name + " where PlanInternalNo = 820");
     db->Run("delete from Mode where PlanInternalNo = 14");
     db->Run("update InsurancePlan set PlanName = 'Own' where PlanInternalNo = 14");
+    // The tax of some plans was missing.
+    const QString taxes = "select PlanInternalNo, StartDate, EndDate, FromDuration, ToDuration, Tax from PlanServiceTax "
+                          "where PlanInternalNo <> 820 order by 1, 2, 4";
+    const QStringList taxed = RowsOf(*db, taxes);
+    db->Run("delete from PlanServiceTax where PlanInternalNo between 807 and 813 or PlanInternalNo > 900");
     Put(*db, "Agency", {{"AgencyInternalNo", 7}, {"AgencyName", "A"}, {"AgencyCode", "A"}, {"DOCode", "D"}, {"LicenceNo", "L"}});
     for (const int list : {1, 4})    // Four is "All Family".
         Put(*db, "EmailSMSExcludeMember", {{"EmailSMSExcludeMemberInternalNo", list}, {"EmailSMSInternalNo", list}, {"MemberInternalNo", 7}});
@@ -196,6 +201,7 @@ TEST_P(Upgrades, BringTodaysTablesPlansAndReports)
     const QString typeOf = "select data_type from information_schema.columns where table_name = 'bestcombinationplan' and column_name = ";
     EXPECT_TRUE(!db->IsServer() || Text(typeOf + "'bonusrateafterppt'") == "numeric");
     EXPECT_EQ(db->Int(modes + "820"), offered);
+    EXPECT_EQ(RowsOf(*db, taxes), taxed);
     EXPECT_EQ(Text("select PlanNo from InsurancePlan where PlanInternalNo = 820"), "820");
     EXPECT_EQ(db->Int("select count(*) from ReportOption"), reports);
     EXPECT_EQ(db->Int("select count(*) from Underwritting where IndexNo = 5"), 1);

@@ -100,7 +100,7 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     if (rule.band == Bonus::FromVesting ? args.AsOnDate < start : t.yearsPaidFor < rule.vestsAfter) return {};
     const QDate paidTo = std::min(t.fup, args.AsOnDate);
     const bool isDeclared = BonusRates(Row().BonusType, BonusTerm(args, args.AsOnDate), args.SumAssured, start).OfYear(CompletedYears(start, paidTo));
-    return t.owesMore && isDeclared ? args.DOC.addMonths(WholeMonths(args.DOC, paidTo)) : anniversary;
+    return (t.owesMore || args.AsOnDate < t.fup) && isDeclared ? args.DOC.addMonths(WholeMonths(args.DOC, paidTo)) : anniversary;
 }
 
 Money TDMPlan::CalcVestedBonus(const BenefitArgs& args) const
@@ -172,7 +172,7 @@ int TDMPlan::AdditionMonths(const BenefitArgs& args, QDate upTo) const
     else if (rule.until == Additions::Earlier)
         end = std::min(upTo, args.AsOnDate);
     else if (upTo >= premiumsEnd && premiumsEnd <= args.AsOnDate && traits.forFullTerm)
-        end = args.AsOnDate < maturity ? args.DOC.addMonths(WholeMonths(args.DOC, args.AsOnDate) + 12) : maturity;
+        end = std::min(maturity, args.DOC.addYears(YearsInFull(args)));
     if (!byMonths) end = std::min(end, args.AsOnDate);
 
     int months = std::max(0, WholeMonths(args.DOC, end));

@@ -1,6 +1,7 @@
 #include "fixtures/EveryPlan.h"
 #include "plans/PlanTest.h"
 #include "platform/system/Today.h"
+#include <set>
 
 namespace plans {
 namespace {
@@ -180,6 +181,21 @@ TEST_F(BonusTest, InterimBonusBeginsWithTheYearsThatEarnBonus)
     }
 }
 
+// These plans earn their bonus late, and by the month while premiums are paid.
+TEST_F(BonusTest, TheLastPremiumTakesNoVestedBonus)
+{
+    for (const auto& [planNo, term] : {std::pair(160, 15), {162, 10}, {167, 10}, {169, 10}}) {
+        const auto late = MakePlan(planNo);
+        BenefitArgs args{Policy(30, term, 10'00'000, "M", {2015 - term, 6, 1})};
+        args.AsOnDate = args.FUP = args.DOC.addMonths(12 * term - 1);
+        const Money before = late->CalcVestedBonus(args);
+        args.FUP = args.DOC.addYears(term);
+        EXPECT_EQ(late->CalcVestedBonus(args), before) << planNo;
+        args.AsOnDate = args.DOC.addYears(term - 1);
+        EXPECT_GT(before, late->CalcVestedBonus(args)) << planNo << ": the months since the anniversary";
+    }
+}
+
 TEST_F(BonusTest, FinalAdditionalBonusByYears)
 {
     db->Run("update InsurancePlan set FinalAdditionalBonusType = 'FAB' where PlanInternalNo = 14");
@@ -206,13 +222,67 @@ TEST_F(BonusTest, GuaranteedAdditions)
     EXPECT_EQ(added.CalcGuaranteedAddition(args, args.FUP), 27'500);    // 66 months
     args.NoInterimBonus = true;
     EXPECT_EQ(added.CalcGuaranteedAddition(args, args.FUP), 25'000);
-    // All premiums are paid: also for the running year, but never for more than the term.
+    // All premiums are paid: the running year counts in full. Whoever dies on an anniversary has begun the next year.
     BenefitArgs paid = On({2012, 9, 1}, {2010, 6, 1});
     paid.PremiumPayingTerm = 5;
-    EXPECT_EQ(added.CalcGuaranteedAddition(paid, paid.FUP), 41'250);
-    paid.AsOnDate = {2025, 3, 1};
-    EXPECT_EQ(added.CalcGuaranteedAddition(paid, paid.FUP), 1'00'000);
+    const struct {
+        QDate day;
+        int years, onDeath;
+    } cases[] = {{{2010, 6, 1}, 5, 6}, {{2012, 6, 1}, 7, 8},   {{2012, 6, 2}, 8, 8},
+                 {{2012, 9, 1}, 8, 8}, {{2025, 3, 1}, 20, 20}, {{2025, 6, 1}, 20, 20}};
+    for (const auto& c : cases)
+        for (const bool onDeath : {false, true}) {
+            paid.AsOnDate = c.day;
+            paid.OnDeath = onDeath;
+            EXPECT_EQ(added.CalcGuaranteedAddition(paid, paid.FUP), (onDeath ? c.onDeath : c.years) * 5'000) << c.day.toString().toStdString();
+        }
     EXPECT_EQ(plan->CalcGuaranteedAddition(args, args.FUP), 0);    // with profit
+}
+
+// Overnight they grow by those of a year at most, while premiums are paid and after the last one, for the holder and for his heirs.
+TEST_F(BonusTest, GuaranteedAdditionsNeverJumpByMoreThanAYears)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    // Some plans have theirs from the insurer's tariff only.
+    db->Run("update InsurancePlan set GuranteedAddition = 60 where GuranteedAddition = 0 and WithProfit = 0");
+    ForgetTariff();
+    const QDate doc(2005, 6, 1);
+    std::set<int> grown, jumped;
+    const auto check = [&](const TDMPlan& of, BenefitArgs args) {
+        const int no = of.traits.planNo, step = args.Mode == "P" ? 12 : GetModeMonths(args.Mode);
+        const Additions& rule = of.traits.additions;
+        Money percent = rule.form == Additions::PlanRow ? of.Row().GuranteedAddition / 10 : Money();
+        for (const auto& line : rule.percent) percent = std::max(percent, line.value);
+        if (no == 847 || no == 848) percent = 5.5;    // from the sixth year on
+        Money before;
+        for (int month = 0; month < 12 * args.Term; ++month)
+            for (const int days : {-1, 0, 1}) {
+                args.AsOnDate = doc.addMonths(month).addDays(days);
+                if (args.AsOnDate < doc) continue;
+                const int instalments = (month - (days < 0)) / step + 1;
+                args.FUP = std::min(doc.addMonths(instalments * step), doc.addYears(args.PremiumPayingTerm));
+                const Money now = of.CalcGuaranteedAddition(args, args.OnDeath ? args.FUP : std::min(args.FUP, args.AsOnDate));
+                const Money ofAYear = Percent(args.SumAssured + (rule.form == Additions::Compound ? before : Money()), percent);
+                if (now > before) grown.insert(no);
+                if (now - before > ofAYear + 1 && jumped.insert(no).second)
+                    ADD_FAILURE() << "plan " << no << ", " << args << ", paid for " << args.PremiumPayingTerm << " years, "
+                                  << (args.OnDeath ? "on death " : "") << "on " << args.AsOnDate.toString(Qt::ISODate).toStdString() << ": " << now
+                                  << " for " << before;
+                before = now;
+            }
+    };
+    for (const TDMPlan* of : sample::EveryPlan())
+        for (const int age : {0, 30}) {
+            const std::vector<int> terms = sample::TermsFor(*of, doc, age);
+            if (terms.empty()) continue;
+            for (const int term : std::set{terms.front(), terms[terms.size() / 2], terms.back()})
+                for (BenefitArgs args : sample::ProposalsFor(*of, doc, age, term))
+                    for (const bool onDeath : {false, true}) {
+                        args.OnDeath = onDeath;
+                        check(*of, args);
+                    }
+        }
+    EXPECT_GT(grown.size(), 50u);
 }
 
 TEST_F(BonusTest, GuaranteedAdditionsByYear)

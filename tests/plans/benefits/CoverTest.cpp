@@ -60,7 +60,7 @@ TEST_F(CoverTest, SumsThatMedicalTestsCount)
     policy.Riders = {{.RiderInternalNo = 1, .RiderSumAssured = 50'000}, {.RiderInternalNo = 3, .RiderSumAssured = 70'000}};
     const TDMPlan usual(Traditional(14));
     EXPECT_EQ(usual.GetBenefitSATotal(policy), 1'30'000);
-    EXPECT_EQ(With(846, [](PlanTraits& t) { t.benefitSum.lessPremium = false; }).GetBenefitSATotal(policy), 1'50'000);
+    EXPECT_EQ(MakePlan(846)->GetBenefitSATotal(policy), 1'50'000);
     EXPECT_EQ(With(88, [](PlanTraits& t) { t.benefitSum.percent = 200; }).GetBenefitSA(policy), 2'00'000);
     EXPECT_EQ(With(187, [](PlanTraits& t) { t.benefitSum.of = BenefitSum::SumLessPremium; }).GetBenefitSA(policy), 80'000);
     EXPECT_EQ(With(199, [](PlanTraits& t) { t.benefitSum = {BenefitSum::Premium, 125}; }).GetBenefitSA(policy), 25'000);

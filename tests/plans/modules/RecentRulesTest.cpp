@@ -1,4 +1,5 @@
 #include "plans/modules/RecentRules.h"
+#include "fixtures/EveryPlan.h"
 #include "plans/modules/RecentPlans.h"
 
 // What the plans sold since 2012 are worth on the way, and the tables behind it.
@@ -53,11 +54,14 @@ TEST_F(RecentPlans, IllustratedFinalBonus)
 TEST_F(RecentPlans, TaxIsWhatTheirNoteSays)
 {
     const QDate day(2018, 6, 1);
-    for (const int plan : {814, 815, 816, 817, 818, 820, 821, 826, 827, 830, 831, 832, 833, 834, 836, 837, 838, 841, 843, 844, 845, 846, 848}) {
+    for (const int plan : {807, 808, 809, 810, 812, 813, 814, 815, 816, 817, 818, 820, 821, 826, 827,
+                           830, 831, 832, 833, 834, 836, 837, 838, 841, 843, 844, 845, 846, 848}) {
         EXPECT_EQ(MakePlan(plan)->GetPlanTaxPercent(1, 15, day), 4.5) << plan;
         EXPECT_EQ(MakePlan(plan)->GetPlanTaxPercent(2, 15, day), 2.25) << plan;
     }
-    for (const int plan : {822, 823}) EXPECT_EQ(MakePlan(plan)->GetPlanTaxPercent(2, 15, day), 18) << plan;
+    for (const int plan : {822, 823, 904, 905}) EXPECT_EQ(MakePlan(plan)->GetPlanTaxPercent(2, 15, day), 18) << plan;
+    for (const TDMPlan* plan : sample::EveryPlan())
+        EXPECT_EQ(plan->IsServiceTaxApplicable(day), plan->GetPlanTaxPercent(1, 15, day) > 0) << plan->traits.planNo;
 }
 
 TEST_F(RecentPlans, LoanShares)

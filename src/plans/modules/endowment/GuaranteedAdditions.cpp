@@ -243,9 +243,10 @@ public:
     // Months count while premiums are paid; then the running year counts in full, after a single premium not at all.
     Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override
     {
-        const int years = WholeYears(args.DOC, args.AsOnDate);
-        int months = 12 * years;
-        if (args.PremiumPayingTerm > 1) months = upTo < args.DOC.addYears(args.PremiumPayingTerm) ? WholeMonths(args.DOC, upTo) : months + 12;
+        const QDate premiumsEnd = args.DOC.addYears(args.PremiumPayingTerm);
+        int months = 12 * WholeYears(args.DOC, args.AsOnDate);
+        if (args.PremiumPayingTerm > 1)
+            months = std::min(upTo, args.AsOnDate) < premiumsEnd ? WholeMonths(args.DOC, std::min(upTo, premiumsEnd)) : 12 * YearsInFull(args);
         if (args.NoInterimBonus) months -= months % 12;
         return Money::MulDiv(Row().GuranteedAddition * std::clamp(months, 0, 60), args.SumAssured, 12'000);
     }

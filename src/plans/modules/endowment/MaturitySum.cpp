@@ -142,6 +142,7 @@ PlanTraits Plan846()
     t.accident.ceiling = 1'00'00'000;
     t.accident.step = 10'000;
     t.sumStep = 10'000;
+    t.benefitSum.lessPremium = false;
     t.sumChecks = {{98, Of::SumAssured, Is::Below, {75'000}},
                    {111, Of::SumAssured, Is::NotMultiple, {5'000}, {.sum = {0, Below(3'00'000)}}},
                    {295, Of::SumAssured, Is::NotMultiple, {20'000}, {.sum = {3'00'000, Most}}}};

@@ -130,7 +130,7 @@ TEST_F(Children, GuaranteedValuesAroundTheStartOfTheRisk)
         Money of113, of159;                                                       // after eight years
     } cases[] = {{0, 18, 8, 27'000 + 1'500 + 36'000, 27'000 + 1'500 + 36'000},    // the risk began after seven
                  {0, 18, 4, 13'500, 13'500 + 18'000},
-                 {0, 1, 1, 4'500, 4'500 + 40'500},
+                 {0, 1, 1, 4'500, 4'500 + 36'000},
                  {11, 7, 4, 6'000 - 4'500 + 18'000, 6'000 - 4'500 + 18'000}};    // at once
     for (const auto& c : cases) {
         BenefitArgs args = Aged(c.age, QDate(2005 + c.paid, 6, 1), {2013, 6, 1}, c.ppt == 1 ? "P" : "Y");
