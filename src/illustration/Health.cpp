@@ -22,16 +22,20 @@ std::optional<HealthRow> CoverOf(const plans::TDMPlan& plan, const plans::TPolic
     return all > 0 ? std::optional(row) : std::nullopt;
 }
 
-// The proposed lines of a holder, and then the policies on his life, whether they are presented or not.
+// The proposed lines of a holder, and then the policies on his life, whether they are presented or not. All stand as they do today.
 std::vector<plans::TPolicyDetail> CoverUnderConsideration(const Illustration& result, int holder)
 {
     std::vector<Line> offers;
     for (const LineRow& line : result.Lines)
         if (line.HolderInternalNo == holder && !line.IsPrevious) offers.push_back(line);
     std::vector<plans::TPolicyDetail> policies(offers.begin(), offers.end());
-    for (const Line& stored : StoredPolicies(holder, true))
-        if (!HasComeOf(offers, stored)) policies.push_back(stored);
     for (plans::TPolicyDetail& policy : policies) policy.AsOnDate = Today();
+    for (const Line& stored : StoredPolicies(holder, true)) {
+        if (HasComeOf(offers, stored)) continue;
+        plans::TPolicyDetail& policy = policies.emplace_back(stored);
+        policy.AsOnDate = Today();
+        if (stored.Terms.HaveChanged()) ledger::SetTerms(policy, stored.Terms.InForce(Today(), stored.Status));
+    }
     return policies;
 }
 

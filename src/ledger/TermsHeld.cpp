@@ -136,4 +136,19 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     FitRiders(policy, held.newPremium);
 }
 
+void SetSumsInForce(Database& db, const std::vector<Row>& policies)
+{
+    if (policies.empty()) return;
+    QVariantList keys;
+    for (const Row& policy : policies) keys << policy.Value("PolicyPropInternalNo");
+    const auto held = ReadTerms(db, keys);
+    for (Row policy : policies) {
+        const TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
+        if (!terms.HaveChanged()) continue;
+        const Terms& today = terms.InForce(Today(), policy.Text("PolicyStatus")).terms;
+        policy["SumAssured"] = QVariant::fromValue(today.sumAssured);
+        policy["AccidentAmount"] = QVariant::fromValue(today.accidentAmount);
+    }
+}
+
 }

@@ -38,6 +38,8 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    
 std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int conversion);
 
 void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
+// For a list that tells what policies cover, and may name their next premium beside it: gives each the sum and the accident benefit of today.
+void SetSumsInForce(Database& db, const std::vector<Row>& policies);
 
 // Gives a policy its riders as its own mode pays for them. They are stored with an instalment of the mode in which the policy began.
 void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held);

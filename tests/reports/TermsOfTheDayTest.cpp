@@ -1,7 +1,9 @@
 #include "reports/ReportBook.h"
+#include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "reports/sales/Reports.h"
 
 using namespace reports;
 
@@ -143,4 +145,58 @@ TEST_P(TermsOfTheDay, AStatusNamesTheSumOnWhichItsValuesRest)
 {
     Deposit(policy, D("9.6.2024"), 1, {{"PremiumAmount", 3'100}});    // The next premium is the first for a lower one.
     EXPECT_EQ(Column(Print(PolicyStatus()), "Sum Assured"), "50,000 50,000") << "and the total";
+}
+
+// What all lists of a report have in a column, each value once.
+static QString Told(const print::Blocks& blocks, const QString& caption)
+{
+    QStringList told;
+    for (const print::Block& block : blocks) {
+        told << Told(block.blocks, caption).split(' ', Qt::SkipEmptyParts);
+        for (size_t c = 0; block.table && c < block.table->columns.size(); ++c)
+            if (const auto& column = block.table->columns[c]; column.caption == caption)
+                for (const auto& row : block.table->rows) told << print::ShownText(row[c].value, column.format);
+    }
+    told.removeDuplicates();
+    return told.join(' ');
+}
+
+// Papers for the insurer among them.
+TEST_P(TermsOfTheDay, WhatAPolicyCoversIsThatOfTodayUntilItsNextPremium)
+{
+    const int bela = 2, reduced = Add("2", "Y", "5.1.2020", 20, 12'000, "5.1.2025",
+                                      {{"HolderInternalNo", bela}, {"SumAssured", 300'000}, {"AccidentAmount", 300'000}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1}, {"PolicyPropInternalNo", reduced}, {"RiderInternalNo", 1}, {"SumAssured", 250'000}});
+    Convert(reduced, D("5.1.2025"), {{"SumAssured", 200'000}, {"AccidentAmount", 200'000}, {"Mode", "H"}, {"Premium", 4'100}});
+    ASSERT_EQ(db->Amount("select SumAssured from PolicyProposal where PolicyNo = '2'"), 200'000);
+    const int proposal =
+        Enter("Proposal", "PRO", D("9.6.2024"),
+              {{"ProposalNo", "7"}, {"HolderInternalNo", bela}, {"PlanInternalNo", 14}, {"AgencyInternalNo", 1}, {"Mode", "Y"}, {"FatherName", "S"}});
+    Put(*db, "ProposalFemale", {{"ProposalInternalNo", proposal}, {"HusbandInternalNo", bela}});
+
+    const Values own{{"policies", QString::number(reduced)}}, holder{{"record", bela}}, person{{"members", "2"}};
+    const auto expect = [&](const QString& sum, const QString& rider, const QString& mode, const QString& premium) {
+        const std::tuple<Entity, Values, const char*, QString> cases[] = {
+            {PolicyStatus(), own, "Sum Assured", sum},
+            {PolicyRegister(), own, "Sum Assured", sum},
+            {PolicyRegister(), own, "Accident Amount", sum},
+            {PolicyRegister(), own, "Premium", "4,100.00"},    // It stands beside its date.
+            {ProposalForm(), {{"record", proposal}}, "Sum Assured", sum + ".00"},
+            {ClientDataSheet(), person, "Sum Assured", sum},
+            {ClientDataSheet(), person, "Accident S.A.", sum},
+            {PolicyAnnexure(), holder, "Sum Assured", sum},
+            {PolicyAnnexure(), holder, "Term Rider S.A.", rider},
+            {PolicyAnnexure(), holder, "Mode", mode},
+            {PolicyAnnexure(), holder, "Premium", premium},
+        };
+        for (const auto& [report, chosen, caption, value] : cases)
+            EXPECT_EQ(Told(Print(report, chosen).body, caption), value)
+                << qPrintable(report.name) << ' ' << caption << " on " << qPrintable(Shown(Today()));
+        EXPECT_EQ(After(Print(PolicyDataSheet(), own).body, "Sum Assured :"), QStringList{sum + ".00"});
+    };
+    expect("3,00,000", "2,50,000", "Yly", "12,000");
+    Deposit(reduced, D("9.6.2024"), 1, {{"PremiumAmount", 4'100}});
+    const ClockAt later{D("6.1.2025")};
+    expect("2,00,000", "2,00,000", "Hly", "4,100");
 }

@@ -4,6 +4,7 @@
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
@@ -148,6 +149,7 @@ std::unique_ptr<RecordSet> OpenLetterData(const Template& letter, const QVariant
 {
     auto data = std::make_unique<RecordSet>(Db(), letter.isPolicyLetter ? Policies() : people);
     data->Open(letter.isPolicyLetter ? Values{{"keys", keys}, {"today", Today()}} : Values{{"keys", keys}});
+    if (letter.isPolicyLetter) ledger::SetSumsInForce(Db(), data->Rows());
     return data;
 }
 

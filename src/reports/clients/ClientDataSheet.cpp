@@ -41,9 +41,7 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::termRider, plans::newTermRider}, riderRuns) +
-           " as TermRiderAmount, " + RiderSum({plans::criticalIllness, plans::newCriticalIllness}, riderRuns) + " as CriticalIllnessSA, coalesce(" +
-           RiderSum({plans::accidentRider}, riderRuns) + R"(, p.AccidentAmount) as DabSA,
+    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSums(riderRuns) + R"(,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + "where p.HolderInternalNo in (:members) and coalesce(" + plans::MaturityDate() + R"( >= :today, true)
         and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in )" +
@@ -155,9 +153,9 @@ Block HeldPolicies(const Rows& policies)
          {"Br No", TextOf("OfficeNo")},
          plan,
          sumAssured,
-         {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank},
-         {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
-         {"Accident S.A.", Of("DabSA"), rupeesOrBlank},
+         termRider,
+         criticalIllness,
+         accidentCover,
          commencement.As("D.O.C."),
          Blank("Accepted At Ordinary Rates"),
          {"Medical / Non Medical", [](Row policy) { return policy.Text("MedicalConducted").trimmed().isEmpty() ? "Non\u00a0Medical" : "Medical"; }},
@@ -175,7 +173,7 @@ Report Make(Row settings)
                       "MemberInternalNo");
     };
     const auto accounts = ofMembers("ClientBankDetail"), relatives = ofMembers("FamilyHistory");
-    const auto policies = RowsBy(details.Rows(PoliciesSql(), {keys, {"today", Today()}}), "HolderInternalNo");
+    const auto policies = RowsBy(OnTermsInForce(details.Rows(PoliciesSql(), {keys, {"today", Today()}})), "HolderInternalNo");
 
     const auto sheet = [&](Row member) {
         const int key = member.Int("MemberInternalNo");

@@ -47,6 +47,11 @@ const Column<Row> yearlyPremium{.caption = "Premium",
 const Column<Row> fup{"FUP Date", Of("FUP")};
 const Column<Row> dueDate{"Due Date", Of("DueDate")};
 const Column<Row> area{"Area", AreaText};
+const Column<Row> termRider{"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank};
+const Column<Row> criticalIllness{"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank};
+// A policy has either an accident benefit or this rider.
+const Column<Row> accidentCover{
+    "Accident S.A.", [](Row policy) { return policy.Amount(policy.Has("AccidentRiderSum") ? "AccidentRiderSum" : "AccidentAmount"); }, rupeesOrBlank};
 
 Column<Row> Amount(const QString& caption, const char* name, const QString& format)
 {

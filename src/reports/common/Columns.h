@@ -11,9 +11,10 @@ inline constexpr auto rupees = "#,0", paise = "#,0.00", rupeesOrBlank = "#,0;-#,
 
 namespace column {
 extern const Column<Row> holder, policyNo, commencement, plan, planNo, terms, mode, sumAssured, premium, agency, branchAgency, branch, status;
-extern const Column<Row> yearlyPremium;    // It shows the instalment; its totals are those of a year.
-extern const Column<Row> fup, dueDate;     // These need the columns FUP and DueDate.
-extern const Column<Row> area, mobile;     // These need PolicyAddresses.
+extern const Column<Row> yearlyPremium;                                // It shows the instalment; its totals are those of a year.
+extern const Column<Row> fup, dueDate;                                 // These need the columns FUP and DueDate.
+extern const Column<Row> area, mobile;                                 // These need PolicyAddresses.
+extern const Column<Row> termRider, criticalIllness, accidentCover;    // These need RiderSums.
 
 // A column of amounts with its totals.
 Column<Row> Amount(const QString& caption, const char* name, const QString& format = paise);

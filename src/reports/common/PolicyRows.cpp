@@ -4,9 +4,11 @@
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/PolicyBranch.h"
-#include "core/SumsAssured.h"
+#include "plans/RiderNo.h"
 #include "plans/Tariff.h"
+#include "platform/system/Today.h"
 #include "reports/common/Address.h"
+#include "reports/common/Query.h"
 
 namespace reports {
 namespace {
@@ -43,13 +45,22 @@ QString PolicyAddresses()
            AddressColumns("Letter", "Letter") + ", " + MobileOfMember() + " as Mobile";
 }
 
-QString RiderSum(std::initializer_list<int> riders, const QString& which)
+// Most riders have an older and a new number.
+static const std::pair<const char*, std::vector<int>> riderSums[] = {{"TermRiderAmount", {plans::termRider, plans::newTermRider}},
+                                                                     {"CriticalIllnessSA", {plans::criticalIllness, plans::newCriticalIllness}},
+                                                                     {"AccidentRiderSum", {plans::accidentRider}}};
+
+QString RiderSums(const QString& which)
 {
-    QStringList numbers;
-    for (const int rider : riders) numbers << QString::number(rider);
-    return "(select max(" + riderSum +
-           ") from PolicyProposalRider as r where r.PolicyPropInternalNo = p.PolicyPropInternalNo and RiderInternalNo in (" + numbers.join(", ") +
-           ") and " + which + ")";
+    QStringList columns;
+    for (const auto& [name, riders] : riderSums) {
+        QStringList numbers;
+        for (const int rider : riders) numbers << QString::number(rider);
+        columns << "(select max(r.SumAssured) from PolicyProposalRider as r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                   "and RiderInternalNo in (" +
+                       numbers.join(", ") + ") and " + which + ") as " + name;
+    }
+    return columns.join(", ");
 }
 
 // By name, then by key: two people of one name stay apart.
@@ -87,6 +98,21 @@ Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
         values[set.ColumnIndex(name)] = value;
     set.Append(names, {values});
     return set.At(set.Count() - 1);
+}
+
+std::vector<Row> OnTermsInForce(std::vector<Row> policies)
+{
+    const auto held = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
+    for (Row& policy : policies) {
+        const ledger::TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
+        if (!terms.HaveChanged()) continue;
+        const ledger::Terms& today = terms.InForce(Today(), policy.Text("PolicyStatus")).terms;
+        if (today != ledger::TermsOf(policy)) policy = OnTerms(policy, today, Today());
+        // A conversion doesn't name the riders, and none covers more than what it has left of the policy.
+        for (const auto& [rider, numbers] : riderSums)
+            if (policy.Amount(rider) > today.sumAssured) policy[rider] = QVariant::fromValue(today.sumAssured);
+    }
+    return policies;
 }
 
 QString PlanText(Row policy) { return policy.Text("PlanNo") + '/' + policy.Text("Term") + '/' + policy.Text("PremiumPayiTerm"); }

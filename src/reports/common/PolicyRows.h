@@ -17,8 +17,8 @@ QString PolicyColumns(const QString& codeOf = "g");
 QString FamilyColumns();
 // The addresses that AddressLines reads as "Family" and "Letter", and the holder's Mobile. A query without them reads no addresses at all.
 QString PolicyAddresses();
-// The sum assured of the rider r that p has of these; null without one. Most riders have an older and a new number.
-QString RiderSum(std::initializer_list<int> riders, const QString& which = "1 = 1");
+// TermRiderAmount, CriticalIllnessSA and AccidentRiderSum: the sums for which p was sold with such riders r; null without one.
+QString RiderSums(const QString& which = "1 = 1");
 // What "order by" begins with for the groups of F families, H holders, A areas, G agencies and N plans. All end with the policy number,
 // and with `before` ahead of that.
 QString OrderOf(const QString& order, const QString& before = {});
@@ -26,6 +26,8 @@ QString OrderOf(const QString& order, const QString& before = {});
 // The same row for a line that speaks of another day: with the terms of that day where conversions have changed them. The policy's own row has those
 // of its first unpaid premium.
 Row OnTerms(Row policy, const ledger::Terms& terms, QDate day);
+// For papers that tell what policies cover, and nothing of their next premiums: all on the terms that are in force today. The rows have RiderSums.
+std::vector<Row> OnTermsInForce(std::vector<Row> policies);
 
 // Of a row with these columns:
 QString PlanText(Row policy);            // 814/20/20

@@ -1,6 +1,5 @@
 #include "core/LookUps.h"
 #include "core/People.h"
-#include "plans/RiderNo.h"
 #include "platform/system/CleanText.h"
 #include "reports/common/Columns.h"
 #include "reports/policies/Reports.h"
@@ -21,10 +20,8 @@ Report Make(Row settings)
     Refuse(name.isEmpty(), notThere, "record");    // Another desk may have deleted him.
     Query query;
     query.Where(":member in (p.HolderInternalNo, p.JointHolderInternalNo)", {{"member", member}});
-    const auto policies = query.Rows("select " + RiderSum({plans::termRider, plans::newTermRider}) + " as TermRiderAmount, " +
-                                     RiderSum({plans::criticalIllness, plans::newCriticalIllness}) + " as CriticalIllnessSA, coalesce(" +
-                                     RiderSum({plans::accidentRider}) + ", p.AccidentAmount) as DabSA, " + PolicyColumns() + FromPolicy() +
-                                     "{where}" + OrderOf({}, "t.Date"));
+    const auto policies =
+        OnTermsInForce(query.Rows("select " + RiderSums() + ", " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf({}, "t.Date")));
     int count = 0;
     const Block list =
         MakeTable<Row>(policies,
@@ -35,9 +32,9 @@ Report Make(Row settings)
                         commencement.As("D.O.C."),
                         mode,
                         premium.In(rupees),
-                        {"Term Rider S.A.", Of("TermRiderAmount"), rupeesOrBlank},
-                        {"Critical Illness S.A.", Of("CriticalIllnessSA"), rupeesOrBlank},
-                        {"Amt of Accident Benefit Taken", Of("DabSA"), rupeesOrBlank},
+                        termRider,
+                        criticalIllness,
+                        accidentCover.As("Amt of Accident Benefit Taken"),
                         Blank("Whether Accepted as proposed at OR, If not Give details"),
                         Blank("Medical or Non Medical"),
                         Blank("Whether in Force for Full S.A\u00a0?"),

@@ -184,6 +184,7 @@ Report Make(Row settings)
         left join Member as joint on joint.MemberInternalNo = p.JointHolderInternalNo
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo {where})" +
                   OrderOf("H"));
+    ledger::SetSumsInForce(Db(), policies);
 
     std::vector<History> histories{PremiumsPaid(), Conversions(), Claims(), Loans(), LoanPayments()};
     if (settings.Bit("commission")) histories.insert(histories.begin() + 1, CommissionReceived());

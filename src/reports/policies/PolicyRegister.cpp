@@ -144,6 +144,7 @@ Report ClubMembership(Row settings)
         join Member as m on m.MemberInternalNo = life.MemberInternalNo {where})" +
                                                   byAgency + ", m.MemberInternalNo",
                                               {{"today", Today()}});
+    ledger::SetSumsInForce(Db(), lives);
 
     Numbering names, policies;
     Columns columns = With({names.Of(holder.caption, "PrintName"), birthDate, policies.Of(policyNo.caption, "PolicyNo")});
@@ -167,6 +168,7 @@ Report Make(Row settings)
     if (settings.Has("from") && settings.Has("to")) query.Between("t.Date");
     const Order order = OrderFor(settings);
     const auto policies = query.Rows(Select() + "h.BirthDate, " + PolicyAddresses() + FromPolicy() + "{where}" + order.sql, {{"today", Today()}});
+    ledger::SetSumsInForce(Db(), policies);
     return Register(order, policies);
 }
 

@@ -75,8 +75,10 @@ Report Make(Row settings)
     query.Between("d.DueDate").NotOlder("u.FUP");
     query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).Where("not " + isLeftToClaim);
     const bool saving = settings.Text("layout") == "S";
-    const Block list = MakeTable<InterestRow>(Worked(query.Rows(Sql(order), {{"today", Today()}}), WithInterest), Columns(settings, saving),
-                                              DueGroups<InterestRow>(settings, false), "Grand Total", policyKey);
+    const std::vector<Row> dues = query.Rows(Sql(order), {{"today", Today()}});
+    ledger::SetSumsInForce(Db(), dues);
+    const Block list = MakeTable<InterestRow>(Worked(dues, WithInterest), Columns(settings, saving), DueGroups<InterestRow>(settings, false),
+                                              "Grand Total", policyKey);
     const QHash<QString, QString> words{{"F", "Family"}, {"H", "Holder"}, {"P", "Policy No"}, {"A", "Area"}, {"D", "Date"}};
     if (saving) return NarrowList(words[order] + (order == "F" ? " Wise" : " wise") + " Loan Interest Due", settings, list);
     return ListReport(words[order] + " Wise Loan Interest Due" + Period(settings), Landscape, {list});

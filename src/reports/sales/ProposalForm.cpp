@@ -106,14 +106,14 @@ Forms::Forms(Row settings) : query(settings)
         where p.ProposalInternalNo in (:proposals) order by q.PersonalHistoryInternalNo)",
                                   chosen),
                      "ProposalInternalNo");
-    policies = RowsBy(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSum({plans::accidentRider}) +
-                                       R"( as AccidentRiderSum, i.NonMedicalGeneral, i.NonMedicalSpecial,
+    policies = RowsBy(OnTermsInForce(details.Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSums() +
+                                                      R"(, i.NonMedicalGeneral, i.NonMedicalSpecial,
         (select max(s.Date) from Maturity as c join InsuranceTransaction as s on s.TransactionInternalNo = c.MaturityInternalNo
             where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType = 'SU') as SurrenderedOn,
         case when g.AgencyName = 'Others' then p.DOCode else g.DOCode end as DOCode,
         case when g.AgencyName = 'Others' then b.BranchNo else (select BranchNo from Branch where BranchInternalNo = g.BranchInternalNo) end as OfficeNo)" +
-                                       FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
-                                   lives),
+                                                      FromPolicy() + "where p.HolderInternalNo in (:lives)" + OrderOf({}, "t.Date"),
+                                                  lives)),
                       "HolderInternalNo");
     relatives = RowsBy(details.Rows("select * from FamilyHistory where MemberInternalNo in (:lives) order by FamilyHistoryInternalNo", lives),
                        "MemberInternalNo");

@@ -1,6 +1,7 @@
 #include "clients/people/Person.h"
 #include "core/LookUps.h"
 #include "core/Noted.h"
+#include "ledger/TermsHeld.h"
 #include "lines/Offers.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
@@ -16,31 +17,40 @@ using document::date;
 
 namespace proposal {
 namespace {
-// Fills a list that is only shown. The query gives its columns in their order.
-void Fill(RecordSet& list, const QString& sql, const Values& values)
+// The policies before :day that meet a condition, with what they cover today.
+std::unique_ptr<RecordSet> PoliciesBefore(const QString& condition, const Values& values)
+{
+    auto policies = std::make_unique<RecordSet>(
+        Db(), "select p.PolicyPropInternalNo, p.PolicyStatus, p.PolicyNo, p.BranchInternalNo, t.Date, p.PlanInternalNo, i.PlanNo, p.Term, p.Mode, "
+              "p.SumAssured, p.AccidentAmount from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+              "join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where t.Date < :day and " +
+                  condition);
+    policies->Open(values);
+    ledger::SetSumsInForce(Db(), policies->Rows());
+    return policies;
+}
+
+// Fills a list that is only shown.
+void Fill(RecordSet& list, RecordSet& policies)
 {
     QStringList columns;
     for (int i = 0; i < list.columnCount(); ++i) columns << list.ColumnName(i);
     std::vector<QVariantList> rows;
-    for (QSqlQuery found = Db().Run(sql, values); found.next();) {
+    for (const Row& policy : policies.Rows()) {
         QVariantList& row = rows.emplace_back();
-        for (int i = 0; i < columns.size(); ++i) row << found.value(i);
+        for (const QString& column : columns) row << policy.Value(column);
     }
     list.Open();
     list.Append(columns, rows);
 }
-
-const QString policiesBefore = "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                               "join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where t.Date < :day and ";
-const QString policyList = "select p.PolicyNo, t.Date, i.PlanNo, p.Term, p.Mode, p.SumAssured " + policiesBefore;
 
 void ListHolder(Row p)
 {
     const QVariant holder = p.Int("HolderInternalNo");
     // The policy that came of this very proposal may be dated back.
     Fill(p.Lines("PreviousPolicies"),
-         policyList + "(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) and p.PolicyPropInternalNo <> :own order by t.Date",
-         {{"holder", holder}, {"day", document::DateOf(p)}, {"own", p.Int("PolicyPropInternalNo")}});
+         *PoliciesBefore("(p.HolderInternalNo = :holder or p.JointHolderInternalNo = :holder) and p.PolicyPropInternalNo <> :own order by t.Date",
+                         {{"holder", holder}, {"day", document::DateOf(p)}, {"own", p.Int("PolicyPropInternalNo")}}));
     RecordSet family(Db(),
                      "select x.*, c.RelativeAgeAsOnDate from FamilyHistory as x left join Client as c on c.MemberInternalNo = x.MemberInternalNo "
                      "where x.MemberInternalNo = :holder order by x.FamilyHistoryInternalNo");
@@ -59,8 +69,8 @@ void ListHolder(Row p)
 
 void ListHusband(Row p)
 {
-    Fill(p.Lines("HusbandPolicies"), policyList + "p.HolderInternalNo = :husband order by t.Date",
-         {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}});
+    Fill(p.Lines("HusbandPolicies"), *PoliciesBefore("p.HolderInternalNo = :husband order by t.Date",
+                                                     {{"husband", p.In("ProposalFemale").Int("HusbandInternalNo")}, {"day", document::DateOf(p)}}));
 }
 
 void FindMinor(Row p)
@@ -141,13 +151,12 @@ void FollowHolder(Row p)
 void FollowOtherNumber(Row other)
 {
     const Row p = other.In("Proposal");
-    RecordSet own(Db(), "select p.PolicyNo, p.BranchInternalNo, t.Date, p.SumAssured, p.PlanInternalNo, p.Term " + policiesBefore +
-                            "p.HolderInternalNo = :holder order by p.PolicyNo");
-    own.Open({{"holder", other.Text("PolicyProposal") == "O" ? 0 : p.Int("HolderInternalNo")}, {"day", document::DateOf(p)}});
+    const auto own = PoliciesBefore("p.HolderInternalNo = :holder order by p.PolicyNo",
+                                    {{"holder", other.Text("PolicyProposal") == "O" ? 0 : p.Int("HolderInternalNo")}, {"day", document::DateOf(p)}});
     Codes numbers;
-    for (const Row& policy : own.Rows()) numbers.push_back({policy.Text("PolicyNo"), policy.Value("PolicyNo")});
+    for (const Row& policy : own->Rows()) numbers.push_back({policy.Text("PolicyNo"), policy.Value("PolicyNo")});
     other.Suggest("No", numbers);
-    const Row policy = own.Find({{"PolicyNo", other.Text("No")}});
+    const Row policy = own->Find({{"PolicyNo", other.Text("No")}});
     const bool wasOwn = other.Bit("IsOwnPolicy");
     other["IsOwnPolicy"] = bool(policy);
     if (!policy && !wasOwn) return;    // The user enters it all himself.

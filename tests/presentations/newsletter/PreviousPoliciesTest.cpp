@@ -355,6 +355,20 @@ TEST_P(PreviousFund, IsNoneThatHasComeOfTheOfferItself)
     }
 }
 
+// The next premium will be for half of it.
+TEST_P(PreviousFund, CountsForMedicalTestsWithWhatItCoversToday)
+{
+    const QDate begun = Today().addMonths(-3), next = begun.addYears(1);
+    const int policy = Policy("Y", begun, 20, 9'000, next, {{"PlanInternalNo", 814}, {"Term", 20}, {"SumAssured", 2'00'000}});
+    const auto cover = [] { return PresentedTo(1, {.MedicalReport = true}).MedicalReport.at(0).SUC; };
+    const Money before = cover();
+    Convert(policy, next, {{"SumAssured", 1'00'000}, {"Premium", 4'500}});
+    EXPECT_EQ(cover(), before);
+    const ClockAt later(next);
+    Deposit(policy, next, 1, {{"PremiumAmount", 4'500}});
+    EXPECT_LT(cover(), before);
+}
+
 TEST_P(PreviousFund, WhosePremiumsHaveStoppedGainsNothingByADisability)
 {
     const illustration::Options options{.DisabilityPeriod = 2, .Disability = true};
