@@ -1,3 +1,4 @@
+#include "communication/sms/Templates.h"
 #include "companion/Schedule.h"
 #include "core/People.h"
 #include "platform/data/Show.h"
@@ -83,6 +84,8 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
         values.push_back({row.Text("ParamName"), ParameterValue(row.Text("ParamDataType"), value, execOn)});
     }
     CheckedRows list = RunCheckedSql(db, statement, values);
+    const sms::Payers payers(db);
+    for (NamedValues& row : list.rows) payers.Address(row);
     std::erase_if(list.rows, [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
     Complete(db, list);
     return list;

@@ -1,6 +1,8 @@
 #include "communication/SmsDesk.h"
 #include "communication/letters/Letter.h"
+#include "communication/sms/ListSms.h"
 #include "communication/sms/SmsScreens.h"
+#include "communication/sms/Templates.h"
 #include "companion/Schedule.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
@@ -160,6 +162,53 @@ TEST_P(WhoHasDied, IsAskedForNoPremium)
     db.Run("delete from SMSQueue");
     Dies({});
     EXPECT_EQ(reminded(), "W W");
+}
+
+// By whichever way the reminder goes.
+TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheEldestWhomItCoversIsAsked)
+{
+    const HomeList list = PremiumDueList();
+    const auto dues = list.MakeSet(db);
+    HomeChosen chosen;
+    for (const HomeChoice& choice : list.choices) chosen[choice.kept] = choice.start;
+    chosen["Due"] = 45;
+    list.read(*dues, chosen);
+    const std::vector<Row> rows = dues->Rows();
+    const auto due = std::ranges::find_if(rows, [&](Row row) {
+        return db.Int("select count(*) from PolicyProposalHolder where PolicyPropInternalNo = :key", {{"key", row.Value("PolicyPropInternalNo")}}) >
+               1;
+    });
+    ASSERT_NE(due, rows.end());
+    const int holder = due->Int("MemberInternalNo");
+    Dies(holder);
+    QSqlQuery eldest =
+        db.Run("select m.Name, m.MemberInternalNo from PolicyProposalHolder as x join Member as m on m.MemberInternalNo = x.HolderInternalNo "
+               "where x.PolicyPropInternalNo = :policy and m.MemberInternalNo <> :holder order by m.BirthDate limit 1",
+               {{"policy", due->Value("PolicyPropInternalNo")}, {"holder", holder}});
+    ASSERT_TRUE(eldest.next());
+
+    const auto queued = [&] {
+        QSqlQuery last = db.Run("select MemberInternalNo, Name from SMSQueue order by SMSID desc limit 1");
+        return last.next() ? last.value(0).toString() + ' ' + last.value(1).toString() : QString();
+    };
+    const QString expected = eldest.value(1).toString() + ' ' + eldest.value(0).toString();
+    ScreenWindows screens;
+    AddMainScreens(screens);
+    sms::SendPremiumDue({{*due}}, sms::premiumDueTemplate, screens);
+    EXPECT_EQ(queued(), expected);
+
+    db.Run("delete from SMSQueue");
+    const NamedValues row(*due);
+    EntityModule form(db, sms::Compose({QVariantMap{{"MemberInternalNo", holder},
+                                                    {"HolderName", row.Value("MemberName")},
+                                                    {"MobileNo", "9800000001"},
+                                                    {"PolicyPropInternalNo", row.Value("PolicyPropInternalNo")},
+                                                    {"PolicyNo", row.Value("PolicyNo")}}}));
+    form.FormRefresh();
+    form.Set().Current()["message"] = "Please pay";
+    form.FormSave();
+    EXPECT_EQ(queued(), expected);
+    db.Run("delete from SMSQueue");
 }
 
 TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)

@@ -109,6 +109,7 @@ void ShowDues(Row form, const QVariantList& dues)
 {
     if (form.Has("count")) return;    // They are there already.
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
+    const Payers payers(Db());
     QSet<QString> notAsked;    // The employer pays, or the client wants no reminder. The user may tick them all the same.
     QSqlQuery found = Db().Run("select PolicyNo, PolicyStatus, SendPremiumDueReminderSMS from PolicyProposal "
                                "where Mode = 'S' or SendPremiumDueReminderSMS = 0");
@@ -117,7 +118,8 @@ void ShowDues(Row form, const QVariantList& dues)
     std::vector<QVariantList> rows;
     bool areAll = true;
     for (int number = 1; const QVariant& due : dues) {
-        const NamedValues row(due.toMap());
+        NamedValues row(due.toMap());
+        payers.Address(row);
         const bool isAsked = !notAsked.contains(row.Text("PolicyNo"));
         if (!dead.contains(row.Int("MemberInternalNo"))) {
             rows.push_back({isAsked, row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});

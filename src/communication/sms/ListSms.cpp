@@ -55,10 +55,11 @@ QString LeaveOut(ChosenRows& chosen, const QString& why, const std::function<boo
     return count ? Tr(note) : QString();
 }
 
-QString LeaveOutTheDead(ChosenRows& chosen)
+QString LeaveOutTheDead(ChosenRows& chosen, const std::function<bool(const NamedValues&)>& isPaidByOthers = {})
 {
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
-    return LeaveOut(chosen, "the client has died", [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
+    return LeaveOut(chosen, "the client has died",
+                    [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")) && !(isPaidByOthers && isPaidByOthers(row)); });
 }
 
 struct Wording {
@@ -227,10 +228,12 @@ void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens)
 {
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Premium Due SMS not defined. Please create SMS related to Premium Due");
-    const QString leftOut = LeaveOutTheDead(chosen);
+    const Payers payers(Db());
+    const QString leftOut = LeaveOutTheDead(chosen, [&](const NamedValues& row) { return payers.Have(row); });
     std::vector<NamedValues> dues;
     for (const Row& row : chosen.rows) {
         NamedValues due = DueOf(row);
+        payers.Address(due);
         due.Set(placeInList, int(dues.size()));
         dues.push_back(due);
     }

@@ -2,7 +2,9 @@
 #include "communication/ClientText.h"
 #include "communication/sms/Figures.h"
 #include "core/Amounts.h"
+#include "core/MemberAddresses.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "platform/entity/Entity.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
@@ -119,6 +121,29 @@ QString DueOn(char kind, const QString& policyNo, QDate since)
 }
 
 QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
+
+Payers::Payers(Database& db)
+{
+    RecordSet lives(db, "select p.PolicyPropInternalNo, m.MemberInternalNo, m.Name, " + MobileOfMember() +
+                            " as MobileNo from PolicyProposal as p join PolicyProposalHolder as life on life.PolicyPropInternalNo = "
+                            "p.PolicyPropInternalNo join Member as m on m.MemberInternalNo = life.HolderInternalNo" +
+                            JoinAddresses("m") + "where p.HolderInternalNo in " + peopleWhoDied + " and m.MemberInternalNo not in " + peopleWhoDied +
+                            " order by " + BirthDateForAges("m") + " nulls last, m.MemberInternalNo");
+    lives.Open();
+    for (const Row& life : lives.Rows())
+        if (const int policy = life.Int("PolicyPropInternalNo"); !inPlace.contains(policy)) inPlace[policy] = NamedValues(life);
+}
+
+void Payers::Address(NamedValues& row) const
+{
+    const auto payer = inPlace.constFind(row.Int("PolicyPropInternalNo"));
+    if (payer == inPlace.cend()) return;
+    for (const auto& [value, columns] : {std::pair("MemberInternalNo", QStringList{"MemberInternalNo"}),
+                                         {"Name", {"Name", "MemberName", "HolderName"}},
+                                         {"MobileNo", {"Mobile", "Cellular", "MobileNo"}}})
+        for (const QString& column : columns)
+            if (row.Knows(column)) row.Set(column, payer->Value(value));
+}
 
 Message MessageTo(const NamedValues& row, const TSMSMessage& text)
 {

@@ -34,6 +34,16 @@ QString FieldWithoutValue(const QString& message, const NamedValues& row, FieldK
 void ConfirmFields(const std::vector<Message>& messages);
 // The number of a row, whichever of the usual names its column has.
 QString MobileOf(const NamedValues& row);
+// A family's health policy goes on after its holder's death. The eldest whom it still covers is asked for its premiums then.
+class Payers {
+public:
+    explicit Payers(Database& db);
+    bool Have(const NamedValues& row) const { return inPlace.contains(row.Int("PolicyPropInternalNo")); }
+    void Address(NamedValues& row) const;    // If his policy has one, the row gets this person's key, name and number in place of the holder's.
+
+private:
+    QHash<int, NamedValues> inPlace;    // by policy
+};
 // The value of a row that tells its place in its list. The messages take it over.
 inline const QString placeInList = "PlaceInList";
 // The value of a row that asks for something due: a premium (P) or the interest on a loan (L), its policy, and since when it is unpaid, such as

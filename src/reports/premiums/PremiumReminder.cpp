@@ -7,6 +7,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "reports/common/Address.h"
+#include "reports/policies/Intimation.h"
 #include "reports/premiums/Dues.h"
 #include "reports/premiums/Reports.h"
 
@@ -114,7 +115,8 @@ Report Make(Row settings)
     // Every kind of letter asks for all that is owed on the same day.
     const QDate from = settings.Date("from"), to = settings.Date("to"), asOn = std::max(Today(), to);
     Query query(settings);
-    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP").OfTheLiving();
+    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
+    LeaveOutTheDead(query, letters.toFamily, "d.DueDate");
     return letters.Written(FindDues(
         query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
 }

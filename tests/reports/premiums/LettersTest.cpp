@@ -108,6 +108,28 @@ TEST_P(Letters, ToFamiliesAndHolders)
     }
 }
 
+// A health policy goes on for those of the family who live.
+TEST_P(Letters, ToAFamilyAskForWhatGoesOnAfterTheHoldersDeath)
+{
+    const auto asked = [](const char* order) {
+        QStringList policies;
+        for (const print::Block& letter :
+             Make(reports::PremiumReminder(), {{"agencies", "1,2"}, {"from", QDate(2026, 6, 1)}, {"to", QDate(2026, 12, 31)}, {"order", order}}).body)
+            policies << Printed(letter, "PolicyNo");
+        policies.sort();
+        return policies.join(' ');
+    };
+    Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 102}, {"PolicyProposalHolderInternalNo", 1}, {"HolderInternalNo", 1}});
+    Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 102}, {"PolicyProposalHolderInternalNo", 2}, {"HolderInternalNo", 2}});
+    AddPolicy(105, 1, "Y", 6'000, {{2026, 9, 1}});
+    EXPECT_EQ(asked("F"), "101 102 103 104 105");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Date", QDate(2026, 12, 20)}, {"Type", "CLA"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 900}, {"PolicyPropInternalNo", 101}, {"MaturityType", "DT"}});
+    db->Run("update PolicyProposal set PolicyStatus = 'C' where PolicyNo = '101'");
+    EXPECT_EQ(asked("F"), "102 103 104") << "The others are left to claim.";
+    EXPECT_EQ(asked("H"), "103 104") << "No letter goes to him.";
+}
+
 TEST_P(Letters, NobodyIsAskedForAChequeWhoseBankPays)
 {
     const auto asked = [] {
