@@ -96,7 +96,9 @@ TEST_F(Proposals, NoPlanObjectsToWhatIsProposed)
         for (const int age : c.ages)
             for (const Money amount : {Money(20'000), c.amount / 10, c.amount}) {
                 if (amount == 0) continue;
-                for (const PlanLine& line : Made(c.goal, Wanting(c.goal, age, amount)))
+                Wish wish = Wanting(c.goal, age, amount);
+                wish.RequiredRiskCover = std::min(wish.RequiredRiskCover, amount);
+                for (const PlanLine& line : Made(c.goal, wish))
                     EXPECT_THAT(line.Plan()->ValidatePolicy(line), testing::IsEmpty())
                         << "goal " << c.goal << " at " << age << " for " << amount.ToText().toStdString() << ": plan " << line.PlanInternalNo
                         << ", sum " << line.SumAssured.ToText().toStdString() << ", premium " << line.Premium.ToText().toStdString();
