@@ -1,6 +1,7 @@
 #include "fixtures/SampleTest.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/preview/ReportSettings.h"
+#include "platform/system/Settings.h"
 #include "programs/MainScreens.h"
 #include "programs/ReportChoices.h"
 #include "support/Refusal.h"
@@ -62,6 +63,41 @@ protected:
     ScreenWindows screens;
 };
 BOTH_ENGINES(OpenSettings);
+
+// What a document asks for holds for its own paper. All others share the user's settings.
+TEST_P(OpenSettings, KeepOnlyWhatTheUserEntersHimself)
+{
+    AddMainScreens(screens);
+    QStringList kept;
+    std::vector<std::pair<const Entity*, Field>> lookUps;
+    for (const Entity* report : screens.Entities()) {
+        const qsizetype others = kept.size();
+        std::vector<Field> own;
+        for (const entity::Page& page : report->report ? report->pages : std::vector<entity::Page>())
+            EachField(page.fields, [&](const Field& field) {
+                if (!field.kept.isEmpty()) kept << field.kept;
+                if (field.pick && !field.pick->sql.isEmpty()) own.push_back(field);
+            });
+        for (const Field& lookUp : kept.size() > others ? own : std::vector<Field>()) lookUps.emplace_back(report, lookUp);
+    }
+    const auto stored = [&] {
+        QStringList values;
+        for (const QString& name : std::as_const(kept)) values << name + ": " + PeekRegValue(name, "none").toString();
+        return values;
+    };
+    const QStringList before = stored();
+    QSet<QString> printed;
+    for (const auto& [report, lookUp] : lookUps) {
+        RecordSet records(db, lookUp.pick->sql);
+        records.Open();
+        for (int i = 0; i < records.Count(); ++i) {
+            const QStringList paper = Printed(*Open(*report, {{lookUp.column, records.Value(i, 0)}}));
+            if (paper.last().isEmpty()) printed << report->name;
+            ASSERT_EQ(stored(), before) << qPrintable(report->name + " of " + records.Value(i, 1).toString());
+        }
+    }
+    EXPECT_GE(printed.size(), 6) << qPrintable(printed.values().join(", "));
+}
 
 TEST_P(OpenSettings, PrintWhatIsTrueNow)
 {

@@ -1,4 +1,5 @@
 #include "platform/entity/Options.h"
+#include "platform/entity/EntityModule.h"
 #include "platform/system/Settings.h"
 
 namespace entity {
@@ -17,36 +18,44 @@ void AddOptions(Fields& fields, const std::vector<Option>& options, int ofAll, i
     }
 }
 
-// The other radio buttons that have the same parent as this option; none if it is no radio button.
-QStringList SistersOf(const Field& tree, const QString& name)
+// The other options that have the same parent as this one and are of the same kind: tick boxes, or radio buttons.
+std::vector<const Field*> SistersOf(const Field& tree, const QString& name)
 {
     const Fields& all = tree.fields;
-    const auto own = std::find_if(all.begin(), all.end(), [&](const Field& option) { return option.column == name; });
-    if (own == all.end() || !own->Is(Radio)) return {};
+    const auto own = std::ranges::find(all, name, &Field::column);
+    if (own == all.end()) return {};
     auto first = own;
     while (first != all.begin() && (first - 1)->depth >= own->depth) --first;
-    QStringList sisters;
+    std::vector<const Field*> sisters;
     for (auto other = first; other != all.end() && other->depth >= own->depth; ++other)
-        if (other != own && other->depth == own->depth && other->Is(Radio)) sisters << other->column;
+        if (other != own && other->depth == own->depth && other->Is(Radio) == own->Is(Radio)) sisters.push_back(&*other);
     return sisters;
 }
 
-void Keep(RecordSet& settings, const Field& field)
+void ReadKept(RecordSet& settings, const Field& field)
 {
     settings.newRow = [field, then = settings.newRow](Row row) {
         const bool isAmount = field.start.typeId() == qMetaTypeId<Money>();
-        const QVariant kept = ReadRegValue(field.kept, isAmount ? QVariant(field.start.value<Money>().ToDouble()) : field.start);
+        const QVariant kept = PeekRegValue(field.kept, isAmount ? QVariant(field.start.value<Money>().ToDouble()) : field.start);
         const bool isOffered = field.codes.empty() || field.Is(Ticks) ||
                                std::any_of(field.codes.begin(), field.codes.end(), [&](const auto& code) { return code.second == kept; });
         // A radio button is unticked only by the choice of a sister, so that a group never loses its choice.
         if (isOffered && (!field.Is(Radio) || kept != QVariant(false))) row[field.column] = kept;
         if (then) then(row);
     };
-    settings.changed = [field, then = settings.changed](Row row, const QString& column, const QVariant& old) {
-        then(row, column, old);    // What a rule refuses is not kept.
-        const QVariant value = row.Value(field.column);
-        if (column == field.column) WriteRegValue(field.kept, value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value);
-    };
+}
+
+struct KeptSetting {
+    const Field* field;
+    std::vector<const Field*> sisters{};    // of an option
+};
+
+void AddKept(const Fields& fields, std::vector<KeptSetting>& kept, const Field* tree = nullptr)
+{
+    for (const Field& field : fields) {
+        if (!field.kept.isEmpty()) kept.push_back({&field, tree ? SistersOf(*tree, field.column) : std::vector<const Field*>()});
+        if (field.column.isEmpty()) AddKept(field.fields, kept, field.Is(FixedOptions) ? &field : nullptr);
+    }
 }
 }
 
@@ -60,14 +69,34 @@ Field OptionTree(const std::vector<Option>& options, int ofAll)
 void FollowSettings(RecordSet& settings, const Fields& fields)
 {
     for (const Field& field : fields) {
-        if (!field.kept.isEmpty()) Keep(settings, field);
+        if (!field.kept.isEmpty()) ReadKept(settings, field);
         if (field.column.isEmpty()) FollowSettings(settings, field.fields);
         if (!field.Is(FixedOptions)) continue;
         settings.changed = [field, then = settings.changed](Row row, const QString& column, const QVariant& old) {
-            for (const QString& sister : SistersOf(field, column))
-                if (row.Bit(column)) row[sister] = false;
+            for (const Field* sister : SistersOf(field, column))
+                if (sister->Is(Radio) && row.Bit(column)) row[sister->column] = false;
             then(row, column, old);
         };
+    }
+}
+
+void KeepEntered(const EntityModule& module, const Field& box, const std::function<void()>& enter)
+{
+    if (box.kept.isEmpty() && !box.Is(FixedOptions)) return enter();
+    const Row settings = module.Set().Current();
+    std::vector<KeptSetting> kept;
+    for (const Page& page : module.entity.pages) AddKept(page.fields, kept);
+    QVariantHash before;
+    for (const auto& [field, sisters] : kept) before[field->column] = settings.Value(field->column);
+    enter();    // What a rule refuses is not kept.
+    const auto isChanged = [&](const Field* field) {
+        return before.contains(field->column) && before[field->column] != settings.Value(field->column);
+    };
+    // Options that give way to each other are one choice.
+    for (const auto& [field, sisters] : kept) {
+        if (!isChanged(field) && std::ranges::count_if(sisters, isChanged) < 2) continue;
+        const QVariant value = settings.Value(field->column);
+        WriteRegValue(field->kept, value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value);
     }
 }
 

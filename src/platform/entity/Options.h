@@ -26,7 +26,10 @@ inline Option Heading(const QString& caption, const std::vector<Option>& below) 
 // `ofAll` holds for every option besides its own flags. The field's inner fields are the options from top to bottom.
 Field OptionTree(const std::vector<Option>& options, int ofAll = 0);
 
-// Makes the set of an entity's settings read and write the Kept ones among these fields, and keeps radio buttons exclusive.
+// Makes the set of an entity's settings begin with what the user has kept of these fields, and keeps radio buttons exclusive.
 void FollowSettings(RecordSet& settings, const Fields& fields);
+// Runs `enter`, with which the user enters a value in this box. If that is a Kept setting or an option, the user's settings keep it, and what
+// rules make of others then. Whatever else changes a setting, such as a document that is chosen, holds only while the settings are open.
+void KeepEntered(const EntityModule& module, const Field& box, const std::function<void()>& enter);
 
 }

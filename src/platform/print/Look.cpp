@@ -1,5 +1,4 @@
 #include "platform/print/Look.h"
-#include "platform/system/Settings.h"
 
 namespace print {
 namespace {
@@ -80,20 +79,11 @@ void ApplyTitleTransparency(bool filled, Scheme& scheme)
 {
     for (const Role role : {Role::Title, Role::Group}) Fill(scheme, role, filled);
     for (const Role role : {Role::Heading, Role::Total}) Fill(scheme, role, filled, pale);
-    WriteRegValue("TransparentTitle", filled);
 }
 
-void ApplyDataTransparency(bool filled, Scheme& scheme)
-{
-    Fill(scheme, Role::Data, filled, paler);
-    WriteRegValue("TransparentData", filled);
-}
+void ApplyDataTransparency(bool filled, Scheme& scheme) { Fill(scheme, Role::Data, filled, paler); }
 
-void ApplyShowImages(bool shown, Scheme& scheme)
-{
-    scheme.showsOrnaments = shown;
-    WriteRegValue("ShowImages", shown);
-}
+void ApplyShowImages(bool shown, Scheme& scheme) { scheme.showsOrnaments = shown; }
 
 void ApplyChartPatterns(bool filled, Scheme& scheme) { scheme.hasPatterns = !filled; }
 

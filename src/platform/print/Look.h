@@ -28,7 +28,7 @@ struct Look : Scheme {
     std::optional<QFont> dataFont;    // chosen for all data, whatever style a text has
 };
 
-// Choices that spare ink and ribbons. The first three are kept in the user's settings TransparentTitle, TransparentData and ShowImages.
+// Choices that spare ink and ribbons.
 void ApplyTitleTransparency(bool filled, Scheme& scheme);    // headings and totals on a ground, or black between lines
 void ApplyDataTransparency(bool filled, Scheme& scheme);
 void ApplyShowImages(bool shown, Scheme& scheme);        // ornaments; letterheads, photos and charts stay

@@ -42,18 +42,21 @@ void Change(const QString& file, const std::function<void(IniText&)>& change)
 }
 }
 
-QVariant ReadRegValue(const QString& name, const QVariant& start)
+QVariant PeekRegValue(const QString& name, const QVariant& start)
 {
     const QSettings settings(SettingsFile(), QSettings::IniFormat);    // opened anew each time: the other programs write it too
-    if (!settings.contains(name)) {
-        try {
-            WriteRegValue(name, start);
-        } catch (const DatabaseError&) {    // a file that can only be read serves as well
-        }
-        return start;
-    }
-    QVariant value = settings.value(name);
+    QVariant value = settings.value(name, start);
     return value.convert(start.metaType()) ? value : start;
+}
+
+QVariant ReadRegValue(const QString& name, const QVariant& start)
+{
+    if (QSettings(SettingsFile(), QSettings::IniFormat).contains(name)) return PeekRegValue(name, start);
+    try {
+        WriteRegValue(name, start);
+    } catch (const DatabaseError&) {    // a file that can only be read serves as well
+    }
+    return start;
 }
 
 void WriteRegValue(const QString& name, const QVariant& value)

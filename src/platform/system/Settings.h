@@ -4,6 +4,7 @@
 // The user's and the machine's settings, in one file for all programs: ~/.config/Korvell/Trivenska.conf. "MobileSetting/Sender" lies
 // in a group. Reading a missing one stores its start value; what comes back is of the start value's type.
 QVariant ReadRegValue(const QString& name, const QVariant& start);
+QVariant PeekRegValue(const QString& name, const QVariant& start);    // The same, but a missing one stays missing.
 void WriteRegValue(const QString& name, const QVariant& value);
 
 // Where the programs keep their files: ~/.local/share/Korvell/Trivenska, or a folder in it. Made when missing.

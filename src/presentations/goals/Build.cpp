@@ -58,7 +58,10 @@ PlanLine WithSumAtLeast(const PlanLine& line, Money sum)
 {
     const Money least = std::max({sum, line.Plan()->Row().MinSA, line.Plan()->GetMinSA(line)});
     const Money step = line.Plan()->GetMultipleOf(), below = plans::CutTo(least, step);
-    return WithSum(line, step == 0 || below == least ? least : below + step);
+    PlanLine sold = WithSum(line, step == 0 || below == least ? least : below + step);
+    for (plans::Rounds rounds; step > 0 && line.Plan()->CheckMode(sold) && rounds.Go(sold.Premium);)    // The premium is too low.
+        sold = WithSum(line, sold.SumAssured + step);
+    return sold;
 }
 PlanLine WithLeastSum(const PlanLine& line) { return WithSumAtLeast(line, 0); }
 

@@ -75,6 +75,12 @@ void Goal::CheckEntered(const Person& person, const QString& message, const QStr
     Refuse(!person.born.isValid(), "The birth date of " + person.name + " is not known", field);
 }
 
+void Goal::CheckChild(const Wish& wish, const QString& message)
+{
+    CheckEntered(wish.second, message, "SecondInternalNo");
+    Refuse(wish.second.born > wish.Date, "Age of Child must be entered", "SecondInternalNo");    // It isn't born yet.
+}
+
 void Goal::CheckHolder(const Wish& wish) { CheckEntered(wish.holder, "Policy Holder Name Must be entered", "HolderInternalNo"); }
 
 void Goal::CheckAges(const Wish& wish, plans::Years ages) const

@@ -94,6 +94,7 @@ protected:
     // The rules of Validate.
     void CheckDate(const Wish& wish) const;
     static void CheckEntered(const Person& person, const QString& message, const QString& field);
+    static void CheckChild(const Wish& wish, const QString& message);
     static void CheckHolder(const Wish& wish);
     void CheckAges(const Wish& wish, plans::Years ages) const;
     static plans::Years EntryAgesOf(int plan);    // Its rates tell them; without rates, any age passes.

@@ -87,6 +87,15 @@ void MakeRoom(Row settings)
         }
 }
 
+// The other presentations keep these by name, and follow what the user ticks here.
+const QStringList shared{"TransparentTitle", "TransparentData", "ShowImages", "LetterHeadEveryPage", "YieldWithoutTaxBenefit", "YieldWithTaxBenefit"};
+
+void Share(Row settings)
+{
+    for (const QString& option : shared)
+        if (settings.Woke(option)) WriteRegValue(option, settings.Bit(option));
+}
+
 // The break-even analysis takes its options with it.
 void FollowBreakEven(Row settings)
 {
@@ -131,16 +140,16 @@ Field ReportTree(Kind kind)
     return OptionTree(options, KeptByCaption);
 }
 
-ColumnTicks ColumnsOf(Row settings)
+OptionTicks ColumnsOf(Row settings)
 {
-    ColumnTicks columns;
+    OptionTicks columns;
     for (const Option& column : tableColumns) columns.push_back({column.name, settings.Bit(column.name)});
     return columns;
 }
 
 std::vector<Rule> OptionRules()
 {
-    std::vector<Rule> rules{{{"srpBreakevenInterest"}, FollowBreakEven}, {{}, MakeRoom}};
+    std::vector<Rule> rules{{shared, Share}, {{"srpBreakevenInterest"}, FollowBreakEven}, {{}, MakeRoom}};
     for (const Option& column : tableColumns) rules.back().when << column.name;
     for (const auto& [rate, section, comesWithIt] : needed)
         rules.push_back({{rate, section}, [=](Row settings) {
@@ -151,13 +160,17 @@ std::vector<Rule> OptionRules()
     return rules;
 }
 
-QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
+void UntickWithoutRates(Row settings)
 {
     for (const auto& [rate, section, comesWithIt] : needed)
         if (settings.Amount(rate) <= 0) settings[section] = false;
+}
+
+QHash<QString, bool> ApplyReportTree(Row settings, Kind kind)
+{
+    UntickWithoutRates(settings);
     if (kind != Kind::Combination) settings["srpRiders"] = settings.Bit("srpPresentationDetail");
     FillColumns(settings, kind);
-    for (const char* shared : {"YieldWithoutTaxBenefit", "YieldWithTaxBenefit", "LetterHeadEveryPage"}) WriteRegValue(shared, settings.Bit(shared));
 
     QHash<QString, bool> choices;
     for (const Kind each : {Kind::MultiPlan, Kind::Group})    // These two have them all.

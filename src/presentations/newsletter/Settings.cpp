@@ -24,7 +24,7 @@ struct Loaded {
     std::vector<Line> stored;    // The lines as they were read.
     bool isOutdated = false;     // Something has been saved since.
     std::unique_ptr<QObject> listener;
-    ColumnTicks beforeFund;    // The columns of the year table, while a fund has changed them.
+    OptionTicks beforeFund, beforeInstalments;    // What stood in place of that which the lines have asked for.
 };
 using State = std::shared_ptr<Loaded>;
 
@@ -63,15 +63,26 @@ void SuggestScenarios(Row settings, const std::vector<Line>& lines)
     settings["disabilityPeriod"] = WholeYears(start, end) / 2;
 }
 
-// A fund is shown with what it could be surrendered for. That column goes with it, and the one whose place it took comes back.
-void FollowFund(Row settings, ColumnTicks& before, bool isFund)
+// What the lines ask for holds for them alone: `own` comes back when others are loaded, unless the user has unticked the option since.
+void Follow(Row settings, bool isAsked, const char* option, const OptionTicks& own, OptionTicks& before)
 {
-    if (isFund == !before.empty()) return;
-    if (isFund && !settings.Bit("SurrenderValueList")) {
-        before = ColumnsOf(settings);
-        settings["SurrenderValueList"] = true;
-    } else if (const ColumnTicks columns = std::exchange(before, {}); settings.Bit("SurrenderValueList"))
-        for (const auto& [column, on] : columns) settings[column] = on;
+    if (isAsked == !before.empty()) return;
+    if (isAsked && !settings.Bit(option)) {
+        before = own;
+        settings[option] = true;
+    } else if (const OptionTicks ticks = std::exchange(before, {}); settings.Bit(option))
+        for (const auto& [name, on] : ticks) settings[name] = on;
+}
+
+// A fund is shown with what it could be surrendered for, and a goal with the instalments that it was made for.
+void FollowLines(Row settings, Kind kind, Loaded& loaded)
+{
+    const std::vector<Line>& lines = loaded.offer.Lines;
+    const bool isFund = kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked;
+    Follow(settings, isFund, "SurrenderValueList", ColumnsOf(settings), loaded.beforeFund);
+    const bool isInInstalments =
+        kind == Kind::Combination && std::ranges::any_of(lines, [](const Line& line) { return line.InstallmentPeriod >= 2; });
+    Follow(settings, isInInstalments, "srpMaturityInstallment", {{"srpMaturityInstallment", false}}, loaded.beforeInstalments);
 }
 
 QString TitleOf(const Offer& offer) { return offer.Title.isEmpty() ? "Group Plan Presentation" : offer.Title; }
@@ -91,9 +102,7 @@ void Load(const Source& source, Loaded& loaded, Row settings)
     settings["title"] = TitleOf(loaded.offer);
     SuggestEnd(settings, lines);
     SuggestScenarios(settings, lines);
-    FollowFund(settings, loaded.beforeFund, source.kind == Kind::SpecificPlan && lines.front().Plan()->traits.unitLinked);
-    if (source.kind == Kind::Combination && std::ranges::any_of(lines, [](const Line& line) { return line.InstallmentPeriod >= 2; }))
-        settings["srpMaturityInstallment"] = true;
+    FollowLines(settings, source.kind, loaded);
 }
 
 // What the user has entered here was meant for the lines as they were: title, details and top-ups go with them.
@@ -218,6 +227,7 @@ std::vector<Rule> Rules(const Source& source, const State& state)
 
 void Begin(Row settings)
 {
+    UntickWithoutRates(settings);
     settings["AutoConfirm"] = IsShowPresentationOnSave();
     settings["introduction"] = Db().Value("select IntroductionInternalNo from Introduction order by coalesce(IsDefault, 0) desc, Name limit 1");
 }

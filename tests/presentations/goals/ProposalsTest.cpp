@@ -96,7 +96,9 @@ TEST_F(Proposals, NoPlanObjectsToWhatIsProposed)
         for (const int age : c.ages)
             for (const Money amount : {Money(20'000), c.amount / 10, c.amount}) {
                 if (amount == 0) continue;
-                for (const PlanLine& line : Made(c.goal, Wanting(c.goal, age, amount)))
+                Wish wish = Wanting(c.goal, age, amount);
+                wish.RequiredRiskCover = std::min(wish.RequiredRiskCover, amount);
+                for (const PlanLine& line : Made(c.goal, wish))
                     EXPECT_THAT(line.Plan()->ValidatePolicy(line), testing::IsEmpty())
                         << "goal " << c.goal << " at " << age << " for " << amount.ToText().toStdString() << ": plan " << line.PlanInternalNo
                         << ", sum " << line.SumAssured.ToText().toStdString() << ", premium " << line.Premium.ToText().toStdString();
@@ -337,6 +339,7 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
 {
     using Change = std::function<void(Wish&)>;
     const auto second = [](int age) { return [age](Wish& w) { w.second = Aged(age, 2); }; };
+    const auto unborn = [](Wish& w) { w.second.born = w.Date.addDays(1); };
     const std::tuple<int, int, Change, const char*> cases[]{
         {1, 30, [](Wish& w) { w.Date = {}; }, "Date must be entered"},
         {17, 30,
@@ -366,10 +369,13 @@ TEST_F(Proposals, AnInvalidWishIsToldWhatIsWrong)
         {10, 13, {}, "Age of Policy Holder must be <= 12 yrs"},
         {10, 5, second(56), "Age of Proposer must be <= 55 yrs (Near Birthday)"},
         {11, 35, second(6), "Age of Child must be <= 5 yrs"},
+        {11, 35, unborn, "Age of Child must be entered"},
         {11, 35, [](Wish& w) { w.milestones[2].Age = 29; }, "Pension End Age must be between 16 and 28"},
         {11, 35, [](Wish& w) { w.milestones[0].Amount = 0; }, "Graduation does not contain required amount"},
         {12, 45, [](Wish& w) { w.BenefitStartAge = 29; }, "Benefit Start Age must be between 21 and 28"},
+        {12, 35, unborn, "Age of Child must be entered"},
         {14, 30, second(2), "Age of Child must be <= 1 yrs"},
+        {14, 30, unborn, "Age of Child must be entered"},
         {14, 41, {}, "Age of Policy Holder must be <= 40 yrs"},
         {17, 45, [](Wish& w) { w.BenefitStartTerm = 30; }, "After Years must be one of 15, 20, 25"},
         {18, 8, [&](Wish& w) { w.second = Aged(42, 2), w.BenefitStartTerm = 22; },

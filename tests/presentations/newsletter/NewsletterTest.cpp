@@ -2,11 +2,13 @@
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
+#include "platform/entity/Options.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Tr.h"
 #include "presentations/OfferBook.h"
 #include "presentations/family/PolicyDetail.h"
 #include "presentations/newsletter/AllSections.h"
+#include "presentations/newsletter/Choices.h"
 #include "presentations/reckoners/Reckoners.h"
 #include <QTextDocument>
 
@@ -31,6 +33,11 @@ QStringList TextsIn(const print::Blocks& blocks)
 
 class Newsletter : public OfferBook {
 protected:
+    // As the user does it on the screen, so that his settings keep it.
+    static void Enter(OpenReport& open, const Values& values)
+    {
+        entity::KeepEntered(*open.module, ReportTree(Kind::MultiPlan), [&] { open.Set(values); });
+    }
     struct Held {
         int holder, term = 20, sum, premium;
         QDate begun, unpaid{};    // the first unpaid premium
@@ -256,6 +263,36 @@ TEST_P(Newsletter, AFundChosenByMistakeLeavesNoTrace)
     EXPECT_FALSE(usual.contains("*Surrender Value"));
     EXPECT_TRUE(columns(open.Set({{"quotation", fund}})).contains("*Surrender Value"));
     EXPECT_EQ(columns(open.Set({{"quotation", endowment}})), usual);
+}
+
+TEST_P(Newsletter, AGoalInInstalmentsLeavesOthersTheirLumpSum)
+{
+    const int pension = Quote({Endowment()}), house = Quote({Endowment()});
+    const auto load = [&](int key) {
+        Offer offer;
+        for (const lines::PlanLine& line : quotationLines.Load(key)) offer.Lines.push_back({line});
+        offer.Lines[0].InstallmentPeriod = key == pension ? 10 : 0;
+        return offer;
+    };
+    OpenReport open(CombinationPresentation("Goals", {"", "record", entity::Start{0}}, load), {{"record", pension}});
+    EXPECT_TRUE(open.Settings().Bit("srpMaturityInstallment"));
+    EXPECT_FALSE(OpenReport(MultiPlanPresentation()).Settings().Bit("srpMaturityInstallment"));
+    EXPECT_FALSE(open.Set({{"record", house}}).Settings().Bit("srpMaturityInstallment"));
+}
+
+// A fund shows another column than the usual ones. Whoever then chooses one himself finds the two again that he has seen last.
+TEST_P(Newsletter, TheColumnsOfTheUserStayTogether)
+{
+    OpenReport fund(SpecificPlanPresentation(), {{"quotation", Quote({UnitLinked()})}});
+    const auto columnsAfter = [&](const char* ticked) {
+        Enter(fund, {{ticked, true}});
+        QStringList columns;
+        for (const auto& [column, on] : ColumnsOf(OpenReport(MultiPlanPresentation()).Settings()))
+            if (on) columns << column;
+        return columns;
+    };
+    EXPECT_THAT(columnsAfter("YieldOnDeath"), ElementsAre("CashInHand", "YieldOnDeath"));
+    EXPECT_THAT(columnsAfter("TotalLoanList"), ElementsAre("CashInHand", "TotalLoanList"));
 }
 
 TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
@@ -587,8 +624,9 @@ TEST_P(Newsletter, AGroupTellsWhoseFundItShows)
 TEST_P(Newsletter, OptionsFollowEachOtherAndAreKept)
 {
     const int quotation = Quote({Endowment()});
-    OpenReport open(MultiPlanPresentation(), {{"record", quotation}, {"srpBreakevenInterest", true}, {"TakeLoanWhenAvailable", true}});
-    open.Set({{"CashInHand", false}, {"TotalLoanList", false}, {"ExcludeServiceTax", true}, {"loanRate", 12}, {"AutoConfirm", true}});
+    OpenReport open(MultiPlanPresentation(), {{"record", quotation}});
+    Enter(open, {{"srpBreakevenInterest", true}, {"TakeLoanWhenAvailable", true}});
+    Enter(open, {{"CashInHand", false}, {"TotalLoanList", false}, {"ExcludeServiceTax", true}, {"loanRate", 12}, {"AutoConfirm", true}});
     EXPECT_FALSE(QImage::fromData(open.Settings().Value("preview").toByteArray()).isNull());
     const print::Report report = open.Make();
     EXPECT_FALSE(PrintedColumn(report.body, "*Surrender Value").isEmpty() || PrintedColumn(report.body, "*Total Loan Available").isEmpty());

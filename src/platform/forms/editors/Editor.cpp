@@ -1,5 +1,6 @@
 #include "platform/forms/editors/Editor.h"
 #include "platform/entity/Declined.h"
+#include "platform/entity/Options.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/ChoiceEditors.h"
 #include "platform/forms/editors/Editors.h"
@@ -121,7 +122,7 @@ bool Editor::TakeOver()
     const QVariant before = field.then ? Value() : QVariant();
     const bool taken = Try([this] {
         try {
-            Enter();
+            entity::KeepEntered(place.module, field, [this] { Enter(); });
         } catch (const Declined&) {
         }
     });

@@ -15,7 +15,7 @@ public:
         CheckDate(wish);
         CheckHolder(wish);
         CheckAges(wish, row.entryAges);
-        CheckEntered(wish.second, "Child Name Must be entered", "SecondInternalNo");
+        CheckChild(wish, "Child Name Must be entered");
         const int child = wish.Age(wish.second);
         Refuse(child > oldestChild, "Age of Child must be <= 5 yrs", "SecondInternalNo");
         const auto [first, last] = std::ranges::minmax_element(wish.milestones, {}, &Milestone::Age);

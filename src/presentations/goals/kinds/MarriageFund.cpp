@@ -14,7 +14,7 @@ public:
         CheckDate(wish);
         CheckHolder(wish);
         CheckAges(wish, row.entryAges);
-        CheckEntered(wish.second, "Age of Child must be entered", "SecondInternalNo");
+        CheckChild(wish, "Age of Child must be entered");
         Refuse(wish.BenefitStartAge <= 0, "Marriage At Age must be entered", "BenefitStartAge");
         CheckAmount(wish, "Required Amount or Premium Budget must be entered");
         CheckOffered(wish.BenefitStartAge, MarriageAges(wish), "Benefit Start Age", "BenefitStartAge");

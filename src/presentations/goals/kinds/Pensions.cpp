@@ -230,18 +230,9 @@ private:
         return Plus(terms, GetHolderAge(wish));
     }
 
-    static bool IsPremiumTooLow(const PlanLine& pension)
-    {
-        return std::ranges::count(pension.Plan()->ValidatePolicy(pension), 117);    // "Yearly premium too low"
-    }
-
-    // The smallest policy that pays the amount, and whose premium the plan takes.
     static PlanLine Pension(const PlanLine& blank, Money amount)
     {
-        PlanLine pension = WithSumAtLeast(blank, amount > 0 ? ForMaturity(blank, amount).SumAssured : Money());
-        for (plans::Rounds rounds; IsPremiumTooLow(pension) && rounds.Go(pension.Premium);)
-            pension = WithSumAtLeast(blank, pension.SumAssured + blank.Plan()->GetMultipleOf());
-        return pension;
+        return WithSumAtLeast(blank, amount > 0 ? ForMaturity(blank, amount).SumAssured : Money());
     }
 
     Proposal ForAmount(const Wish& wish, Money amount) const override

@@ -19,7 +19,7 @@ public:
         Refuse(wish.Age(wish.second) > 1, tooOld, "SecondInternalNo");
         CheckHolder(wish);
         CheckAges(wish, {row.entryAges.from, OldestParent(wish.Date)});
-        CheckEntered(wish.second, tooOld, "SecondInternalNo");
+        CheckChild(wish, tooOld);
         CheckAmount(wish, "Required Amount or Premium Budget must be entered");
     }
 

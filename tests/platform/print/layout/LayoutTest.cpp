@@ -1,7 +1,6 @@
 #include "platform/print/Chart.h"
 #include "platform/print/Table.h"
 #include "platform/print/writers/Write.h"
-#include "platform/system/Settings.h"
 #include "support/Print.h"
 #include "support/Readable.h"
 #include <QGlyphRun>
@@ -463,8 +462,6 @@ TEST(Layout, LinesTakeThePlaceOfGroundsToSpareInk)
             EXPECT_EQ(pages.styles[item.style].ink, c.titles ? Qt::white : Qt::black) << "never white on white";
         }
         EXPECT_EQ(std::pair(grounds, lines), std::pair(c.grounds, c.lines)) << "case " << &c - cases;
-        EXPECT_EQ(ReadRegValue("TransparentTitle", !c.titles), c.titles);
-        EXPECT_EQ(ReadRegValue("TransparentData", !c.data), c.data);
     }
 }
 
@@ -485,7 +482,6 @@ TEST(Layout, OrnamentsCanBeLeftOut)
         ApplyShowImages(shown, frame.scheme);
         const Pages pages = LayOut({{.role = Role::Ornament, .picture = picture}, {.picture = picture}}, frame);
         EXPECT_EQ(pages.pages[0].items.size(), shown ? 2u : 1u);
-        EXPECT_EQ(ReadRegValue("ShowImages", !shown), shown);
     }
 }
 
