@@ -655,3 +655,17 @@ TEST_P(PolicyLoans, CanBeCorrectedAfterTheCommencementOfTheirPolicyWas)
     EXPECT_EQ(correct(Loan(), key, {{"xCharge", 50}}), "");
     EXPECT_EQ(correct(Loan(), key, {{"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 6)}}), "Loan Date must be less than FULI Date");
 }
+
+// A short month may have cut the day of a due, which then comes some days before the half-yearly date of the policy.
+TEST_P(PolicyLoans, HaveNoLateFeeForTheDaysThatAShortMonthHasCut)
+{
+    for (const QDate began : {QDate(2016, 8, 31), QDate(2016, 8, 29), QDate(2016, 3, 31)}) {
+        const int policy = AddPolicy(began, began.addYears(11));
+        const int key = Add(Loan(), {{policyKey, policy}, {"Date", QDate(2025, 1, 20)}, {"Amount", 40'000}});
+        const QDate second = db->Date("select min(DueDate) from LoanInterestDue where LoanInternalNo = :loan", {{"loan", key}}).addMonths(6);
+        for (const int days : {1, 3, 20}) {
+            const Row row = Begin(payment, {{"Date", second.addDays(days)}, {policyKey, policy}, {"NoOfInstallment", 2}});
+            EXPECT_EQ(row.Amount("LateFee"), 0) << qPrintable(second.toString(Qt::ISODate)) << " and " << days;
+        }
+    }
+}
