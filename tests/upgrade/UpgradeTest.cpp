@@ -310,6 +310,30 @@ TEST_P(Upgrades, DepositsHavePaidWhatTheyHadPaidBefore)
     EXPECT_EQ(db->Int("select NoOfInstallment from PremiumDeposit"), 4);
 }
 
+// Their reminders stood in the policies alone, where the home page doesn't look.
+TEST_P(Upgrades, BringTheRenewalsOfGeneralInsurers)
+{
+    const auto add = [&](int key, const char* company, QDate begun, QDate reminder) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", begun}, {"Type", "OTP"}});
+        Put(*db, "OtherPolicy",
+            {{"OtherPolicyInternalNo", key},
+             {"CompanyShortName", company},
+             {"Term", 1},
+             {"PremiumPayiTerm", 1},
+             {"Mode", "Y"},
+             {"Premium", 1'000},
+             {"LastUnPaidPremium", reminder}});
+    };
+    add(1, "GIC", {2026, 3, 15}, {2027, 3, 15});
+    add(2, "GIC", {2019, 3, 15}, {2027, 3, 10});    // moved on by hand every year
+    add(3, "GIC", {2026, 3, 15}, {});
+    add(4, "PST", {2026, 3, 15}, {2027, 3, 15});
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(RowsOf(*db, "select OtherPolicyInternalNo, DueDate, Premium from OtherPolicyPremium order by 1"),
+              QStringList({"1|2027-03-15|1000", "2|2027-03-10|1000"}));
+}
+
 // It is due from 2040 on. In a book of the version before, nothing tells what it was before the conversion of 2025.
 TEST_P(Upgrades, LeaveASecondPremiumAsItStands)
 {
