@@ -165,7 +165,7 @@ TEST_P(WhoHasDied, IsAskedForNoPremium)
 }
 
 // By whichever way the reminder goes.
-TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheEldestWhomItCoversIsAsked)
+TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheSpouseIsAsked)
 {
     const HomeList list = PremiumDueList();
     const auto dues = list.MakeSet(db);
@@ -175,23 +175,28 @@ TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheEldestWhomItCoversIsAsked)
     list.read(*dues, chosen);
     const std::vector<Row> rows = dues->Rows();
     const auto due = std::ranges::find_if(rows, [&](Row row) {
-        return db.Int("select count(*) from PolicyProposalHolder where PolicyPropInternalNo = :key", {{"key", row.Value("PolicyPropInternalNo")}}) >
-               1;
+        return db.Int("select count(*) from PolicyProposalHolder where PolicyPropInternalNo = :key and Relationship = 'S'",
+                      {{"key", row.Value("PolicyPropInternalNo")}}) == 1;
     });
     ASSERT_NE(due, rows.end());
     const int holder = due->Int("MemberInternalNo");
     Dies(holder);
-    QSqlQuery eldest =
+    QSqlQuery spouse =
         db.Run("select m.Name, m.MemberInternalNo from PolicyProposalHolder as x join Member as m on m.MemberInternalNo = x.HolderInternalNo "
-               "where x.PolicyPropInternalNo = :policy and m.MemberInternalNo <> :holder order by m.BirthDate limit 1",
-               {{"policy", due->Value("PolicyPropInternalNo")}, {"holder", holder}});
-    ASSERT_TRUE(eldest.next());
+               "where x.PolicyPropInternalNo = :policy and x.Relationship = 'S'",
+               {{"policy", due->Value("PolicyPropInternalNo")}});
+    ASSERT_TRUE(spouse.next());
+    Put(db, "PolicyProposalHolder",    // his mother
+        {{"PolicyPropInternalNo", due->Value("PolicyPropInternalNo")},
+         {"PolicyProposalHolderInternalNo", 900'001},
+         {"HolderInternalNo", db.Value("select MemberInternalNo from Member where BirthDate is not null order by BirthDate limit 1")},
+         {"Relationship", "L"}});
 
     const auto queued = [&] {
         QSqlQuery last = db.Run("select MemberInternalNo, Name from SMSQueue order by SMSID desc limit 1");
         return last.next() ? last.value(0).toString() + ' ' + last.value(1).toString() : QString();
     };
-    const QString expected = eldest.value(1).toString() + ' ' + eldest.value(0).toString();
+    const QString expected = spouse.value(1).toString() + ' ' + spouse.value(0).toString();
     ScreenWindows screens;
     AddMainScreens(screens);
     sms::SendPremiumDue({{*due}}, sms::premiumDueTemplate, screens);
@@ -209,6 +214,7 @@ TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheEldestWhomItCoversIsAsked)
     form.FormSave();
     EXPECT_EQ(queued(), expected);
     db.Run("delete from SMSQueue");
+    db.Run("delete from PolicyProposalHolder where PolicyProposalHolderInternalNo = 900001");
 }
 
 TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)

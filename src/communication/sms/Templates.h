@@ -34,7 +34,7 @@ QString FieldWithoutValue(const QString& message, const NamedValues& row, FieldK
 void ConfirmFields(const std::vector<Message>& messages);
 // The number of a row, whichever of the usual names its column has.
 QString MobileOf(const NamedValues& row);
-// A family's health policy goes on after its holder's death. The eldest whom it still covers is asked for its premiums then.
+// A family's health policy goes on after its holder's death. Its premiums are asked of the spouse then, or of the eldest if it covers none.
 class Payers {
 public:
     explicit Payers(Database& db);
