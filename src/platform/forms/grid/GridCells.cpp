@@ -181,6 +181,14 @@ bool GridCells::TakeOver()
     return true;
 }
 
+// A line that nobody typed into goes here, too. Else its cell would stay open, on the line that takes its place.
+bool GridCells::TakeOverSoFar()
+{
+    if (editor && !editor->TakeOverSoFar()) return false;
+    const Row row = lines.RowAt(Current());
+    return IsTyped() || !row || !IsSpare(row) || LeaveLine();
+}
+
 // A line that nobody typed into goes; another one is checked.
 bool GridCells::LeaveLine()
 {

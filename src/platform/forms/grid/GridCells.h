@@ -15,9 +15,9 @@ public:
     QWidget* UnderLines() override;
     bool IsSortable() const override { return field.Is(entity::Ticks); }
 
-    void Follow();                                                         // after a change of the record
-    bool TakeOver() override;                                              // what is being typed, and its line. False: refused, and the cell is open
-    bool TakeOverSoFar() { return !editor || editor->TakeOverSoFar(); }    // The line may be unfinished.
+    void Follow();               // after a change of the record
+    bool TakeOver() override;    // what is being typed, and its line. False: refused, and the cell is open
+    bool TakeOverSoFar();        // The line may be unfinished.
     void OpenCell(Row row, const QString& column);
     void Forget();
     bool IsTyped() const { return editor && editor->IsTyped(); }

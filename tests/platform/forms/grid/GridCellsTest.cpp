@@ -239,6 +239,27 @@ TEST_F(GridCellsKeys, FromAnUnfinishedLineKeysAndLinksLeadToTheCause)
     EXPECT_EQ(answers.said.size(), 1);
 }
 
+// Commission bills have such a link. The cell that was open would else stand on one of the other lines.
+TEST_F(GridCellsKeys, ALinkThatFillsTheListFindsNoEmptyLine)
+{
+    const Press fill{[](Row form, Screens&) { form.Lines("People").Add({{"Name", "Anil"}}); }};
+    EntityDialog form(screens, {.name = "People",
+                                .caption = "People",
+                                .save = [](Row) {},
+                                .pages = {{"Main",
+                                           {{"Place :", "Place", Start{QString()}},
+                                            {"Fill", "Filled", ReadOnly, Start{QString()}, Link, fill},
+                                            {"", "People", Fields{{"Name", "Name", Start{QString()}}}}}}}});
+    form.FormRefresh();
+    ShowOnTop(form);
+    EnterText("Pune");
+    EXPECT_EQ(Focused(), "Name");
+    QTest::mouseClick(form.findChild<LinkLabel*>(), Qt::LeftButton);
+    const RecordSet& people = form.Module().Set("People");
+    ASSERT_EQ(people.Count(), 1);
+    EXPECT_EQ(people.Value(0, people.ColumnIndex("Name")), "Anil");
+}
+
 // A branch with its agencies as lines: records to pick, codes, ticks and a button.
 TEST_F(GridCellsKeys, CellsHaveTheEditorsOfAPage)
 {
