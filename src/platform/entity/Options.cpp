@@ -92,9 +92,14 @@ void KeepEntered(const EntityModule& module, const Field& box, const std::functi
     const auto isChanged = [&](const Field* field) {
         return before.contains(field->column) && before[field->column] != settings.Value(field->column);
     };
-    // Options that give way to each other are one choice.
+    // Options that one rule looks after are one choice, such as the two columns for which a table has room.
+    const auto isChosenWith = [&](const Field* field, const Field* sister) {
+        return isChanged(sister) && std::ranges::any_of(module.entity.rules, [&](const Rule& rule) {
+                   return rule.when.contains(field->column) && rule.when.contains(sister->column);
+               });
+    };
     for (const auto& [field, sisters] : kept) {
-        if (!isChanged(field) && std::ranges::count_if(sisters, isChanged) < 2) continue;
+        if (!isChanged(field) && std::ranges::none_of(sisters, [&](const Field* sister) { return isChosenWith(field, sister); })) continue;
         const QVariant value = settings.Value(field->column);
         WriteRegValue(field->kept, value.typeId() == qMetaTypeId<Money>() ? value.value<Money>().ToDouble() : value);
     }

@@ -85,6 +85,15 @@ void FollowLines(Row settings, Kind kind, Loaded& loaded)
     Follow(settings, isInInstalments, "srpMaturityInstallment", {{"srpMaturityInstallment", false}}, loaded.beforeInstalments);
 }
 
+// The year table has room for two columns. Once the user unticks the one that a fund is shown with, that comes back whose place it took.
+void GiveBack(Row settings, const OptionTicks& beforeFund)
+{
+    if (!settings.Woke("SurrenderValueList") || settings.Bit("SurrenderValueList")) return;
+    if (std::ranges::count(ColumnsOf(settings), true, &OptionTicks::value_type::second) > 1) return;
+    const auto left = std::find_if(beforeFund.rbegin(), beforeFund.rend(), [&](const auto& own) { return own.second && !settings.Bit(own.first); });
+    if (left != beforeFund.rend()) settings[left->first] = true;
+}
+
 QString TitleOf(const Offer& offer) { return offer.Title.isEmpty() ? "Group Plan Presentation" : offer.Title; }
 
 void Load(const Source& source, Loaded& loaded, Row settings)
@@ -220,7 +229,8 @@ std::vector<Rule> Rules(const Source& source, const State& state)
                  {{{"record"}, [source, state](Row settings) { Load(source, *state, settings); }},
                   {{"maturityAge"}, chooseAge},
                   {{"style", "EmployerEmployeeIncomeTaxRule"}, [](Row settings) { settings["preview"] = QVariant(CoverPreview(StyleOf(settings))); }},
-                  {{"AutoConfirm"}, keep}});
+                  {{"AutoConfirm"}, keep},
+                  {{"SurrenderValueList"}, [state](Row settings) { GiveBack(settings, state->beforeFund); }}});
     std::ranges::move(OptionRules(), std::back_inserter(rules));
     return rules;
 }

@@ -284,8 +284,8 @@ TEST_P(Newsletter, AGoalInInstalmentsLeavesOthersTheirLumpSum)
 TEST_P(Newsletter, TheColumnsOfTheUserStayTogether)
 {
     OpenReport fund(SpecificPlanPresentation(), {{"quotation", Quote({UnitLinked()})}});
-    const auto columnsAfter = [&](const char* ticked) {
-        Enter(fund, {{ticked, true}});
+    const auto columnsAfter = [&](const char* entered, bool isTicked = true) {
+        Enter(fund, {{entered, isTicked}});
         QStringList columns;
         for (const auto& [column, on] : ColumnsOf(OpenReport(MultiPlanPresentation()).Settings()))
             if (on) columns << column;
@@ -293,6 +293,9 @@ TEST_P(Newsletter, TheColumnsOfTheUserStayTogether)
     };
     EXPECT_THAT(columnsAfter("YieldOnDeath"), ElementsAre("CashInHand", "YieldOnDeath"));
     EXPECT_THAT(columnsAfter("TotalLoanList"), ElementsAre("CashInHand", "TotalLoanList"));
+    fund.Set({{"quotation", Quote({Endowment()})}, {"quotation", Quote({UnitLinked()})}});
+    EXPECT_THAT(columnsAfter("SurrenderValueList", false), ElementsAre("CashInHand", "TotalLoanList"));
+    EXPECT_THAT(columnsAfter("YieldOnDeath"), ElementsAre("CashInHand", "YieldOnDeath"));
 }
 
 TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)
