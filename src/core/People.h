@@ -38,9 +38,10 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
                               "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
                               deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
 // For a query on the policy p: its holder has died. A family's health policy goes on for those who live, but that of a couple ends with the first
-// death.
+// death. Plan 197 is for a couple, too, though it keeps its lives as a health policy does: the insurer pays the premiums to come.
 inline const QString holderHasDied = "(p.HolderInternalNo in " + peopleWhoDied +
-                                     " and not exists (select 1 from PolicyProposalHolder as other where other.PolicyPropInternalNo = "
+                                     " and not exists (select 1 from PolicyProposalHolder as other where p.PlanInternalNo <> 197 and "
+                                     "other.PolicyPropInternalNo = "
                                      "p.PolicyPropInternalNo and other.HolderInternalNo not in " +
                                      peopleWhoDied + "))";
 // The day on which he did; null while he lives.

@@ -214,6 +214,17 @@ TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheSpouseIsAsked)
     form.FormSave();
     EXPECT_EQ(queued(), expected);
     db.Run("delete from SMSQueue");
+
+    // On a fund for husband and wife the insurer pays what would have fallen due.
+    const Values own{{"policy", row.Value("PolicyPropInternalNo")}, {"plan", row.Value("PlanInternalNo")}};
+    const auto isAsked = [&] {
+        list.read(*dues, chosen);
+        return QString(dues->Find({{"PolicyPropInternalNo", own[0].second}}) ? "listed " : "") + (sms::Payers(db).Have(row) ? "asked" : "");
+    };
+    EXPECT_EQ(isAsked(), "listed asked");
+    db.Run("update PolicyProposal set PlanInternalNo = 197 where PolicyPropInternalNo = :policy", {own[0]});
+    EXPECT_EQ(isAsked(), "");
+    db.Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", own);
     db.Run("delete from PolicyProposalHolder where PolicyProposalHolderInternalNo = 900001");
 }
 

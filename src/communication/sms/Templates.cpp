@@ -127,9 +127,9 @@ Payers::Payers(Database& db)
     RecordSet lives(db, "select p.PolicyPropInternalNo, m.MemberInternalNo, m.Name, " + MobileOfMember() +
                             " as MobileNo from PolicyProposal as p join PolicyProposalHolder as life on life.PolicyPropInternalNo = "
                             "p.PolicyPropInternalNo join Member as m on m.MemberInternalNo = life.HolderInternalNo" +
-                            JoinAddresses("m") + "where p.HolderInternalNo in " + peopleWhoDied + " and m.MemberInternalNo not in " + peopleWhoDied +
-                            " order by case life.Relationship when 'S' then 0 else 1 end, " + BirthDateForAges("m") +
-                            " nulls last, m.MemberInternalNo");
+                            JoinAddresses("m") + "where p.HolderInternalNo in " + peopleWhoDied + " and not " + holderHasDied +
+                            " and m.MemberInternalNo not in " + peopleWhoDied + " order by case life.Relationship when 'S' then 0 else 1 end, " +
+                            BirthDateForAges("m") + " nulls last, m.MemberInternalNo");
     lives.Open();
     for (const Row& life : lives.Rows())
         if (const int policy = life.Int("PolicyPropInternalNo"); !inPlace.contains(policy)) inPlace[policy] = NamedValues(life);
